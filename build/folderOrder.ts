@@ -1,0 +1,96 @@
+/**
+ * The order of the source folders, lowest first: a module imports only from folders before its own.
+ * `npm run lint:order` writes it into biome.json as lint rules.
+ */
+import { readFileSync, writeFileSync } from 'node:fs';
+
+const ORDER = [
+  'base',
+  'mobile/perf',
+  'format',
+  'diagnostics',
+  'styles',
+  'res/lang',
+  'i18n',
+  'api',
+  'localdb',
+  'im',
+  'store',
+  'messages',
+  'mobile/shell/frame',
+  'ui',
+  'notifications',
+  'im/session',
+  'media',
+  'conversations',
+  'components',
+  'mobile/shell/updater',
+  'auth',
+  'call',
+  'contacts',
+  'groups',
+  'wallet',
+  'aiops',
+  'moments',
+  'chat/stickers',
+  'chat/voice',
+  'chat/bubbles',
+  'chat/actions',
+  'chat/composer',
+  'chat/page',
+  'chat/info',
+  'chat/list',
+  'settings',
+  'mobile/shell/app',
+  'sw',
+];
+
+/** Lower folders that a folder must nevertheless keep out of. */
+const ALSO_FORBIDDEN: Record<string, string[]> = {
+  ui: ['im', 'store', 'messages', 'api'],
+  'mobile/shell/frame': ['im', 'store', 'messages'],
+  sw: ORDER.filter((folder) => !['base', 'format', 'sw'].includes(folder)),
+};
+
+/** Only started by URL, never imported. */
+const NEVER_IMPORTED = ['localdb', 'sw'];
+
+const isInside = (folder: string, parent: string) => folder.startsWith(`${parent}/`);
+
+function overrideFor(folder: string, position: number) {
+  const forbidden = new Set([
+    ...ORDER.slice(position + 1),
+    ...(ALSO_FORBIDDEN[folder] ?? []),
+    ...NEVER_IMPORTED.filter((other) => other !== folder),
+  ]);
+  const subfolders = ORDER.filter((other) => isInside(other, folder));
+  return {
+    includes: [`src/${folder}/**`, ...subfolders.map((sub) => `!src/${sub}/**`)],
+    linter: {
+      rules: {
+        style: {
+          noRestrictedImports: {
+            level: 'error',
+            options: {
+              patterns: [
+                {
+                  group: [...forbidden].map((other) => `@/${other}/**`),
+                  message: `src/${folder} stands below this folder: move the shared piece down instead.`,
+                },
+                { group: ['../**'], message: 'Other folders are imported by "@/folder/module".' },
+              ],
+            },
+          },
+        },
+      },
+    },
+  };
+}
+
+const configPath = new URL('../biome.json', import.meta.url);
+const config = JSON.parse(readFileSync(configPath, 'utf8'));
+config.overrides = [
+  ...config.overrides.filter((entry: { includes: string[] }) => !entry.includes[0]?.startsWith('src/')),
+  ...ORDER.map(overrideFor),
+];
+writeFileSync(configPath, `${JSON.stringify(config, null, 2)}\n`);

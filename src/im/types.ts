@@ -1,0 +1,281 @@
+/**
+ * The records that the IM core hands to the app, and that both halves of the local platform speak.
+ * Times are milliseconds since the epoch; fields that hold JSON are texts, '' when there is none.
+ */
+
+export type SessionType = 1 | 3 | 4;
+/** 1 sending, 2 sent, 3 failed, 4 deleted */
+export type MessageStatus = 1 | 2 | 3 | 4;
+
+export interface ImPicture {
+  uuid: string;
+  type: string;
+  size: number;
+  width: number;
+  height: number;
+  url: string;
+}
+
+export interface PictureElem {
+  sourcePicture: ImPicture;
+  bigPicture: ImPicture;
+  snapshotPicture: ImPicture;
+}
+
+export interface SoundElem {
+  uuid: string;
+  sourceUrl: string;
+  /** seconds */
+  duration: number;
+  dataSize: number;
+  soundType: string;
+}
+
+export interface VideoElem {
+  videoUrl: string;
+  videoType: string;
+  videoSize: number;
+  duration: number;
+  snapshotUrl: string;
+  snapshotWidth: number;
+  snapshotHeight: number;
+  snapshotType: string;
+}
+
+export interface FileElem {
+  sourceUrl: string;
+  fileName: string;
+  fileSize: number;
+  fileType: string;
+}
+
+export interface AtTextElem {
+  text: string;
+  atUserList: string[];
+  atUsersInfo: { atUserID: string; groupNickname: string }[];
+  isAtSelf: boolean;
+}
+
+export interface MergeElem {
+  title: string;
+  abstractList: string[];
+  multiMessage: ImMessage[];
+}
+
+export interface CardElem {
+  userID: string;
+  nickname: string;
+  faceURL: string;
+  ex: string;
+}
+
+export interface CustomElem {
+  /** JSON text `{customType, data, ...}` */
+  data: string;
+  extension: string;
+  description: string;
+}
+
+export interface ImMessage {
+  clientMsgID: string;
+  /** '' until the server has acknowledged the message */
+  serverMsgID: string;
+  /** 0 until acknowledged, then 1, 2, 3 ... in its conversation */
+  seq: number;
+  sendID: string;
+  /** '' in groups */
+  recvID: string;
+  /** '' one to one */
+  groupID: string;
+  sessionType: SessionType;
+  contentType: number;
+  status: MessageStatus;
+  isRead: boolean;
+  sendTime: number;
+  createTime: number;
+  senderNickname: string;
+  senderFaceUrl: string;
+  senderPlatformID: number;
+  ex: string;
+  localEx: string;
+  attachedInfoElem?: {
+    hasReadTime?: number;
+    groupHasReadInfo?: { hasReadCount: number; unreadCount: number };
+  };
+  conversationID?: string;
+  textElem?: { content: string };
+  pictureElem?: PictureElem;
+  soundElem?: SoundElem;
+  videoElem?: VideoElem;
+  fileElem?: FileElem;
+  atTextElem?: AtTextElem;
+  mergeElem?: MergeElem;
+  cardElem?: CardElem;
+  locationElem?: { description: string };
+  customElem?: CustomElem;
+  quoteElem?: { text: string; quoteMessage: ImMessage };
+  faceElem?: { data: string };
+  notificationElem?: { detail: string };
+}
+
+export interface ImConversation {
+  /** 'si_' and both user IDs in text order, or 'sg_' and the group ID */
+  conversationID: string;
+  conversationType: SessionType;
+  userID: string;
+  groupID: string;
+  showName: string;
+  faceURL: string;
+  /** 0 normal, 1 do not receive, 2 receive without notifying */
+  recvMsgOpt: 0 | 1 | 2;
+  unreadCount: number;
+  /** 0 none, 1 me, 2 all, 3 all and me, 4 new announcement */
+  groupAtType: 0 | 1 | 2 | 3 | 4;
+  /** JSON text of an `ImMessage` or '' */
+  latestMsg: string;
+  /** 0 = hidden, not in the list */
+  latestMsgSendTime: number;
+  draftText: string;
+  draftTextTime: number;
+  isPinned: boolean;
+  ex: string;
+  maxSeq: number;
+  minSeq: number;
+  hasReadSeq: number;
+  burnDuration: number;
+  isPrivateChat: boolean;
+  isNotInGroup: boolean;
+  updateUnreadCountTime: number;
+  attachedInfo: string;
+  msgDestructTime: number;
+  isMsgDestruct: boolean;
+}
+
+export interface ImUser {
+  userID: string;
+  nickname: string;
+  faceURL: string;
+  ex: string;
+  createTime: number;
+  attachedInfo: string;
+  globalRecvMsgOpt: number;
+  addFriendPermission: number;
+}
+
+export interface ImFriend {
+  ownerUserID: string;
+  userID: string;
+  remark: string;
+  nickname: string;
+  faceURL: string;
+  ex: string;
+  createTime: number;
+  addSource: number;
+  operatorUserID: string;
+  attachedInfo: string;
+  isPinned: boolean;
+}
+
+export interface ImBlockedUser {
+  ownerUserID: string;
+  userID: string;
+  nickname: string;
+  faceURL: string;
+  gender: number;
+  createTime: number;
+  addSource: number;
+  operatorUserID: string;
+  ex: string;
+}
+
+export interface ImGroup {
+  groupID: string;
+  groupName: string;
+  notification: string;
+  introduction: string;
+  faceURL: string;
+  createTime: number;
+  /** 0 normal, 1 banned, 2 dismissed, 3 everyone muted */
+  status: 0 | 1 | 2 | 3;
+  creatorUserID: string;
+  groupType: number;
+  ownerUserID: string;
+  memberCount: number;
+  ex: string;
+  /** 1 = joining needs approval */
+  needVerification: number;
+  /** 1 = members may not see members */
+  lookMemberInfo: number;
+  /** 1 = members may not add each other as friends */
+  applyMemberFriend: number;
+  notificationUpdateTime: number;
+  notificationUserID: string;
+}
+
+export interface ImGroupMember {
+  groupID: string;
+  userID: string;
+  /** the name in the group, '' when there is none */
+  nickname: string;
+  faceURL: string;
+  /** 20 member, 60 admin, 100 owner */
+  roleLevel: 20 | 60 | 100;
+  joinTime: number;
+  joinSource: number;
+  inviterUserID: string;
+  muteEndTime: number;
+  operatorUserID: string;
+  ex: string;
+}
+
+export interface ImFriendApplication {
+  fromUserID: string;
+  fromNickname: string;
+  fromFaceURL: string;
+  toUserID: string;
+  toNickname: string;
+  toFaceURL: string;
+  /** 0 pending, 1 accepted, -1 refused */
+  handleResult: 0 | 1 | -1;
+  reqMsg: string;
+  createTime: number;
+  handlerUserID: string;
+  handleMsg: string;
+  handleTime: number;
+  ex: string;
+}
+
+export interface ImGroupApplication {
+  groupID: string;
+  groupName: string;
+  groupFaceURL: string;
+  notification: string;
+  introduction: string;
+  status: number;
+  creatorUserID: string;
+  groupType: number;
+  ownerUserID: string;
+  memberCount: number;
+  /** the applicant */
+  userID: string;
+  nickname: string;
+  userFaceURL: string;
+  gender: number;
+  /** 0 pending, 1 accepted, -1 refused */
+  handleResult: 0 | 1 | -1;
+  reqMsg: string;
+  handledMsg: string;
+  reqTime: number;
+  handleUserID: string;
+  handledTime: number;
+  /** 2 invitation, 3 search, 4 QR code */
+  joinSource: number;
+  inviterUserID: string;
+  ex: string;
+}
+
+/** What every SDK operation resolves to. */
+export interface ImSdkResult<T = unknown> {
+  data: T;
+  operationID: string;
+}
