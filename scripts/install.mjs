@@ -1,0 +1,50 @@
+// What every command needs before anything of the project can run. Plain Node.js: no package is there yet.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+
+export const ROOT = new URL('..', import.meta.url).pathname;
+
+/** Runs a program in the project's folder and ends this one when it fails. */
+export function run(command, args, env = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', env: { ...process.env, ...env } });
+  if (error) console.error(`${command}: ${error.message}`);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+export const bin = (name) => `${ROOT}node_modules/.bin/${name}`;
+
+/** Installs the packages of package-lock.json unless just these are there. */
+export function installPackages() {
+  const stamp = `${ROOT}node_modules/.installed-lock`;
+  const lock = readFileSync(`${ROOT}package-lock.json`, 'utf8');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  run('npm', ['ci', '--no-audit', '--no-fund']);
+  writeFileSync(stamp, lock);
+}
+
+const CHROMIUM_NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+
+function findOnPath(names) {
+  for (const folder of (process.env.PATH ?? '').split(':')) {
+    for (const name of names) {
+      const file = `${folder}/${name}`;
+      if (folder && existsSync(file) && statSync(file).isFile()) return file;
+    }
+  }
+  return '';
+}
+
+/** The browser for the tests: a setting, PATH, Debian's packages, or the test tool's own download. */
+export function installChromium() {
+  const found = process.env.CHROMIUM_PATH || findOnPath(CHROMIUM_NAMES);
+  if (found) return found;
+  if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
+    run('apt-get', ['update', '-qq']);
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], {
+      DEBIAN_FRONTEND: 'noninteractive',
+    });
+    return findOnPath(CHROMIUM_NAMES);
+  }
+  run(bin('playwright'), ['install', 'chromium']);
+  return '';
+}
