@@ -14,7 +14,7 @@ export interface TestPlatform {
 }
 
 function launch(dataDir: string, port: number) {
-  const child = spawn('node_modules/.bin/tsx', ['platform/server/cli.ts'], {
+  const child = spawn(process.execPath, ['--import', 'tsx', 'platform/server/cli.ts'], {
     env: { ...process.env, PORT: String(port), DATA_DIR: dataDir, DEMO_PASSWORD, DEVICE_ENFORCE: '0' },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
