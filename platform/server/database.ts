@@ -1,0 +1,82 @@
+import Database from 'libsql';
+
+type Value = string | number | bigint | Uint8Array | null;
+
+/**
+ * The one SQLite file of the platform. Both halves of the server use it, so that what belongs together
+ * (money and its message, a registration and its welcome notice) is stored together or not at all.
+ */
+export interface Db {
+  run(sql: string, ...values: Value[]): { changes: number };
+  get<T>(sql: string, ...values: Value[]): T | undefined;
+  all<T>(sql: string, ...values: Value[]): T[];
+  /** Several statements without values: the tables of a module. */
+  exec(sql: string): void;
+  /** Everything in `work` or nothing. Calls may nest; an inner failure that is caught undoes only the inner part. */
+  transact<T>(work: () => T): T;
+  /** Runs `task` once the outermost transaction is stored (at once outside of one), never after a failed one. */
+  afterCommit(task: () => void): void;
+  close(): void;
+}
+
+export function openDatabase(file: string): Db {
+  const db = new Database(file);
+  db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON');
+  const statements = new Map<string, Database.Statement>();
+  let depth = 0;
+  let tasks: (() => void)[] = [];
+
+  const prepare = (sql: string) => {
+    let statement = statements.get(sql);
+    if (!statement) {
+      statement = db.prepare(sql);
+      statements.set(sql, statement);
+    }
+    return statement;
+  };
+
+  const runTasks = () => {
+    const due = tasks;
+    tasks = [];
+    for (const task of due) task();
+  };
+
+  return {
+    run: (sql, ...values) => ({ changes: prepare(sql).run(values).changes }),
+    get<T>(sql: string, ...values: Value[]) {
+      const row = prepare(sql).get(values) as (T & { _metadata?: unknown }) | undefined;
+      // the driver puts its own timing among the columns
+      if (row) delete row._metadata;
+      return row;
+    },
+    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(values) as T[],
+    exec: (sql) => db.exec(sql),
+    transact(work) {
+      const point = `level${depth}`;
+      const tasksBefore = tasks.length;
+      db.exec(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${point}`);
+      depth += 1;
+      let result: ReturnType<typeof work>;
+      try {
+        result = work();
+        db.exec(depth === 1 ? 'COMMIT' : `RELEASE ${point}`);
+      } catch (error) {
+        db.exec(depth === 1 ? 'ROLLBACK' : `ROLLBACK TO ${point}; RELEASE ${point}`);
+        tasks.length = tasksBefore;
+        depth -= 1;
+        throw error;
+      }
+      depth -= 1;
+      if (depth === 0) runTasks();
+      return result;
+    },
+    afterCommit(task) {
+      if (depth === 0) task();
+      else tasks.push(task);
+    },
+    close() {
+      statements.clear();
+      db.close();
+    },
+  };
+}
