@@ -1,0 +1,103 @@
+import type {
+  ImBlockedUser,
+  ImConversation,
+  ImFriend,
+  ImFriendApplication,
+  ImGroup,
+  ImGroupApplication,
+  ImGroupMember,
+  ImMessage,
+  ImUser,
+} from './types';
+
+/** What every handler of an SDK event receives. */
+export interface SdkEvent<Data = unknown> {
+  errCode: number;
+  errMsg: string;
+  data: Data;
+  operationID: string;
+}
+
+export interface ReadReceipt {
+  msgIDList?: string[];
+  readTime?: number;
+}
+
+export interface RevokeRecord {
+  clientMsgID: string;
+}
+
+export interface InputStatus {
+  conversationID: string;
+  /** who types */
+  userID: string;
+  /** empty = stopped */
+  platformIDs: number[];
+}
+
+export interface UploadProgress {
+  uuid: string;
+  fileSize: number;
+  /** bytes sent */
+  streamSize: number;
+  storageSize: number;
+}
+
+/** The data of each SDK event that the app handles, by the event's name. */
+export interface SdkEventData {
+  OnConnecting: undefined;
+  OnConnectSuccess: undefined;
+  OnConnectFailed: undefined;
+  OnKickedOffline: undefined;
+  OnUserTokenExpired: undefined;
+  OnUserTokenInvalid: undefined;
+  /** true = a full sync */
+  OnSyncServerStart: boolean;
+  OnSyncServerProgress: number;
+  OnSyncServerFinish: undefined;
+  OnSyncServerFailed: undefined;
+  OnSelfInfoUpdated: ImUser;
+  OnRecvNewMessages: ImMessage[];
+  onRecvOfflineNewMessages: ImMessage[];
+  OnNewRecvMessageRevoked: RevokeRecord;
+  OnMsgDeleted: ImMessage;
+  OnRecvC2CReadReceipt: ReadReceipt | ReadReceipt[];
+  OnRecvGroupReadReceipt: ReadReceipt | ReadReceipt[];
+  OnConversationChanged: ImConversation[];
+  OnNewConversation: ImConversation[];
+  OnTotalUnreadMessageCountChanged: number;
+  OnConversationUserInputStatusChanged: InputStatus;
+  OnFriendInfoChanged: ImFriend;
+  OnFriendAdded: ImFriend;
+  OnFriendDeleted: ImFriend;
+  OnBlackAdded: ImBlockedUser;
+  OnBlackDeleted: ImBlockedUser;
+  OnFriendApplicationAdded: ImFriendApplication;
+  OnFriendApplicationAccepted: ImFriendApplication;
+  OnFriendApplicationRejected: ImFriendApplication;
+  OnJoinedGroupAdded: ImGroup;
+  OnJoinedGroupDeleted: ImGroup;
+  OnGroupDismissed: ImGroup;
+  OnGroupInfoChanged: ImGroup;
+  OnGroupMemberAdded: ImGroupMember;
+  OnGroupMemberDeleted: ImGroupMember;
+  OnGroupMemberInfoChanged: ImGroupMember;
+  OnGroupApplicationAdded: ImGroupApplication;
+  OnGroupApplicationAccepted: ImGroupApplication;
+  OnGroupApplicationRejected: ImGroupApplication;
+  OnUserStatusChanged: { userID: string; status: number; platformIDs?: number[] };
+  /** a business signal: a record or its JSON text */
+  OnRecvCustomBusinessMessage: unknown;
+  UploadComplete: UploadProgress;
+  OnProgress: { clientMsgID: string; progress: number };
+  OnUploadLogsProgress: { operationID: string; current: number; size: number };
+}
+
+export type SdkEventName = keyof SdkEventData;
+export type SdkEventHandler<Name extends SdkEventName> = (event: SdkEvent<SdkEventData[Name]>) => void;
+
+/** Handlers of one event run in the order in which they were added. */
+export interface SdkEventSource {
+  on<Name extends SdkEventName>(name: Name, handler: SdkEventHandler<Name>): unknown;
+  off<Name extends SdkEventName>(name: Name, handler: SdkEventHandler<Name>): unknown;
+}
