@@ -1,0 +1,99 @@
+import { businessApi } from './client';
+
+export interface AiPause {
+  state: 'none' | 'operator' | 'platform' | 'noCredential';
+}
+
+export interface AiActivityItem {
+  id: string;
+  kind: string;
+  aiUser: { userID: string; nickname: string; faceURL: string; remark?: string };
+  target: { type: string; id: string; name: string };
+  replyTo?: { userID: string; nickname: string; remark?: string };
+  text: string;
+  preview: string;
+  createdAt: number;
+  /** 0 while it stands */
+  deletedAt: number;
+  clientMsgID: string;
+}
+
+export interface AiOverview {
+  isOperator: boolean;
+  paused: AiPause;
+  today: { groupMessages: number; momentComments: number; privateReplies: number };
+  accounts: { active: number; total: number };
+  aiReply: { enabled: boolean; configured: boolean; purpose: string };
+  groups: {
+    groupID: string;
+    name: string;
+    faceURL: string;
+    inGroup: number;
+    pump: string;
+    roundsToday: number;
+  }[];
+  recent: AiActivityItem[];
+}
+
+export interface AiActivityQuery {
+  kinds?: string[];
+  aiUserID?: string;
+  groupID?: string;
+  cursor?: string;
+  limit?: number;
+}
+
+const FRESH_MS = 30_000;
+
+let copy: { at: number; value: AiOverview } | null = null;
+let inFlight: Promise<AiOverview> | null = null;
+
+/** The copy of the last half minute, without a request. */
+export const peekAiOverview = (): AiOverview | null => (copy && Date.now() - copy.at < FRESH_MS ? copy.value : null);
+
+export function invalidateAiOverview(): void {
+  copy = null;
+}
+
+export function fetchAiOverview(force = false): Promise<AiOverview> {
+  if (!force) {
+    const fresh = peekAiOverview();
+    if (fresh) return Promise.resolve(fresh);
+    if (inFlight) return inFlight;
+  }
+  const request = businessApi.post<AiOverview>('/manager/ai/overview', {}).then(({ data }) => {
+    copy = { at: Date.now(), value: data };
+    return data;
+  });
+  inFlight = request;
+  const release = () => {
+    if (inFlight === request) inFlight = null;
+  };
+  request.then(release, release);
+  return request;
+}
+
+export async function checkIsOperator(): Promise<boolean> {
+  try {
+    return (await fetchAiOverview()).isOperator === true;
+  } catch {
+    return false;
+  }
+}
+
+export const listAiActivity = ({ kinds, aiUserID, groupID, cursor, limit = 20 }: AiActivityQuery) =>
+  businessApi.post<{
+    items?: AiActivityItem[];
+    facets?: { groups?: { id: string; name: string }[] };
+    nextCursor?: string;
+  }>('/manager/ai/activity/list', {
+    ...(kinds?.length ? { kinds } : {}),
+    ...(aiUserID ? { aiUserID } : {}),
+    ...(groupID ? { groupID } : {}),
+    ...(cursor ? { cursor } : {}),
+    limit,
+  });
+
+export const deleteAiActivity = (id: string) => businessApi.post<unknown>('/manager/ai/activity/delete', { id });
+
+export const setAiPaused = (paused: boolean) => businessApi.post<{ paused: AiPause }>('/manager/ai/pause', { paused });

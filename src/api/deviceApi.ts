@@ -1,0 +1,108 @@
+import { type ApiEnvelope, businessApi } from './client';
+import { getChatToken, getImToken, getUserID } from './credentials';
+import { devicePayload, getLocalDeviceId } from './deviceIdentity';
+import { postQuietly } from './quietPost';
+
+export interface DeviceEntry {
+  deviceID: string;
+  current: boolean;
+  lastActiveAt: number;
+  [fact: string]: unknown;
+}
+
+export interface DeviceList {
+  current?: { deviceID: string; protectionUntil?: number; needBind?: boolean };
+  devices: DeviceEntry[];
+  limit: number;
+  freshHours?: number;
+  inactiveDays?: number;
+  enforce?: boolean;
+  needBind?: boolean;
+}
+
+export interface DeviceRecovery {
+  waitHours: number;
+  requestedAt: number;
+  eligibleAt: number;
+}
+
+export const requestDeviceVerification = <T>(body: { challengeID: string; code: string }): Promise<ApiEnvelope<T>> =>
+  businessApi.post<T>('/account/device/verify', body);
+
+export const requestSecurityVerification = <T>(body: {
+  challengeID: string;
+  questionID: string;
+  answer: string;
+}): Promise<ApiEnvelope<T>> => businessApi.post<T>('/account/device/verify_security', body);
+
+export const resendDeviceChallenge = async (challengeID: string) =>
+  (await businessApi.post<{ resendAfterSec?: number; [field: string]: unknown }>('/account/device/resend', { challengeID }))
+    .data;
+
+export const requestDeviceRecovery = async (challengeID: string) =>
+  (await businessApi.post<DeviceRecovery>('/account/device/recovery/request', { challengeID })).data;
+
+export const listDevices = async () => (await businessApi.post<DeviceList>('/account/devices', {})).data;
+
+export const removeDevice = async (deviceID: string) =>
+  (await businessApi.post<{ revokeDegraded?: boolean }>('/account/device/remove', { deviceID })).data;
+
+export const removeOtherDevices = async () =>
+  (await businessApi.post<{ revokeDegraded?: boolean; removed?: number }>('/account/device/remove_others', {})).data;
+
+/** Binds this device to the account and gives its ID. */
+export async function bindDevice(): Promise<string> {
+  const device = await devicePayload();
+  await businessApi.post<unknown>('/account/device/bind', { ...device, imToken: await getImToken() });
+  return device.deviceID;
+}
+
+const SIGN_OUT_TIMEOUT_MS = 3000;
+const PROBE_TIMEOUT_MS = 6000;
+
+/** Takes this device off the account's list; a failure must not hold up the sign-out. */
+export async function signOutDeviceQuietly(): Promise<void> {
+  try {
+    const token = await getChatToken();
+    if (!token) return;
+    const body = { deviceID: await getLocalDeviceId() };
+    await postQuietly('/account/device/remove', { token, body, timeoutMs: SIGN_OUT_TIMEOUT_MS });
+  } catch {
+    // the server drops silent devices by itself
+  }
+}
+
+export type DeviceProbe = { ok: true; data: DeviceList | undefined } | { ok: false; errCode?: number };
+
+export async function probeDevicesQuietly(): Promise<DeviceProbe> {
+  try {
+    const token = await getChatToken();
+    if (!token) return { ok: false };
+    const { envelope } = await postQuietly<DeviceList>('/account/devices', {
+      token,
+      body: {},
+      timeoutMs: PROBE_TIMEOUT_MS,
+    });
+    if (envelope?.errCode === 0) return { ok: true, data: envelope.data };
+    return envelope?.errCode === undefined ? { ok: false } : { ok: false, errCode: envelope.errCode };
+  } catch {
+    return { ok: false };
+  }
+}
+
+export async function checkImTokenValidity(): Promise<'valid' | 'invalid' | 'unknown'> {
+  try {
+    const [token, userID] = await Promise.all([getImToken(), getUserID()]);
+    if (!token || !userID) return 'invalid';
+    const { envelope } = await postQuietly('/im/user/get_users_info', {
+      token,
+      body: { userIDs: [userID] },
+      timeoutMs: PROBE_TIMEOUT_MS,
+    });
+    const code = envelope?.errCode;
+    if (code === 0) return 'valid';
+    return typeof code === 'number' && code >= 1501 && code <= 1507 ? 'invalid' : 'unknown';
+  } catch {
+    return 'unknown';
+  }
+}

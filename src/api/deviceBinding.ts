@@ -1,0 +1,40 @@
+import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { getUserID } from './credentials';
+import { bindDevice } from './deviceApi';
+import { devicePayload } from './deviceIdentity';
+
+const BOUND_USER_KEY = 'vrel_device_bound_for';
+const BOUND_VERSION_KEY = 'vrel_device_bound_version';
+
+export function setDeviceBound(userID: string, version: string): void {
+  writeLocal(BOUND_USER_KEY, userID);
+  writeLocal(BOUND_VERSION_KEY, version);
+}
+
+export const isDeviceBound = (userID: string, version: string): boolean =>
+  userID !== '' && readLocal(BOUND_USER_KEY) === userID && readLocal(BOUND_VERSION_KEY) === version;
+
+export function clearDeviceBound(): void {
+  removeLocal(BOUND_USER_KEY);
+  removeLocal(BOUND_VERSION_KEY);
+}
+
+let binding = false;
+
+/** Once per user and app version; a failure is made up for at the next start. */
+export async function bindDeviceAtStart(): Promise<void> {
+  if (binding) return;
+  binding = true;
+  try {
+    const userID = await getUserID();
+    const { appVersion } = await devicePayload();
+    if (!userID || isDeviceBound(userID, appVersion)) return;
+    await bindDevice();
+    setDeviceBound(userID, appVersion);
+  } catch (error) {
+    diagLog(`device bind failed (will retry next start): ${describeError(error)}`, 'warn');
+  } finally {
+    binding = false;
+  }
+}

@@ -1,0 +1,55 @@
+import { businessApi } from './client';
+
+export interface UserIpRecord {
+  ip: string;
+  region: string;
+}
+
+export interface OnlineStatus {
+  userID: string;
+  lastOnlineAt: number;
+}
+
+/** Passed through as the server gives them; their fields belong to the AI reply pages. */
+export type AiConfigRecord = Record<string, unknown>;
+export type ReplyPersonaRecord = Record<string, unknown>;
+
+export const searchUsersByKeyword = (keyword: string, pageNumber: number, showNumber: number) =>
+  businessApi.post<{ users?: { userID: string; nickname?: string; faceURL?: string }[] }>('/manager/search_users', {
+    keyword,
+    pageNumber,
+    showNumber,
+  });
+
+export const getUserIpInfo = (userID: string) =>
+  businessApi.post<{ records?: UserIpRecord[] }>('/manager/user/ip_info', { userID });
+
+export const getOnlineStatus = (userIDs: string[]) =>
+  businessApi.post<OnlineStatus[]>('/user/online_status', { userIDs });
+
+export const getAiConfig = () => businessApi.post<AiConfigRecord>('/manager/ai_config/get', {});
+
+export const saveAiConfig = (config: AiConfigRecord) => businessApi.post<unknown>('/manager/ai_config/save', config);
+
+/** Older configurations hold the switch as a number or a text. */
+const isOn = (value: unknown) =>
+  value === true || value === 1 || value === 'true' || value === '1' || value === 'True';
+
+export async function setAiReplyEnabled(enabled: boolean) {
+  const config = (await getAiConfig()).data ?? {};
+  const { proactiveEnabled } = config;
+  if (proactiveEnabled === undefined || proactiveEnabled === null) return saveAiConfig({ ...config, enabled });
+  return saveAiConfig({ ...config, proactiveEnabled: isOn(proactiveEnabled), enabled });
+}
+
+export const getReplyPersonaTemplates = (lang: 'zh' | 'en') =>
+  businessApi.post<{ items?: ReplyPersonaRecord[] }>('/manager/reply_persona/templates', { lang });
+
+export const addReplyPersonaTemplate = (template: ReplyPersonaRecord) =>
+  businessApi.post<unknown>('/manager/reply_persona/templates/add', template);
+
+export const updateReplyPersonaTemplate = (template: ReplyPersonaRecord) =>
+  businessApi.post<unknown>('/manager/reply_persona/templates/update', template);
+
+export const deleteReplyPersonaTemplate = (templateID: string) =>
+  businessApi.post<unknown>('/manager/reply_persona/templates/delete', { templateID });

@@ -1,0 +1,107 @@
+import { businessApi } from './client';
+
+export interface MomentAuthor {
+  userID: string;
+  nickname: string;
+  faceURL: string;
+}
+
+export interface Moment {
+  id: string;
+  author: MomentAuthor;
+  content: string;
+  images: { url: string }[];
+  video?: { url: string; coverURL: string; durationSec: number };
+  createdAt: number;
+  likeCount: number;
+  /** by the signed-in user */
+  liked: boolean;
+  commentCount: number;
+  pinned: boolean;
+  interactionsDisabled: boolean;
+}
+
+export interface MomentComment {
+  id: string;
+  author: MomentAuthor;
+  content: string;
+}
+
+export interface MomentNotification {
+  id: string;
+  type: 'like' | 'comment' | 'reply';
+  actor: MomentAuthor;
+  /** '' for likes */
+  content: string;
+  createdAt: number;
+  momentID: string;
+  momentThumb: string;
+  momentDigest: string;
+}
+
+export interface MomentPage {
+  moments: Moment[];
+  nextCursorAt: number;
+  nextCursorID: string;
+  hasMore: boolean;
+}
+
+export interface MomentNotifySummary {
+  unreadCount?: number;
+  countCapped?: boolean;
+  actors?: MomentAuthor[];
+}
+
+export interface MomentPublishRequest {
+  content: string;
+  images: string[];
+  video?: string;
+  videoCoverURL?: string;
+  durationSec?: number;
+  aiComment?: boolean;
+  /** the draft's key: sending it twice makes one post */
+  requestID: string;
+}
+
+export const fetchMomentList = (cursorCreatedAt = 0, cursorID = '', authorID = '') =>
+  businessApi.post<Partial<MomentPage>>('/moment/list', { cursorCreatedAt, cursorID, authorID });
+
+export const likeMoment = (id: string) => businessApi.post<unknown>('/moment/like', { id });
+
+export const unlikeMoment = (id: string) => businessApi.post<unknown>('/moment/unlike', { id });
+
+export const deleteMoment = (id: string) => businessApi.post<unknown>('/moment/delete', { id });
+
+export const publishMomentRequest = (request: MomentPublishRequest) =>
+  businessApi.post<unknown>('/moment/publish', request);
+
+export const fetchMomentComments = (momentID: string, cursorCreatedAt = 0, cursorID = '') =>
+  businessApi.post<{ comments?: MomentComment[] }>('/moment/comment/list', { momentID, cursorCreatedAt, cursorID });
+
+export const addMomentComment = (momentID: string, content: string, requestID: string) =>
+  businessApi.post<unknown>('/moment/comment/add', { momentID, content, requestID });
+
+export const deleteMomentComment = (id: string) => businessApi.post<unknown>('/moment/comment/delete', { id });
+
+export const fetchMomentNotifyList = (cursorCreatedAt = 0, cursorID = '') =>
+  businessApi.post<{
+    notifications?: MomentNotification[];
+    nextCursorAt?: number;
+    nextCursorID?: string;
+    hasMore?: boolean;
+  }>('/moment/notify/list', { cursorCreatedAt, cursorID });
+
+export const readMomentNotifications = (before?: number) =>
+  businessApi.post<{ unreadCount?: number }>('/moment/notify/read', before ? { all: true, before } : { all: true });
+
+export const fetchMomentNotifySummary = () => businessApi.post<MomentNotifySummary>('/moment/notify/summary', {});
+
+export const fetchComposeDefaults = () =>
+  businessApi.post<{ aiCommentDefaultOn?: boolean }>('/manager/compose_defaults', {});
+
+const hasCode = (error: unknown, code: number) =>
+  typeof error === 'object' && error !== null && Number((error as { errCode?: unknown }).errCode) === code;
+
+export const isMomentNotFound = (error: unknown) => hasCode(error, 20304);
+
+export const isMomentCommentNotFound = (error: unknown) => hasCode(error, 20305);
