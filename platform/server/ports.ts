@@ -1,0 +1,110 @@
+/** The only two ways in which the business side and the IM side of the server speak to each other. */
+
+import type { ImRequests, MessageContents, RequestName } from '@platform/wire';
+import type { ImGroup, ImMessage } from '@/im/types';
+
+/** Content and its type, as `post` takes them. */
+export type PostedContent = {
+  [T in keyof MessageContents]: { contentType: T; content: MessageContents[T] };
+}[keyof MessageContents];
+
+export type Post = PostedContent & {
+  sendID: string;
+  /** a person or a group: exactly one of the two */
+  recvID?: string;
+  groupID?: string;
+  /** counts as unread for nobody and causes no web push */
+  quiet?: boolean;
+  /** an earlier time, for seed data */
+  at?: number;
+};
+
+/** A custom message: `customType` and whatever else belongs to it. */
+export interface CustomSignal {
+  customType: number | string;
+  [field: string]: unknown;
+}
+
+/**
+ * What the business side calls. Everything is synchronous and commits at once, or with the surrounding
+ * `atomically`; connected devices hear of it after the commit. Refusals are thrown as `ImError`.
+ */
+export interface ImPort {
+  /** A new account, or its new name and picture: friends are told. */
+  putUser(user: { userID: string; nickname: string; faceURL: string; ex?: string; createTime?: number }): void;
+  /** Takes a deleted account out of groups, friend lists and look-ups. */
+  dropUser(userID: string, withMessages: boolean): void;
+
+  befriend(userID: string, otherID: string): void;
+  /** in both directions */
+  friends(userID: string, otherID: string): boolean;
+  friendsOf(userID: string): { userID: string; remark: string }[];
+  blocked(byUserID: string, whoID: string): boolean;
+
+  group(
+    groupID: string,
+  ): Pick<ImGroup, 'groupName' | 'faceURL' | 'ownerUserID' | 'needVerification' | 'status' | 'memberCount'> | null;
+  /** 0 = not a member */
+  roleOf(groupID: string, userID: string): 100 | 60 | 20 | 0;
+  membersOf(groupID: string): string[];
+  groupsOf(userID: string): string[];
+  addMember(groupID: string, userID: string): void;
+  removeMember(groupID: string, userID: string): void;
+  dismiss(groupID: string): void;
+
+  /** 0, or the code that refuses an ordinary message of this user to a person or group */
+  mayPost(userID: string, to: string): number;
+  /** Any type, no checks; reaches all devices, the sender's too. */
+  post(message: Post): { conversationID: string; seq: number; clientMsgID: string };
+  /** Not stored: to the connected devices of these users, in each receiver's own name. */
+  signal(userIDs: string[], custom: CustomSignal, exceptSession?: string): void;
+  business(userIDs: string[], key: string, data: unknown, exceptSession?: string): void;
+
+  /** null: there is none, or it was deleted */
+  message(conversationID: string, seq: number): ImMessage | null;
+  remove(conversationID: string, seqs: number[], forUser: string | 'all'): void;
+  edit(conversationID: string, seq: number, text: string): void;
+  /** May this user read the conversation: part of the pair, or in the group now? */
+  takesPart(userID: string, conversationID: string): boolean;
+
+  /** Replaces the list of users whose presence `userID` may follow. */
+  watchPresence(userID: string, targets: string[]): void;
+  setAway(userID: string, platformID: number, away: boolean): void;
+  online(userID: string): boolean;
+  /** The last step of ending a session; its tokens are refused by now. */
+  closeSessions(sessionIDs: string[]): void;
+
+  /** A request of the IM protocol in that user's name. */
+  request<M extends RequestName>(userID: string, name: M, argument: ImRequests[M]['p']): ImRequests[M]['d'];
+}
+
+export interface ImSession {
+  sessionID: string;
+  userID: string;
+  platformID: number;
+  deviceID: string;
+}
+
+/** Why a token is refused; `reason` and `deviceID` are those of "vrel.session.revoked". */
+export interface RefusedSession {
+  errCode: number;
+  reason?: string;
+  deviceID?: string;
+}
+
+/** What the IM side calls. */
+export interface HostPort {
+  session(imToken: string): ImSession | RefusedSession;
+  /** connected, heartbeat, gone */
+  seen(sessionID: string): void;
+  allowsFriendRequests(userID: string): boolean;
+  disallowLeave(groupID: string): boolean;
+  /** role "admin" */
+  isAdmin(userID: string): boolean;
+  /** who uploaded the object behind this URL; null = not on our storage */
+  uploadedBy(url: string): string | null;
+  /** after every message of a client is committed */
+  stored(message: ImMessage): void;
+  /** Asked for each receiver who has not muted the chat. The count costs a query: ask only to send it. */
+  push(userID: string, message: ImMessage, unreadTotal: () => number): void;
+}

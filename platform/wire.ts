@@ -1,0 +1,298 @@
+/**
+ * What the IM core and the IM server say to each other: JSON texts over one websocket.
+ * The core sends `hello` first; the server answers `welcome` or `bye`. Frames arrive in the order of the changes.
+ */
+import type {
+  CardElem,
+  CustomElem,
+  FileElem,
+  ImBlockedUser,
+  ImConversation,
+  ImFriend,
+  ImFriendApplication,
+  ImGroup,
+  ImGroupApplication,
+  ImGroupMember,
+  ImMessage,
+  ImUser,
+  MergeElem,
+  PictureElem,
+  SoundElem,
+  VideoElem,
+} from '@/im/types';
+
+export interface WireError {
+  errCode: number;
+  errMsg: string;
+}
+
+// Frames
+
+export interface HelloFrame {
+  t: 'hello';
+  v: 1;
+  /** the IM token: user and platform follow from it */
+  token: string;
+  /** the `ver` up to which everything is stored here, 0 for a new database */
+  since: number;
+  /** the epoch that `since` belongs to, '' when there is none */
+  epoch: string;
+  background: boolean;
+}
+
+export interface WelcomeFrame {
+  t: 'welcome';
+  v: 1;
+  /** the server's clock */
+  now: number;
+  /** to be kept once the sync that follows has finished */
+  ver: number;
+  epoch: string;
+  /** `since` is of no use: fetch everything, from 0 */
+  full: boolean;
+  self: ImUser;
+}
+
+export type RequestFrame = {
+  [M in RequestName]: { t: 'req'; id: number; m: M; p: ImRequests[M]['p'] };
+}[RequestName];
+
+/** Either `err` is there or the request succeeded; `d` is missing where nothing is answered. */
+export interface ResponseFrame<D = unknown> {
+  t: 'res';
+  id: number;
+  d?: D;
+  err?: WireError;
+}
+
+/** `ver` stands on everything that changes stored state. */
+export type EventFrame = {
+  [K in EventName]: { t: 'ev'; k: K; d: ImEvents[K]; ver?: number };
+}[EventName];
+
+export interface PingFrame {
+  t: 'ping';
+  n: number;
+}
+
+export interface PongFrame {
+  t: 'pong';
+  n: number;
+}
+
+/** The server closes: 1501 to 1507, 20012, 20027 refuse the token; 1001 an unknown `v`. */
+export interface ByeFrame {
+  t: 'bye';
+  code: number;
+  msg: string;
+}
+
+export type ClientFrame = HelloFrame | RequestFrame | PingFrame;
+export type ServerFrame = WelcomeFrame | ResponseFrame | EventFrame | PongFrame | ByeFrame;
+
+// States
+
+/** What the server knows of one user's conversation. */
+export type ConvState = Omit<ImConversation, 'draftText' | 'draftTextTime' | 'latestMsg'> & {
+  latestMsg: ImMessage | null;
+};
+
+/** Names and picture of any user. */
+export interface PublicUser {
+  userID: string;
+  nickname: string;
+  faceURL: string;
+  ex: string;
+}
+
+export interface JoinedGroup {
+  group: ImGroup;
+  me: ImGroupMember;
+  /** changes whenever a member record of the group does */
+  memberVer: number;
+}
+
+/** Messages deleted (status 4, empty) or with new content. */
+export interface MessageChange {
+  conversationID: string;
+  items: ImMessage[];
+  conversation: ConvState;
+}
+
+export interface UserStatus {
+  userID: string;
+  status: 0 | 1;
+  platformIDs: number[];
+}
+
+// Events
+
+export interface ImEvents {
+  /** A signal (seq 0) comes without `conversation`. Elsewhere `message` is the conversation's latest one. */
+  message: { message: ImMessage; conversation?: Omit<ConvState, 'latestMsg'> };
+  conversation: ConvState;
+  change: MessageChange;
+  /** the peer has read up to `hasReadSeq` */
+  read: { conversationID: string; hasReadSeq: number; readTime: number };
+
+  OnSelfInfoUpdated: ImUser;
+  OnFriendAdded: ImFriend;
+  OnFriendDeleted: ImFriend;
+  OnFriendInfoChanged: ImFriend;
+  OnBlackAdded: ImBlockedUser;
+  OnBlackDeleted: ImBlockedUser;
+  OnFriendApplicationAdded: ImFriendApplication;
+  OnFriendApplicationAccepted: ImFriendApplication;
+  OnFriendApplicationRejected: ImFriendApplication;
+  OnJoinedGroupAdded: ImGroup;
+  OnJoinedGroupDeleted: ImGroup;
+  OnGroupDismissed: ImGroup;
+  OnGroupInfoChanged: ImGroup;
+  /** For member events the frame's `ver` is also the group's new `memberVer`. */
+  OnGroupMemberAdded: ImGroupMember;
+  OnGroupMemberDeleted: ImGroupMember;
+  OnGroupMemberInfoChanged: ImGroupMember;
+  OnGroupApplicationAdded: ImGroupApplication;
+  OnGroupApplicationAccepted: ImGroupApplication;
+  OnGroupApplicationRejected: ImGroupApplication;
+  OnUserStatusChanged: UserStatus;
+  OnConversationUserInputStatusChanged: { conversationID: string; userID: string; platformIDs: number[] };
+  OnRecvCustomBusinessMessage: { key: string; data: unknown };
+}
+
+export type EventName = keyof ImEvents;
+
+// Sync
+
+/** Asked for all at once, in this order. */
+export interface SyncParts {
+  friends: ImFriend;
+  blacks: ImBlockedUser;
+  /** in both directions */
+  friendRequests: ImFriendApplication;
+  groups: JoinedGroup;
+  /** the user's own requests to join groups */
+  groupRequests: ImGroupApplication;
+  /** requests to join the groups that the user manages */
+  adminRequests: ImGroupApplication;
+  conversations: ConvState;
+  /** only with `since` above 0 */
+  changes: MessageChange;
+  /** missed call signals and call records, oldest first */
+  signals: ImMessage;
+}
+
+export type SyncPart = keyof SyncParts;
+
+export interface SyncAnswer<P extends SyncPart = SyncPart> {
+  items: SyncParts[P][];
+  /** IDs (user, group, conversation) that no longer belong to this list */
+  gone: string[];
+  /** ask again with `offset` raised by the number of items and gone IDs */
+  more: boolean;
+}
+
+// Requests: p = argument, d = answer
+
+interface Nothing {
+  d: undefined;
+}
+
+export interface GroupMembersChoice {
+  groupID: string;
+  reason: string;
+  userIDList: string[];
+}
+
+export type GroupInfoField =
+  | 'groupName'
+  | 'faceURL'
+  | 'notification'
+  | 'introduction'
+  | 'needVerification'
+  | 'lookMemberInfo'
+  | 'applyMemberFriend';
+
+export interface ImRequests {
+  // users
+  getUsersInfo: { p: string[]; d: PublicUser[] };
+  setAppBackgroundStatus: { p: boolean } & Nothing;
+  subscribeUsersStatus: { p: string[]; d: UserStatus[] };
+  unsubscribeUsersStatus: { p: string[] } & Nothing;
+
+  // conversations and messages
+  sync: { p: { part: SyncPart; since: number; offset: number }; d: SyncAnswer };
+  /** The nearest `count` (at most 500) messages before or after a seq, by rising seq, deleted ones as stubs. */
+  history: {
+    p: { conversationID: string; count: number } & ({ before: number } | { after: number });
+    d: { messages: ImMessage[] };
+  };
+  /** Signals are answered without `conversation`. */
+  sendMessage: {
+    p: { recvID: string; groupID: string; message: OutgoingMessage; isOnlineOnly?: boolean };
+    d: { message: ImMessage; conversation?: ConvState };
+  };
+  markConversationMessageAsRead: { p: { conversationID: string; seq: number } } & Nothing;
+  changeInputStates: { p: { conversationID: string; focus: boolean } } & Nothing;
+  setConversation: {
+    p: { conversationID: string } & Partial<Pick<ImConversation, 'ex' | 'isPinned' | 'recvMsgOpt' | 'groupAtType'>>;
+  } & Nothing;
+  clearConversationAndDeleteAllMsg: { p: string } & Nothing;
+  deleteConversationAndDeleteAllMsg: { p: string } & Nothing;
+
+  // friends
+  addFriend: { p: { toUserID: string; reqMsg: string } } & Nothing;
+  acceptFriendApplication: { p: { toUserID: string; handleMsg: string } } & Nothing;
+  refuseFriendApplication: { p: { toUserID: string; handleMsg: string } } & Nothing;
+  deleteFriend: { p: string } & Nothing;
+  updateFriends: { p: { friendUserIDs: string[]; remark: string } } & Nothing;
+  addBlack: { p: { toUserID: string; ex?: string } } & Nothing;
+  removeBlack: { p: string } & Nothing;
+
+  // groups
+  getSpecifiedGroupsInfo: { p: string[]; d: ImGroup[] };
+  /** Members see the whole list; others the first ten, not to be stored. */
+  members: { p: { groupID: string }; d: { members: ImGroupMember[]; ver: number } };
+  createGroup: {
+    p: {
+      groupInfo: { groupName: string; faceURL?: string; groupType?: number; applyMemberFriend?: number };
+      memberUserIDs: string[];
+    };
+    d: ImGroup;
+  };
+  joinGroup: { p: { groupID: string; reqMsg: string; joinSource: number; ex?: string } } & Nothing;
+  inviteUserToGroup: { p: GroupMembersChoice } & Nothing;
+  kickGroupMember: { p: GroupMembersChoice } & Nothing;
+  quitGroup: { p: string } & Nothing;
+  dismissGroup: { p: string } & Nothing;
+  transferGroupOwner: { p: { groupID: string; newOwnerUserID: string } } & Nothing;
+  setGroupInfo: { p: { groupID: string } & Partial<Pick<ImGroup, GroupInfoField>> } & Nothing;
+  changeGroupMute: { p: { groupID: string; isMute: boolean } } & Nothing;
+  changeGroupMemberMute: { p: { groupID: string; userID: string; mutedSeconds: number } } & Nothing;
+  setGroupMemberInfo: { p: { groupID: string; userID: string; nickname: string } } & Nothing;
+  acceptGroupApplication: { p: { groupID: string; fromUserID: string; handleMsg: string } } & Nothing;
+  refuseGroupApplication: { p: { groupID: string; fromUserID: string; handleMsg: string } } & Nothing;
+}
+
+export type RequestName = keyof ImRequests;
+
+/** The server believes only the content of what is sent; the rest of the record may come along. */
+export type OutgoingMessage = Partial<ImMessage> & Pick<ImMessage, 'clientMsgID' | 'contentType'>;
+
+// Contents
+
+/** What a message of each type carries: the value of its one element. */
+export interface MessageContents {
+  101: { content: string };
+  102: PictureElem;
+  103: SoundElem;
+  104: VideoElem;
+  105: FileElem;
+  106: NonNullable<ImMessage['atTextElem']>;
+  107: MergeElem;
+  108: CardElem;
+  109: { description: string };
+  110: CustomElem;
+  114: { text: string; quoteMessage: ImMessage };
+  115: { data: string };
+}
