@@ -1,0 +1,10 @@
+export interface UnreadBadgeProps {
+  count: number;
+  muted?: boolean;
+  /** accessible label */
+  label?: string;
+}
+
+export function UnreadBadge(_props: UnreadBadgeProps) {
+  return null;
+}
