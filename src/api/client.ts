@@ -1,0 +1,97 @@
+import axios, { AxiosHeaders, type AxiosResponse } from 'axios';
+import { apiBase, imApiBase } from '@/base/config';
+import { newOperationID } from '@/base/ids';
+import { t } from '@/i18n/i18n';
+import { getChatToken, getImToken, useMustChangePasswordStore } from './credentials';
+import { toErrCode } from './errorText';
+import {
+  isAccountRevokedCode,
+  isSessionExpiredCode,
+  notifyAccountRevoked,
+  reportSessionExpired,
+  runSessionExpiryAction,
+} from './sessionPolicy';
+import { toast } from './toast';
+
+/** Every answer of the business and the message server. */
+export interface ApiEnvelope<T = unknown> {
+  /** 0 on success */
+  errCode: number;
+  /** never shown to the user */
+  errMsg: string;
+  errDlt: string;
+  data: T;
+}
+
+export interface RequestOptions {
+  headers?: Record<string, string | undefined>;
+  /** milliseconds */
+  timeout?: number;
+  signal?: AbortSignal;
+  onUploadProgress?: (progress: { loaded: number; total?: number }) => void;
+}
+
+export interface ApiClient {
+  /** Resolves with the envelope of a success; rejects with the envelope of a refusal or with the transport error. */
+  post<T = unknown>(path: string, body?: unknown, options?: RequestOptions): Promise<ApiEnvelope<T>>;
+  get<T = unknown>(path: string, options?: RequestOptions): Promise<ApiEnvelope<T>>;
+}
+
+const REQUEST_TIMEOUT_MS = 25_000;
+export const UPLOAD_TIMEOUT_MS = 120_000;
+const PASSWORD_CHANGE_REQUIRED_CODE = 20904;
+
+/** What a refusal does to the session, beside failing the request. */
+function applySessionPolicy(errCode: unknown, requestToken: string | undefined): void {
+  if (isAccountRevokedCode(errCode)) {
+    notifyAccountRevoked(errCode, requestToken);
+  } else if (isSessionExpiredCode(errCode)) {
+    const messageKey = 'toast.loginExpiration';
+    runSessionExpiryAction(() => {
+      reportSessionExpired({ messageKey, source: 'http', code: toErrCode(errCode) }, () => toast.error(t(messageKey)));
+    });
+  } else if (errCode === PASSWORD_CHANGE_REQUIRED_CODE) {
+    const { mustChangePassword, setMustChangePassword } = useMustChangePasswordStore.getState();
+    if (mustChangePassword) return;
+    setMustChangePassword(true);
+    toast.error(t('errCode.passwordChangeRequired'));
+  }
+}
+
+/** A client of one server; `useImToken` says whose token goes into requests that bring none. */
+export function createApiClient(baseURL: string, useImToken = true): ApiClient {
+  const http = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS });
+
+  http.interceptors.request.use((config) => {
+    const headers = AxiosHeaders.from(config.headers);
+    headers.set('token', headers.get('token') ?? (useImToken ? getImToken() : getChatToken()));
+    headers.set('operationID', newOperationID());
+    config.headers = headers;
+    return config;
+  });
+
+  async function settle<T>(pending: Promise<AxiosResponse<ApiEnvelope<T>>>): Promise<ApiEnvelope<T>> {
+    const { data: envelope, config } = await pending.catch(
+      (error: Error & { config?: { method?: string; url?: string } }) => {
+        if (/timeout|Network Error/.test(error.message)) {
+          console.error('request failed:', error.config?.method, error.config?.url, error.message);
+        }
+        throw error;
+      },
+    );
+    if (envelope?.errCode === 0) return envelope;
+    const sent = config.headers.get('token');
+    applySessionPolicy(envelope?.errCode, typeof sent === 'string' && sent ? sent : undefined);
+    throw envelope;
+  }
+
+  return {
+    post: (path, body = {}, options) => settle(http.post(path, body, options)),
+    get: (path, options) => settle(http.get(path, options)),
+  };
+}
+
+/** Calls of the signed-in user to the business server. */
+export const businessApi = createApiClient(apiBase, false);
+/** The few REST calls of the message server. */
+export const imApi = createApiClient(imApiBase);

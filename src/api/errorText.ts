@@ -1,0 +1,37 @@
+/** Keys of the `mobile` texts. */
+export const NETWORK_TEXT_KEY = 'networkNotStable';
+export const FALLBACK_TEXT_KEY = 'operationFailed';
+const SERVER_BUSY_TEXT_KEY = 'errCodeServerBusy';
+
+/** A code as the servers write it: a number, or a text of digits. */
+export function toErrCode(value: unknown): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
+  return typeof value === 'string' && /^[0-9]+$/.test(value) ? Number(value) : undefined;
+}
+
+export const readErrCode = (error: unknown): number | undefined =>
+  toErrCode((error as { errCode?: unknown } | null | undefined)?.errCode);
+
+export function isNetworkError(error: unknown): boolean {
+  if (readErrCode(error) !== undefined) return false;
+  const message = String((error as { message?: unknown } | null | undefined)?.message ?? '');
+  return /timeout|Network Error|ECONNABORTED|Failed to fetch/i.test(message);
+}
+
+interface ErrorTextOptions {
+  fallback?: string;
+  /** looked at before the table of the domain */
+  extra?: Readonly<Record<number, string>>;
+}
+
+/** The key of the text that a failure gets: the one rule for every table of codes. */
+export function errorTextKey(
+  error: unknown,
+  table: Readonly<Record<number, string>>,
+  { fallback = FALLBACK_TEXT_KEY, extra = {} }: ErrorTextOptions = {},
+): string {
+  if (isNetworkError(error)) return NETWORK_TEXT_KEY;
+  const code = readErrCode(error);
+  if (code === undefined) return fallback;
+  return extra[code] ?? table[code] ?? (code >= 500 && code <= 599 ? SERVER_BUSY_TEXT_KEY : fallback);
+}

@@ -1,0 +1,15 @@
+/** Settings of a build: `VITE_` ones come from the environment, `VREL_` ones are written by the build itself. */
+interface ImportMetaEnv {
+  readonly VITE_API_BASE?: string;
+  readonly VITE_IM_WS_URL?: string;
+  readonly VITE_STORAGE_BASE?: string;
+  readonly VITE_MEDIA_BASE?: string;
+  /** further origins, separated by commas, from which files may be downloaded */
+  readonly VITE_MEDIA_ORIGINS?: string;
+  /** host names, separated by commas, whose invite links the app opens; the first one is the app's own */
+  readonly VITE_DEEP_LINK_HOSTS?: string;
+  readonly VITE_LEGAL_OPERATOR?: string;
+  readonly VREL_BUILD_INFO?: { version: string; commit: string; builtAt: string };
+  /** the three files of the message core, relative to the page, with their version queries */
+  readonly VREL_SDK_ASSETS?: { coreWasmPath: string; sqlWasmPath: string; wasmExecUrl: string };
+}

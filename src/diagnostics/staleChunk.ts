@@ -1,0 +1,121 @@
+import type { diagLog } from './diagLog';
+
+type Log = typeof diagLog;
+
+const RETRY_KEY = 'vrelmoot:preload_retry:';
+const RELOADS_KEY = 'vrelmoot:preload_reloads';
+const PRELOAD_RELOAD_MAX = 3;
+const PRELOAD_RELOAD_WAIT_MS = 3000;
+
+/** Addresses of chunks that could not be loaded: fetched anew before the page reloads. */
+const refetch = new Set<string>();
+
+/** The chunks that a loader imports, read from its own text: `() => import("./page-1a2b.js")`. */
+function chunkUrlsOf(loader: () => unknown): string[] {
+  const paths = loader.toString().matchAll(/import\(\s*["'`]([^"'`]+)["'`]/g);
+  return Array.from(paths, ([, path = '']) => {
+    try {
+      return new URL(path, import.meta.url).href;
+    } catch {
+      return '';
+    }
+  }).filter(Boolean);
+}
+
+/**
+ * Every module that is loaded on demand comes through here. A load that gives nothing was cancelled by
+ * the recovery below: then nothing after it may run, since the page is about to reload.
+ */
+export async function importWithRecovery<T>(loader: () => Promise<T>): Promise<T> {
+  const remember = () => {
+    for (const url of chunkUrlsOf(loader)) refetch.add(url);
+  };
+  try {
+    const module = await loader();
+    if (module) return module;
+  } catch (error) {
+    remember();
+    throw error;
+  }
+  remember();
+  return new Promise<T>(() => {});
+}
+
+const ignoreFailure = (pending: Promise<unknown>) => pending.catch(() => undefined);
+
+async function deleteCaches(): Promise<void> {
+  if (typeof caches === 'undefined') return;
+  const names = await caches.keys();
+  await Promise.all(names.map((name) => ignoreFailure(caches.delete(name))));
+}
+
+async function unregisterServiceWorkers(): Promise<void> {
+  const registrations = (await navigator.serviceWorker?.getRegistrations()) ?? [];
+  await Promise.all(registrations.map((registration) => ignoreFailure(registration.unregister())));
+}
+
+/** Forgets every cached copy of the app and fetches the given and the remembered addresses anew; never fails. */
+export async function purgeStaleCaches(urls: string[]): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 0));
+  await Promise.all([ignoreFailure(deleteCaches()), ignoreFailure(unregisterServiceWorkers())]);
+  const wanted = new Set([...urls, ...refetch]);
+  await Promise.all(Array.from(wanted, (url) => ignoreFailure(fetch(url, { cache: 'reload' }))));
+}
+
+interface RecoveryPage {
+  window: Pick<Window, 'addEventListener' | 'removeEventListener'>;
+  storage: () => Storage;
+  reload: () => void;
+  purge: (urls: string[]) => Promise<void>;
+  describe: (error: unknown) => string;
+  log: Log;
+}
+
+/** Answers a chunk that is gone after an update with one clean reload; gives the function that stops it. */
+export function createStaleChunkRecovery(page: RecoveryPage): () => void {
+  const onPreloadError = (event: Event) => {
+    const payload = (event as Event & { payload?: unknown }).payload;
+    const description = payload === undefined ? 'unknown' : page.describe(payload);
+    try {
+      const storage = page.storage();
+      const reloads = Number(storage.getItem(RELOADS_KEY)) || 0;
+      if (storage.getItem(RETRY_KEY + description)) {
+        page.log(`preloadError reload already attempted: ${description}`, 'error');
+        return;
+      }
+      if (reloads >= PRELOAD_RELOAD_MAX) {
+        page.log(`preloadError reload budget exhausted (${reloads}): ${description}`, 'error');
+        return;
+      }
+      storage.setItem(RETRY_KEY + description, '1');
+      storage.setItem(RELOADS_KEY, String(reloads + 1));
+    } catch {
+      page.log(`preloadError: storage unavailable, no reload: ${description}`, 'error');
+      return;
+    }
+    page.log(`preloadError, purging caches then reloading: ${description}`, 'warn');
+    event.preventDefault();
+
+    let reloaded = false;
+    const reloadOnce = () => {
+      if (reloaded) return;
+      reloaded = true;
+      page.reload();
+    };
+    setTimeout(reloadOnce, PRELOAD_RELOAD_WAIT_MS);
+    page.purge(description.match(/https?:\/\/[^\s"'()<>]+/g) ?? []).then(reloadOnce, reloadOnce);
+  };
+
+  page.window.addEventListener('vite:preloadError', onPreloadError);
+  return () => page.window.removeEventListener('vite:preloadError', onPreloadError);
+}
+
+export const installStaleChunkRecovery = (describe: (error: unknown) => string, log: Log): (() => void) =>
+  createStaleChunkRecovery({
+    window,
+    storage: () => sessionStorage,
+    reload: () => location.reload(),
+    purge: purgeStaleCaches,
+    describe,
+    log,
+  });
