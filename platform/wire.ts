@@ -119,6 +119,13 @@ export interface MessageChange {
   conversation: ConvState;
 }
 
+/** The peer has read up to `hasReadSeq`. */
+export interface ReadPosition {
+  conversationID: string;
+  hasReadSeq: number;
+  readTime: number;
+}
+
 export interface UserStatus {
   userID: string;
   status: 0 | 1;
@@ -132,8 +139,7 @@ export interface ImEvents {
   message: { message: ImMessage; conversation?: Omit<ConvState, 'latestMsg'> };
   conversation: ConvState;
   change: MessageChange;
-  /** the peer has read up to `hasReadSeq` */
-  read: { conversationID: string; hasReadSeq: number; readTime: number };
+  read: ReadPosition;
 
   OnSelfInfoUpdated: ImUser;
   OnFriendAdded: ImFriend;
@@ -178,6 +184,8 @@ export interface SyncParts {
   conversations: ConvState;
   /** only with `since` above 0 */
   changes: MessageChange;
+  /** how far the peers have read; only with `since` above 0 */
+  reads: ReadPosition;
   /** missed call signals and call records, oldest first */
   signals: ImMessage;
 }

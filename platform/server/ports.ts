@@ -27,7 +27,7 @@ export interface CustomSignal {
 
 /**
  * What the business side calls. Everything is synchronous and commits at once, or with the surrounding
- * `atomically`; connected devices hear of it after the commit. Refusals are thrown as `ImError`.
+ * transaction; connected devices hear of it after the commit. Refusals are thrown as `ImError`.
  */
 export interface ImPort {
   /** A new account, or its new name and picture: friends are told. */
@@ -49,6 +49,8 @@ export interface ImPort {
   membersOf(groupID: string): string[];
   groupsOf(userID: string): string[];
   addMember(groupID: string, userID: string): void;
+  /** The owner changes by the request `transferGroupOwner` only. */
+  setRole(groupID: string, userID: string, role: 60 | 20): void;
   removeMember(groupID: string, userID: string): void;
   dismiss(groupID: string): void;
 
