@@ -1,30 +1,39 @@
-export interface SdkWorkerConfig {
-  coreWasmPath: string;
-  sqlWasmPath: string;
-  wasmExecUrl: string;
-  debug: boolean;
-}
-
 const verbose = import.meta.env.VITE_SDK_VERBOSE === '1';
 
 export const SDK_LOG_SETTINGS = verbose
   ? { debug: true, logLevel: 5, isLogStandardOutput: true }
   : { debug: false, logLevel: 3, isLogStandardOutput: false };
 
-const versioned = (file: string, version: string | undefined) => `./${file}?v=${version || '000000000000'}`;
+/** What the core needs to start; its modules carry their content version. */
+export interface SdkConfig {
+  coreWasmPath: string;
+  sqlWasmPath: string;
+  debug: boolean;
+}
 
-/** The core's modules relative to the page; the build gives each its content version. */
-export const SDK_MODULE_PATHS = {
-  coreWasmPath: versioned('im-core.wasm', import.meta.env.VITE_CORE_WASM_VERSION),
-  sqlWasmPath: versioned('sql-wasm.wasm', import.meta.env.VITE_SQL_WASM_VERSION),
+export interface SdkWorkerConfig extends SdkConfig {
+  wasmExecUrl: string;
+}
+
+const assets = import.meta.env.VREL_SDK_ASSETS ?? {
+  coreWasmPath: './im-core.wasm',
+  sqlWasmPath: './sql-wasm.wasm',
+  wasmExecUrl: './wasm_exec.js',
+};
+
+/** For the core on the page's own thread. */
+export const SDK_PAGE_CONFIG: SdkConfig = {
+  coreWasmPath: assets.coreWasmPath,
+  sqlWasmPath: assets.sqlWasmPath,
+  debug: SDK_LOG_SETTINGS.debug,
 };
 
 const fromPage = (path: string) => (typeof document === 'undefined' ? path : new URL(path, document.baseURI).href);
 
-/** A worker resolves paths against its own script, so it gets whole addresses. The boot page starts its early worker with the very same values. */
-export const SDK_WORKER_CONFIG: Readonly<SdkWorkerConfig> = {
-  coreWasmPath: fromPage(SDK_MODULE_PATHS.coreWasmPath),
-  sqlWasmPath: fromPage(SDK_MODULE_PATHS.sqlWasmPath),
-  wasmExecUrl: fromPage('./wasm_exec.js'),
+/** A worker resolves paths against its own script, so it gets whole addresses: the same ones that the boot page posts to its early worker. */
+export const SDK_WORKER_CONFIG: SdkWorkerConfig = {
+  coreWasmPath: fromPage(assets.coreWasmPath),
+  sqlWasmPath: fromPage(assets.sqlWasmPath),
+  wasmExecUrl: fromPage(assets.wasmExecUrl),
   debug: SDK_LOG_SETTINGS.debug,
 };
