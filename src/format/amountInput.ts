@@ -1,0 +1,44 @@
+/** Most integer digits of an amount, unless a field says otherwise. */
+export const AMOUNT_INT_DIGITS = 8;
+
+/** Full-width digits and points as plain ones, Chinese full stops as points, no blanks. */
+const normalizeAmountText = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace(/[\u3002\uff61]/g, '.')
+    .replace(/\s+/g, '');
+
+/** What an amount becomes while it is typed; undefined when it cannot become one. */
+function sanitizeAmountText(text: string, decimals: number, intDigits: number): string | undefined {
+  if (!text) return '';
+  const match = /^(\d*)(?:\.(\d*))?$/.exec(text);
+  if (!match) return undefined;
+  const [, digits = '', fraction] = match;
+  if (fraction !== undefined && (decimals === 0 || fraction.length > decimals)) return undefined;
+  const whole = digits.replace(/^0+(?=\d)/, '') || '0';
+  if (whole.length > intDigits) return undefined;
+  return fraction === undefined ? whole : `${whole}.${fraction}`;
+}
+
+export interface AmountInput {
+  value: string;
+  caret: number;
+  rejected: boolean;
+}
+
+const clamp = (caret: number, value: string) => Math.min(Math.max(caret, 0), value.length);
+
+/** Filters one change of an amount field; a refused one leaves `previous` and puts the caret back. */
+export function filterAmountInput(
+  previous: string,
+  raw: string,
+  decimals: number,
+  caret = raw.length,
+  intDigits = AMOUNT_INT_DIGITS,
+): AmountInput {
+  const value = sanitizeAmountText(normalizeAmountText(raw), decimals, intDigits);
+  if (value === undefined || (value === previous && normalizeAmountText(raw) !== previous)) {
+    return { value: previous, caret: clamp(caret - (raw.length - previous.length), previous), rejected: true };
+  }
+  return { value, caret: clamp(caret + (value.length - raw.length), value), rejected: false };
+}

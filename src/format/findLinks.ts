@@ -1,0 +1,56 @@
+const TOP_LEVEL_DOMAINS = `com net org cn io dev app me co info tv cc xyz store shop edu gov tech technology ai run live
+  site fun top link online club vip cloud biz mobi name pro work space website wiki blog news today life email chat group
+  team agency network systems solutions digital studio design art one ltd inc icu asia pw ws us uk de fr jp kr ru br au
+  ca hk tw sg eu ly gg page tools zone host press bio global center company services media social games game music video
+  money pay bank finance trade market express`.split(/\s+/);
+
+const URL_CHAR = "[a-z\\d\\-._~:/?#[\\]@!$&'()*+,;=%]";
+const LABEL = '[a-z\\d](?:[a-z\\d-]{0,61}[a-z\\d])?';
+
+const EMAIL = '(?<email>(?<![a-z\\d._%+-])[a-z\\d._%+-]+@(?:[a-z\\d-]+\\.)+[a-z]{2,24})';
+const SCHEME_LINK = `(?<url>(?<![a-z\\d])https?://${URL_CHAR}+)`;
+const BARE_LINK = `(?<![a-z\\d@._/-])(?:${LABEL}\\.)+(?:${TOP_LEVEL_DOMAINS.join('|')})(?![a-z\\d@-])(?::\\d{1,5}(?!\\d))?(?:[/?#]${URL_CHAR}*)?`;
+const LINK_RE = new RegExp(`${EMAIL}|${SCHEME_LINK}|${BARE_LINK}`, 'gi');
+
+export interface LinkItem {
+  type: 'email' | 'url';
+  start: number;
+  end: number;
+  text: string;
+}
+
+const countOf = (text: string, char: string) => text.split(char).length - 1;
+
+/** Punctuation after a link belongs to the sentence, a bracket without its partner too. */
+function trimLinkEnd(link: string): string {
+  let text = link;
+  for (;;) {
+    const isLoose =
+      /[.,;:!?'*]$/.test(text) ||
+      (text.endsWith(')') && countOf(text, ')') > countOf(text, '(')) ||
+      (text.endsWith(']') && countOf(text, ']') > countOf(text, '['));
+    if (!isLoose) return text;
+    text = text.slice(0, -1);
+  }
+}
+
+/** The links and e-mail addresses of a message, in their order. */
+export function findLinks(text: string): LinkItem[] {
+  const items: LinkItem[] = [];
+  LINK_RE.lastIndex = 0;
+  for (let match = LINK_RE.exec(text); match; match = LINK_RE.exec(text)) {
+    const { email, url } = match.groups ?? {};
+    const start = match.index;
+    const kept = email ?? trimLinkEnd(match[0]);
+    const end = start + kept.length;
+    if (kept && (!url || /^https?:\/\/[^/?#]/i.test(kept))) {
+      items.push({ type: email ? 'email' : 'url', start, end, text: kept });
+    }
+    LINK_RE.lastIndex = Math.max(end, start + 1);
+  }
+  return items;
+}
+
+export const firstLinkOf = (text: string) => findLinks(text).find((item) => item.type === 'url')?.text;
+
+export const withHttpsScheme = (link: string) => (/^https?:\/\//i.test(link) ? link : `https://${link}`);

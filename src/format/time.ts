@@ -1,0 +1,56 @@
+import { formatRelativeDay } from './dayLabels';
+import { clockText, dayNumber, isValidTimestamp, padTwo, type TimeOptions, timeTextsFor } from './timeTexts';
+
+/* Times are milliseconds since the epoch; one that is missing or not above 0 gives "". */
+type Time = number | null | undefined;
+
+const intlDate = (time: number, format: Intl.DateTimeFormatOptions, locale?: string) =>
+  new Intl.DateTimeFormat(timeTextsFor(locale).intl, format).format(time);
+
+export const formatClock = (time: Time, options: TimeOptions = {}) =>
+  isValidTimestamp(time) ? clockText(new Date(time), options) : '';
+
+/** Year, short month and day. */
+export const formatDate = (time: Time, { locale }: TimeOptions = {}) =>
+  isValidTimestamp(time) ? intlDate(time, { year: 'numeric', month: 'short', day: 'numeric' }, locale) : '';
+
+export const formatDateTime = (time: Time, options: TimeOptions = {}) =>
+  isValidTimestamp(time) ? `${formatDate(time, options)} ${formatClock(time, options)}` : '';
+
+/** "Today", "Yesterday", "Aug 5", or the date with its year. */
+export function formatDayLabel(time: Time, options: TimeOptions = {}): string {
+  if (!isValidTimestamp(time)) return '';
+  const { locale, now = Date.now() } = options;
+  const texts = timeTextsFor(locale);
+  const daysAgo = dayNumber(now) - dayNumber(time);
+  if (daysAgo === 0) return texts.today;
+  if (daysAgo === 1) return texts.yesterday;
+  const date = new Date(time);
+  return date.getFullYear() === new Date(now).getFullYear()
+    ? texts.monthDay(date.getMonth(), date.getDate())
+    : formatDate(time, options);
+}
+
+export const formatMonthYear = (time: Time, { locale }: TimeOptions = {}) =>
+  isValidTimestamp(time) ? intlDate(time, { year: 'numeric', month: 'long' }, locale) : '';
+
+/** YYYY-MM */
+export function formatYearMonth(time: Time): string {
+  if (!isValidTimestamp(time)) return '';
+  const date = new Date(time);
+  return `${`${date.getFullYear()}`.padStart(4, '0')}-${padTwo(date.getMonth() + 1)}`;
+}
+
+/** YYYY-MM-DD */
+export const formatIsoDate = (time: Time) =>
+  isValidTimestamp(time) ? `${formatYearMonth(time)}-${padTwo(new Date(time).getDate())}` : '';
+
+/** YYYY-MM-DD HH:mm */
+export const formatIsoDateTime = (time: Time) =>
+  isValidTimestamp(time) ? `${formatIsoDate(time)} ${clockText(new Date(time), { use24h: true })}` : '';
+
+/** The day of a message with its clock time; the clock time alone for today. */
+export const formatListTime = (time: Time, options: TimeOptions = {}) => formatRelativeDay(time, options, true);
+
+/** The clock time for today, the day alone for the rest. */
+export const formatListDay = (time: Time, options: TimeOptions = {}) => formatRelativeDay(time, options, false);
