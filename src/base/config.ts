@@ -24,6 +24,8 @@ export const mediaHosts = {
   mediaBase: withoutTrailingSlash(env.VITE_MEDIA_BASE || pageOrigin),
   /** further origins from which files may be downloaded */
   extraOrigins: listOf(env.VITE_MEDIA_ORIGINS),
+  /** hosts of development servers, whose media live on the two bases above; a leading dot stands for all subdomains */
+  devHosts: ['localhost', '127.0.0.1', ...listOf(env.VITE_DEV_MEDIA_HOSTS)],
 };
 
 /** Host names whose invite links open in the app. */

@@ -6,10 +6,13 @@ interface ImportMetaEnv {
   readonly VITE_MEDIA_BASE?: string;
   /** further origins, separated by commas, from which files may be downloaded */
   readonly VITE_MEDIA_ORIGINS?: string;
+  /** host names of development servers, separated by commas; one with a leading dot stands for all its subdomains */
+  readonly VITE_DEV_MEDIA_HOSTS?: string;
   /** host names, separated by commas, whose invite links the app opens; the first one is the app's own */
   readonly VITE_DEEP_LINK_HOSTS?: string;
   readonly VITE_LEGAL_OPERATOR?: string;
   readonly VREL_BUILD_INFO?: { version: string; commit: string; builtAt: string };
-  /** the three files of the message core, relative to the page, with their version queries */
-  readonly VREL_SDK_ASSETS?: { coreWasmPath: string; sqlWasmPath: string; wasmExecUrl: string };
+  /** content versions of the message core's files, 12 hexadecimal digits each */
+  readonly VITE_CORE_WASM_VERSION?: string;
+  readonly VITE_SQL_WASM_VERSION?: string;
 }

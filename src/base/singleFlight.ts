@@ -10,15 +10,12 @@ export function createSingleFlight() {
   };
 }
 
-/** Lets the answer of an older request of the same key be recognised and dropped. */
+/** Lets the answer of an older request be recognised and dropped. */
 export function createGenerationCounter() {
-  const generations = new Map<string, number>();
+  let generation = 0;
   return {
-    next(key = ''): number {
-      const generation = (generations.get(key) ?? 0) + 1;
-      generations.set(key, generation);
-      return generation;
-    },
-    isCurrent: (generation: number, key = '') => (generations.get(key) ?? 0) === generation,
+    bump: () => ++generation,
+    current: () => generation,
+    isCurrent: (candidate: number) => candidate === generation,
   };
 }

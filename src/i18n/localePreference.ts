@@ -33,7 +33,7 @@ export function setLocaleFollowSystem(follow: boolean): void {
 export const getStoredLocale = (): string =>
   isLocaleFollowingSystem() ? systemLocale() : (readLocal(LOCALE_KEY) ?? systemLocale());
 
-export const setStoredLocale = (locale: AppLocale) => void writeLocal(LOCALE_KEY, locale);
+export const setStoredLocale = (locale: string) => void writeLocal(LOCALE_KEY, locale);
 
 export const effectiveLanguage = (): AppLocale => toAppLocale(isChinese(getStoredLocale()));
 
