@@ -12,7 +12,6 @@ interface ImportMetaEnv {
   readonly VITE_DEEP_LINK_HOSTS?: string;
   readonly VITE_LEGAL_OPERATOR?: string;
   readonly VREL_BUILD_INFO?: { version: string; commit: string; builtAt: string };
-  /** content versions of the message core's files, 12 hexadecimal digits each */
-  readonly VITE_CORE_WASM_VERSION?: string;
-  readonly VITE_SQL_WASM_VERSION?: string;
+  /** the message core's three files, relative to the page, with their content versions */
+  readonly VREL_SDK_ASSETS?: { coreWasmPath: string; sqlWasmPath: string; wasmExecUrl: string };
 }
