@@ -21,7 +21,9 @@ export interface Db {
 
 export function openDatabase(file: string): Db {
   const db = new Database(file);
-  db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON');
+  db.exec(
+    'PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON',
+  );
   const statements = new Map<string, Database.Statement>();
   let depth = 0;
   let tasks: (() => void)[] = [];

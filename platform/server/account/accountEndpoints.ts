@@ -1,0 +1,125 @@
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { badRequest, Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import { deletionBlockers, requestDeletion } from './deletion';
+import { type DeviceFacts, deviceFields, platformField } from './deviceFacts';
+import { requireSettledDevice } from './devices';
+import { isAccountName, isPhone } from './names';
+import { requireOwnPassword } from './passwords';
+import { register } from './registration';
+import { hashAnswer, SECURITY_QUESTIONS, storeAnswer } from './security';
+import { endAllSessions } from './sessions';
+import { signIn } from './signIn';
+import { findByPhone, findUser, isAccountTaken } from './users';
+
+const nothing = z.object({});
+/** The app sends a digest of the password, never its text. */
+export const passwordField = z.string().min(1).max(256);
+export const entryFields = { ...deviceFields, platform: platformField };
+
+const loginBody = z.object({
+  ...entryFields,
+  account: z.string().trim().min(1).max(64),
+  password: passwordField,
+  withdrawDeletion: z.boolean().default(false),
+});
+
+const registerBody = z.object({
+  ...entryFields,
+  invitationCode: z.string().max(64),
+  securityQuestionID: z.number().int(),
+  securityAnswer: z.string().max(1000),
+  user: z.object({
+    nickname: z.string().max(1000),
+    account: z.string().trim(),
+    password: passwordField,
+    areaCode: z.string(),
+    phoneNumber: z.string(),
+  }),
+});
+
+const securityBody = z.object({
+  areaCode: z.string(),
+  phoneNumber: z.string(),
+  questionID: z.number().int(),
+  answer: z.string().max(1000),
+});
+
+export const deviceOf = (body: DeviceFacts): DeviceFacts => ({
+  deviceID: body.deviceID,
+  appVersion: body.appVersion,
+  manufacturer: body.manufacturer,
+  model: body.model,
+  osVersion: body.osVersion,
+  platform: body.platform,
+});
+
+export const ACCOUNT_BUDGET = [[300, 60_000, 20005]] as const;
+
+export function addAccountEndpoints(platform: Platform, { open, user }: Endpoints) {
+  const { db } = platform;
+  const budget = ACCOUNT_BUDGET;
+
+  open(
+    '/account/login',
+    loginBody,
+    (body, visitor) =>
+      signIn(platform, body, { device: deviceOf(body), withdrawDeletion: body.withdrawDeletion }, visitor),
+    { budget },
+  );
+
+  open('/account/register', registerBody, (body, visitor) => register(platform, body, deviceOf(body), visitor), {
+    budget,
+  });
+
+  open(
+    '/account/check_username',
+    z.object({ account: z.string().trim() }),
+    ({ account }) => ({ available: isAccountName(account) && !isAccountTaken(db, account) }),
+    { budget },
+  );
+
+  open('/account/security_questions', nothing, () => ({ questions: SECURITY_QUESTIONS }), { budget });
+
+  user(
+    '/account/security/bind',
+    securityBody,
+    async ({ areaCode, phoneNumber, questionID, answer }, { userID }) => {
+      const answerHash = await hashAnswer(questionID, answer);
+      db.transact(() => {
+        // a phone number is given once and stays
+        if (findUser(db, userID)?.phoneNumber === '') {
+          if (!isPhone(areaCode, phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
+          if (findByPhone(db, areaCode, phoneNumber)) throw new Refusal(20022, 'This phone number is registered');
+          db.run('update users set areaCode = ?, phoneNumber = ? where userID = ?', areaCode, phoneNumber, userID);
+        }
+        storeAnswer(db, userID, questionID, answerHash);
+      });
+    },
+    { budget },
+  );
+
+  const blockersOf = (userID: string) => {
+    const row = findUser(db, userID);
+    if (!row) throw badRequest('No such user');
+    return deletionBlockers(platform, row);
+  };
+
+  user('/account/deletion/precheck', nothing, (_, { userID }) => {
+    const blockers = blockersOf(userID);
+    const { deletionCoolOffDays: coolOffDays, deletionDeadlineDays: deadlineDays } = platform.settings;
+    return { eligible: blockers.length === 0, blockers, coolOffDays, deadlineDays };
+  });
+
+  user('/account/deletion/apply', z.object({ password: passwordField }), async ({ password }, { userID, session }) => {
+    requireSettledDevice(db, session);
+    await requireOwnPassword(db, userID, password);
+    return db.transact(() => {
+      if (blockersOf(userID).length > 0) throw new Refusal(21303, 'Something stands in the way');
+      const times = requestDeletion(platform, userID);
+      endAllSessions(platform, userID, 'account_deletion');
+      return times;
+    });
+  });
+}

@@ -1,0 +1,212 @@
+import type { Db } from '@platform/server/database';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import type { DeviceFacts } from './deviceFacts';
+import { REGION, signedInDevices, trustedDevices } from './devices';
+import { sendNotice } from './notices';
+import { newCode, newID, tokenHash } from './secrets';
+import { hasSecurityQuestion } from './security';
+
+const CODE_LENGTH = 6;
+const TRIES = 5;
+
+export const challengeTables = `
+  create table if not exists challenges (
+    challengeID text primary key,
+    userID text not null,
+    device text not null,
+    deviceName text not null,
+    withdrawDeletion integer not null,
+    codeHash text not null,
+    triesLeft integer not null,
+    sentAt integer not null,
+    expiresAt integer not null,
+    fallback text not null
+  ) strict;
+  create table if not exists recoveries (
+    userID text not null, deviceID text not null, requestedAt integer not null, eligibleAt integer not null,
+    primary key (userID, deviceID)
+  ) strict;
+`;
+
+interface ChallengeRow {
+  challengeID: string;
+  userID: string;
+  /** JSON text of the `DeviceFacts` */
+  device: string;
+  deviceName: string;
+  withdrawDeletion: 0 | 1;
+  codeHash: string;
+  triesLeft: number;
+  sentAt: number;
+  expiresAt: number;
+  fallback: '' | 'security_question';
+}
+
+interface Recovery {
+  requestedAt: number;
+  eligibleAt: number;
+}
+
+const findRecovery = (db: Db, userID: string, deviceID: string) =>
+  db.get<Recovery>(
+    'select requestedAt, eligibleAt from recoveries where userID = ? and deviceID = ?',
+    userID,
+    deviceID,
+  );
+
+/** Signs in without a code: known, the first of its account, or waited for long enough. */
+export function mayEnter({ db, settings }: Platform, userID: string, deviceID: string) {
+  if (!settings.enforceDevices) return true;
+  const trusted = trustedDevices(db, userID);
+  if (trusted.length === 0 || trusted.some((device) => device.deviceID === deviceID)) return true;
+  const recovery = findRecovery(db, userID, deviceID);
+  return recovery !== undefined && recovery.eligibleAt <= Date.now();
+}
+
+/** The device that was idle longest, when one more would be too many. */
+export function deviceToEvict({ db, settings }: Platform, userID: string, deviceID: string) {
+  const trusted = trustedDevices(db, userID);
+  const isOver = trusted.length >= settings.deviceLimit && !trusted.some((device) => device.deviceID === deviceID);
+  return settings.enforceDevices && isOver ? trusted.at(-1) : undefined;
+}
+
+const codeHashOf = (challengeID: string, code: string) => tokenHash(`${challengeID} ${code}`);
+
+function sendCode(platform: Platform, challenge: Pick<ChallengeRow, 'challengeID' | 'userID' | 'deviceName'>) {
+  const { db, settings } = platform;
+  const code = newCode(CODE_LENGTH);
+  const now = Date.now();
+  const expiresAt = now + settings.codeLifeMs;
+  db.run(
+    'update challenges set codeHash = ?, sentAt = ?, expiresAt = ? where challengeID = ?',
+    codeHashOf(challenge.challengeID, code),
+    now,
+    expiresAt,
+    challenge.challengeID,
+  );
+  sendNotice(platform, challenge.userID, {
+    i18nKey: 'device_verify_code',
+    params: { code, deviceName: challenge.deviceName, region: REGION, requestedAt: now, expiresAt },
+  });
+}
+
+/** Sends a code to the account's other devices and answers with the refusal that tells the new device so. */
+export function startChallenge(
+  platform: Platform,
+  userID: string,
+  device: DeviceFacts,
+  deviceName: string,
+  withdrawDeletion: boolean,
+): Refusal {
+  const { db, settings } = platform;
+  const challengeID = newID();
+  const now = Date.now();
+  const targets = signedInDevices(db, userID);
+  const evicted = deviceToEvict(platform, userID, device.deviceID);
+  const isFull = evicted !== undefined && !settings.evictDevices;
+  const fallback = (targets.length === 0 || isFull) && hasSecurityQuestion(db, userID) ? 'security_question' : '';
+
+  db.transact(() => {
+    db.run('delete from challenges where userID = ? and (expiresAt < ? or triesLeft = 0)', userID, now);
+    db.run(
+      `insert into challenges (challengeID, userID, device, deviceName, withdrawDeletion, codeHash, triesLeft, sentAt, expiresAt, fallback)
+       values (?, ?, ?, ?, ?, '', ?, ?, ?, ?)`,
+      challengeID,
+      userID,
+      JSON.stringify(device),
+      deviceName,
+      withdrawDeletion ? 1 : 0,
+      TRIES,
+      now,
+      now + settings.codeLifeMs,
+      fallback,
+    );
+    if (targets.length > 0 && !isFull) sendCode(platform, { challengeID, userID, deviceName });
+  });
+
+  if (isFull) {
+    const devices = trustedDevices(db, userID).map((row) => ({
+      deviceName: row.deviceName,
+      lastActiveAt: row.lastActiveAt,
+    }));
+    return new Refusal(21502, 'Too many devices', { challengeID, limit: settings.deviceLimit, devices, fallback });
+  }
+  return new Refusal(21501, 'This device must be verified', {
+    challengeID,
+    sentTo: targets.map((target) => target.deviceName),
+    codeLength: CODE_LENGTH,
+    resendAfterSec: Math.ceil(settings.codeResendMs / 1000),
+    fallback,
+    ...(evicted && { limit: { limit: settings.deviceLimit, evict: { deviceName: evicted.deviceName } } }),
+    recovery: {
+      available: true,
+      waitHours: settings.recoveryWaitMs / 3_600_000,
+      ...findRecovery(db, userID, device.deviceID),
+    },
+  });
+}
+
+export function requireChallenge(db: Db, challengeID: string): ChallengeRow {
+  const challenge = db.get<ChallengeRow>('select * from challenges where challengeID = ?', challengeID);
+  if (!challenge || challenge.expiresAt <= Date.now()) throw new Refusal(21504, 'This verification has ended');
+  if (challenge.triesLeft <= 0) throw new Refusal(21506, 'No tries left');
+  return challenge;
+}
+
+export function requireCode(db: Db, challengeID: string, code: string): ChallengeRow {
+  const challenge = requireChallenge(db, challengeID);
+  if (challenge.codeHash === codeHashOf(challengeID, code)) return challenge;
+  const attemptsLeft = challenge.triesLeft - 1;
+  db.run('update challenges set triesLeft = ? where challengeID = ?', attemptsLeft, challengeID);
+  if (attemptsLeft === 0) throw new Refusal(21506, 'No tries left');
+  throw new Refusal(21505, 'Wrong code', { attemptsLeft });
+}
+
+export const endChallenges = (db: Db, userID: string, deviceID?: string) => {
+  db.run('delete from challenges where userID = ?', userID);
+  if (deviceID) db.run('delete from recoveries where userID = ? and deviceID = ?', userID, deviceID);
+  else db.run('delete from recoveries where userID = ?', userID);
+};
+
+export function resendCode(platform: Platform, challengeID: string) {
+  const challenge = requireChallenge(platform.db, challengeID);
+  requirePause(platform, challenge.sentAt);
+  const targets = signedInDevices(platform.db, challenge.userID);
+  platform.db.transact(() => sendCode(platform, challenge));
+  return {
+    resendAfterSec: Math.ceil(platform.settings.codeResendMs / 1000),
+    sentTo: targets.map((target) => target.deviceName),
+  };
+}
+
+function requirePause({ settings }: Platform, lastAt: number) {
+  const waitMs = lastAt + settings.codeResendMs - Date.now();
+  if (waitMs > 0) throw new Refusal(21507, 'Too soon', { retryAfterSec: Math.ceil(waitMs / 1000) });
+}
+
+/** For somebody who has no other device at hand: the account is told and may object by a new password. */
+export function requestRecovery(platform: Platform, challengeID: string) {
+  const { db, settings } = platform;
+  const { userID, device, deviceName } = requireChallenge(db, challengeID);
+  const { deviceID } = JSON.parse(device) as DeviceFacts;
+  const waitHours = settings.recoveryWaitMs / 3_600_000;
+  const earlier = findRecovery(db, userID, deviceID);
+  if (earlier) return { waitHours, ...earlier };
+  const requestedAt = Date.now();
+  const recovery = { requestedAt, eligibleAt: requestedAt + settings.recoveryWaitMs };
+  db.transact(() => {
+    db.run(
+      'insert into recoveries (userID, deviceID, requestedAt, eligibleAt) values (?, ?, ?, ?)',
+      userID,
+      deviceID,
+      recovery.requestedAt,
+      recovery.eligibleAt,
+    );
+    sendNotice(platform, userID, {
+      i18nKey: 'device_recovery_requested',
+      params: { deviceName, region: REGION, eligibleAt: recovery.eligibleAt },
+    });
+  });
+  return { waitHours, ...recovery };
+}

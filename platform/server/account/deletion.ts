@@ -1,0 +1,94 @@
+import type { Db } from '@platform/server/database';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { sendNotice } from './notices';
+import { findUser, type UserRow } from './users';
+
+const DAY_MS = 86_400_000;
+
+export const deletionTables = `
+  create table if not exists deletions (
+    userID text primary key, createdAt integer not null, coolOffEndsAt integer not null, deadlineAt integer not null
+  ) strict;
+`;
+
+export interface DeletionTimes {
+  createdAt: number;
+  coolOffEndsAt: number;
+  deadlineAt: number;
+}
+
+export interface DeletionBlocker {
+  code: string;
+  groupCount?: number;
+}
+
+export function deletionBlockers({ im }: Platform, user: UserRow): DeletionBlocker[] {
+  const owned = im.groupsOf(user.userID).filter((groupID) => im.group(groupID)?.ownerUserID === user.userID);
+  return [
+    ...(user.role === 'admin' ? [{ code: 'operator_account' }] : []),
+    ...(owned.length > 0 ? [{ code: 'group_owner', groupCount: owned.length }] : []),
+  ];
+}
+
+export const pendingDeletion = (db: Db, userID: string) =>
+  db.get<DeletionTimes>('select createdAt, coolOffEndsAt, deadlineAt from deletions where userID = ?', userID);
+
+export function requestDeletion({ db, settings }: Platform, userID: string): DeletionTimes {
+  const createdAt = Date.now();
+  const times = {
+    createdAt,
+    coolOffEndsAt: createdAt + settings.deletionCoolOffDays * DAY_MS,
+    deadlineAt: createdAt + settings.deletionDeadlineDays * DAY_MS,
+  };
+  db.run(
+    'insert or replace into deletions (userID, createdAt, coolOffEndsAt, deadlineAt) values (?, ?, ?, ?)',
+    userID,
+    times.createdAt,
+    times.coolOffEndsAt,
+    times.deadlineAt,
+  );
+  return times;
+}
+
+/** A waiting deletion keeps its owner out unless the owner takes it back. */
+export function requireNoDeletion(db: Db, userID: string, withdraw: boolean) {
+  const times = pendingDeletion(db, userID);
+  if (times && !withdraw) throw new Refusal(21301, 'This account is being deleted', times);
+}
+
+export const withdrawDeletion = (db: Db, userID: string) =>
+  db.run('delete from deletions where userID = ?', userID).changes > 0;
+
+/** Name and phone number are free again; what others received from the account stays with them. */
+function deleteAccount({ db, im }: Platform, userID: string) {
+  db.transact(() => {
+    im.dropUser(userID, false);
+    db.run(
+      `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',
+       faceURL = '', signature = '' where userID = ?`,
+      userID,
+    );
+    for (const table of ['deletions', 'devices', 'security', 'sessions', 'challenges', 'recoveries', 'drafts']) {
+      db.run(`delete from ${table} where userID = ?`, userID);
+    }
+  });
+}
+
+/** Carries out what has waited long enough, or tells the owner what stands in the way. */
+export function runDueDeletions(platform: Platform, now = Date.now()) {
+  const { db } = platform;
+  for (const { userID } of db.all<{ userID: string }>('select userID from deletions where coolOffEndsAt <= ?', now)) {
+    const user = findUser(db, userID);
+    const blockers = user ? deletionBlockers(platform, user) : [];
+    if (blockers.length === 0) {
+      deleteAccount(platform, userID);
+      continue;
+    }
+    db.transact(() => {
+      withdrawDeletion(db, userID);
+      const codes = blockers.map((blocker) => blocker.code).join(',');
+      sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params: { reason: codes, codes } });
+    });
+  }
+}

@@ -1,0 +1,141 @@
+import type { Endpoints, Visitor } from '@platform/server/http/endpoints';
+import { badRequest, notAllowed } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import { ACCOUNT_BUDGET, deviceOf } from './accountEndpoints';
+import { requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
+import { type DeviceFacts, deviceFields, deviceNameOf } from './deviceFacts';
+import {
+  deviceRow,
+  deviceTrustOf,
+  findDevice,
+  removeDevice,
+  requireSettledDevice,
+  trustDevice,
+  trustedDevices,
+} from './devices';
+import { requireAnswer } from './security';
+import { endSessions, imSession } from './sessions';
+import { enter } from './signIn';
+
+const challengeField = z.string().max(64);
+
+export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints) {
+  const { db, settings } = platform;
+  const budget = ACCOUNT_BUDGET;
+  const forced = { budget, whenForced: true };
+
+  /** The device is the one that started the challenge, whoever sends the code. */
+  const pass = (challenge: ReturnType<typeof requireChallenge>, visitor: Visitor) => {
+    const device = JSON.parse(challenge.device) as DeviceFacts;
+    return enter(platform, challenge.userID, { device, withdrawDeletion: challenge.withdrawDeletion === 1 }, visitor);
+  };
+
+  open(
+    '/account/device/verify',
+    z.object({ challengeID: challengeField, code: z.string().max(16) }),
+    ({ challengeID, code }, visitor) => pass(requireCode(db, challengeID, code), visitor),
+    { budget },
+  );
+
+  open(
+    '/account/device/verify_security',
+    z.object({ challengeID: challengeField, questionID: z.number().int(), answer: z.string().max(1000) }),
+    async ({ challengeID, questionID, answer }, visitor) => {
+      const { userID, fallback } = requireChallenge(db, challengeID);
+      if (fallback !== 'security_question') throw notAllowed('The code is asked for here');
+      await requireAnswer(db, { userID, name: userID }, questionID, answer);
+      return pass(requireChallenge(db, challengeID), visitor);
+    },
+    { budget },
+  );
+
+  open(
+    '/account/device/resend',
+    z.object({ challengeID: challengeField }),
+    ({ challengeID }) => resendCode(platform, challengeID),
+    { budget },
+  );
+
+  open(
+    '/account/device/recovery/request',
+    z.object({ challengeID: challengeField }),
+    ({ challengeID }) => requestRecovery(platform, challengeID),
+    { budget },
+  );
+
+  user(
+    '/account/devices',
+    z.object({}),
+    (_, { userID, session }) => {
+      const needBind = !findDevice(db, userID, session.deviceID);
+      const protectionUntil = deviceTrustOf(db, userID, session.deviceID)?.protectionUntil ?? 0;
+      return {
+        current: { deviceID: needBind ? '' : session.deviceID, protectionUntil, needBind },
+        devices: trustedDevices(db, userID).map((device) => deviceRow(device, session.deviceID)),
+        limit: settings.deviceLimit,
+        freshHours: settings.freshHours,
+        inactiveDays: settings.inactiveDays,
+        enforce: settings.enforceDevices,
+        needBind,
+      };
+    },
+    forced,
+  );
+
+  user(
+    '/account/device/remove',
+    z.object({ deviceID: z.string().max(64) }),
+    ({ deviceID }, { userID, session }) => {
+      if (deviceID === session.deviceID) {
+        db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', userID, deviceID);
+        endSessions(platform, [session], '');
+        return {};
+      }
+      if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
+      requireSettledDevice(db, session);
+      removeDevice(platform, userID, deviceID);
+      return {};
+    },
+    forced,
+  );
+
+  user(
+    '/account/device/remove_others',
+    z.object({}),
+    (_, { userID, session }) => {
+      if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
+      requireSettledDevice(db, session);
+      const others = trustedDevices(db, userID).filter((device) => device.deviceID !== session.deviceID);
+      for (const { deviceID } of others) removeDevice(platform, userID, deviceID);
+      return { removed: others.length };
+    },
+    forced,
+  );
+
+  user(
+    '/account/device/bind',
+    z.object({ ...deviceFields, imToken: z.string().max(256) }),
+    ({ imToken, ...body }, { userID, session, userAgent }) => {
+      const other = imSession(db, imToken);
+      if (!('sessionID' in other) || other.sessionID !== session.sessionID) throw notAllowed('These tokens differ');
+      const { deviceID } = body;
+      db.transact(() => {
+        // an installation that lost its ID keeps its place in the list under the new one
+        if (deviceID !== session.deviceID) {
+          if (findDevice(db, userID, deviceID)) throw badRequest('This session belongs to another device');
+          db.run(
+            'update devices set deviceID = ? where userID = ? and deviceID = ?',
+            deviceID,
+            userID,
+            session.deviceID,
+          );
+          db.run('update sessions set deviceID = ? where sessionID = ?', deviceID, session.sessionID);
+        }
+        const device = deviceOf({ ...body, platform: session.platform });
+        trustDevice(platform, userID, device, deviceNameOf(device, userAgent), false);
+      });
+    },
+    forced,
+  );
+}

@@ -1,0 +1,50 @@
+import { z } from 'zod';
+
+/** What every sign-in says about the device it comes from, at the top level of its body. */
+export const deviceFields = {
+  deviceID: z.string().regex(/^[A-Za-z0-9-]{8,64}$/),
+  appVersion: z.string().max(64).default(''),
+  manufacturer: z.string().max(64).optional(),
+  model: z.string().max(64).optional(),
+  osVersion: z.string().max(64).optional(),
+};
+
+/** IM platform numbers: 1 iOS, 2 Android, 3 Windows, 4 macOS, 5 browser, 7 Linux */
+export const platformField = z.number().int().min(1).max(10).default(5);
+
+export interface DeviceFacts {
+  deviceID: string;
+  appVersion: string;
+  manufacturer?: string;
+  model?: string;
+  osVersion?: string;
+  platform: number;
+}
+
+export const clientKindOf = (platform: number) =>
+  platform === 2 ? 'android' : [3, 4, 7].includes(platform) ? 'desktop' : 'web';
+
+const BROWSERS: [RegExp, string][] = [
+  [/Edg\w*\//, 'Edge'],
+  [/OPR\//, 'Opera'],
+  [/SamsungBrowser\//, 'Samsung Internet'],
+  [/Firefox\/|FxiOS\//, 'Firefox'],
+  [/Chrome\/|CriOS\//, 'Chrome'],
+  [/Safari\//, 'Safari'],
+];
+const SYSTEMS: [RegExp, string][] = [
+  [/iPhone/, 'iPhone'],
+  [/iPad/, 'iPad'],
+  [/Android/, 'Android'],
+  [/Windows/, 'Windows'],
+  [/Mac OS X/, 'Mac'],
+  [/Linux|CrOS/, 'Linux'],
+];
+
+const firstMatch = (table: [RegExp, string][], text: string) => table.find(([pattern]) => pattern.test(text))?.[1];
+
+/** "Pixel 8" for a phone that names itself, else "Chrome, Windows" */
+export function deviceNameOf({ manufacturer = '', model = '' }: DeviceFacts, userAgent: string) {
+  if (model) return model.toLowerCase().startsWith(manufacturer.toLowerCase()) ? model : `${manufacturer} ${model}`;
+  return [firstMatch(BROWSERS, userAgent) ?? 'Browser', firstMatch(SYSTEMS, userAgent)].filter(Boolean).join(', ');
+}

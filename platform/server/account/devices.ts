@@ -1,0 +1,141 @@
+import type { Db } from '@platform/server/database';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { clientKindOf, type DeviceFacts } from './deviceFacts';
+import { sendNotice } from './notices';
+import { endSessions, openSessions, type Session } from './sessions';
+
+const HOUR_MS = 3_600_000;
+/** Everything here comes from one local network; the real service looks the address up. */
+export const REGION = 'Local network';
+
+export const deviceTables = `
+  create table if not exists devices (
+    userID text not null,
+    deviceID text not null,
+    deviceName text not null,
+    platform integer not null,
+    appVersion text not null,
+    lastActiveAt integer not null,
+    trustedAt integer not null,
+    protectionUntil integer not null default 0,
+    signedOut integer not null default 0,
+    primary key (userID, deviceID)
+  ) strict;
+`;
+
+export interface TrustedDevice {
+  userID: string;
+  deviceID: string;
+  deviceName: string;
+  platform: number;
+  appVersion: string;
+  lastActiveAt: number;
+  trustedAt: number;
+  /** Until then the device may not change what protects the account; 0 = free. */
+  protectionUntil: number;
+  signedOut: 0 | 1;
+}
+
+/** most recently used first */
+export const trustedDevices = (db: Db, userID: string) =>
+  db.all<TrustedDevice>('select * from devices where userID = ? order by lastActiveAt desc', userID);
+
+export const findDevice = (db: Db, userID: string, deviceID: string) =>
+  db.get<TrustedDevice>('select * from devices where userID = ? and deviceID = ?', userID, deviceID);
+
+/** Those that can show a login code now. */
+export const signedInDevices = (db: Db, userID: string) =>
+  db.all<TrustedDevice>(
+    `select * from devices d where userID = ?1 and exists (
+       select 1 from sessions s where s.userID = ?1 and s.deviceID = d.deviceID and s.endedAt = 0 and s.expiresAt > ?2)
+     order by lastActiveAt desc`,
+    userID,
+    Date.now(),
+  );
+
+export interface DeviceTrust {
+  trustedAt: number;
+  protectionUntil: number;
+}
+
+/**
+ * Notes a sign-in from a device. One that joins others is held back for some hours, so that a thief of the password
+ * cannot lock the owner out; `free` spares those whose owner has just proved more than that.
+ */
+export function trustDevice(platform: Platform, userID: string, device: DeviceFacts, name: string, free: boolean) {
+  const { db, settings } = platform;
+  const now = Date.now();
+  const known = findDevice(db, userID, device.deviceID);
+  if (known) {
+    db.run(
+      `update devices set deviceName = ?, platform = ?, appVersion = ?, lastActiveAt = ?, signedOut = 0,
+       protectionUntil = iif(?, 0, protectionUntil) where userID = ? and deviceID = ?`,
+      name,
+      device.platform,
+      device.appVersion,
+      now,
+      free ? 1 : 0,
+      userID,
+      device.deviceID,
+    );
+    return;
+  }
+  const others = trustedDevices(db, userID);
+  const protectionUntil =
+    free || others.length === 0 || !settings.enforceDevices ? 0 : now + settings.freshHours * HOUR_MS;
+  db.run(
+    `insert into devices (userID, deviceID, deviceName, platform, appVersion, lastActiveAt, trustedAt, protectionUntil)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    userID,
+    device.deviceID,
+    name,
+    device.platform,
+    device.appVersion,
+    now,
+    now,
+    protectionUntil,
+  );
+  if (others.length > 0) sendNotice(platform, userID, { i18nKey: 'login_new_device' });
+}
+
+export function deviceTrustOf(db: Db, userID: string, deviceID: string): DeviceTrust | undefined {
+  const device = findDevice(db, userID, deviceID);
+  if (!device || device.protectionUntil <= Date.now()) return undefined;
+  return { trustedAt: device.trustedAt, protectionUntil: device.protectionUntil };
+}
+
+/** Refuses what a device that signed in recently may not do yet. */
+export function requireSettledDevice(db: Db, { userID, deviceID }: Session) {
+  const trust = deviceTrustOf(db, userID, deviceID);
+  if (trust) throw new Refusal(21503, 'This device signed in recently', { allowedAt: trust.protectionUntil });
+}
+
+/** Out of the list and signed out; its next sign-in is that of an unknown device. */
+export function removeDevice(platform: Platform, userID: string, deviceID: string) {
+  const { db } = platform;
+  const sessions = openSessions(db, userID).filter((session) => session.deviceID === deviceID);
+  db.transact(() => {
+    db.run('delete from devices where userID = ? and deviceID = ?', userID, deviceID);
+    endSessions(platform, sessions, 'device_removed');
+  });
+}
+
+export function removeIdleDevices(platform: Platform, now = Date.now()) {
+  const limit = now - platform.settings.inactiveDays * 24 * HOUR_MS;
+  const idle = platform.db.all<TrustedDevice>('select * from devices where lastActiveAt < ?', limit);
+  for (const { userID, deviceID } of idle) removeDevice(platform, userID, deviceID);
+}
+
+export const deviceRow = (device: TrustedDevice, currentID: string) => ({
+  deviceID: device.deviceID,
+  deviceName: device.deviceName,
+  platform: device.platform,
+  clientKind: clientKindOf(device.platform),
+  appVersion: device.appVersion,
+  lastRegion: REGION,
+  lastActiveAt: device.lastActiveAt,
+  trustedAt: device.trustedAt,
+  current: device.deviceID === currentID,
+  signedOut: device.signedOut === 1,
+});

@@ -1,0 +1,90 @@
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { notAllowed, Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import { ACCOUNT_BUDGET, deviceOf, entryFields, passwordField } from './accountEndpoints';
+import { endChallenges } from './challenges';
+import { deviceNameOf } from './deviceFacts';
+import { requireSettledDevice, trustDevice } from './devices';
+import { requireOwnPassword } from './passwords';
+import { hashSecret, newToken, tokenHash } from './secrets';
+import { requireAnswer } from './security';
+import { endAllSessions } from './sessions';
+import { findByPhone, findUser } from './users';
+
+const RESET_LIFE_MS = 10 * 60_000;
+
+export const resetTables = `
+  create table if not exists resetTokens (
+    tokenHash text primary key, userID text not null, expiresAt integer not null
+  ) strict;
+`;
+
+export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoints) {
+  const { db } = platform;
+  const budget = ACCOUNT_BUDGET;
+
+  /** A new password also calls off whatever a stranger may have begun with the old one. */
+  const storePassword = (userID: string, pwHash: string, callingSession?: string) => {
+    db.run('update users set pwHash = ?, mustChangePassword = 0 where userID = ?', pwHash, userID);
+    db.run('delete from resetTokens where userID = ?', userID);
+    endChallenges(db, userID);
+    endAllSessions(platform, userID, 'password_changed', callingSession);
+  };
+
+  user(
+    '/account/password/change',
+    z.object({ userID: z.string().optional(), currentPassword: passwordField, newPassword: passwordField }),
+    async (body, { userID, session }) => {
+      if (body.userID && body.userID !== userID) throw notAllowed("Somebody else's password");
+      if (!findUser(db, userID)?.mustChangePassword) requireSettledDevice(db, session);
+      await requireOwnPassword(db, userID, body.currentPassword);
+      const pwHash = await hashSecret(body.newPassword);
+      db.transact(() => storePassword(userID, pwHash, session.sessionID));
+    },
+    { budget, whenForced: true },
+  );
+
+  open(
+    '/account/password/reset/verify',
+    z.object({
+      areaCode: z.string().max(8),
+      phoneNumber: z.string().max(32),
+      questionID: z.number().int(),
+      answer: z.string().max(1000),
+    }),
+    async ({ areaCode, phoneNumber, questionID, answer }) => {
+      const userID = findByPhone(db, areaCode, phoneNumber)?.userID;
+      await requireAnswer(db, { userID, name: `${areaCode}${phoneNumber}` }, questionID, answer);
+      const resetToken = newToken();
+      db.run(
+        'insert into resetTokens (tokenHash, userID, expiresAt) values (?, ?, ?)',
+        tokenHash(resetToken),
+        userID ?? '',
+        Date.now() + RESET_LIFE_MS,
+      );
+      return { resetToken };
+    },
+    { budget },
+  );
+
+  open(
+    '/account/password/reset/confirm',
+    z.object({ ...entryFields, resetToken: z.string().max(256), newPassword: passwordField }),
+    async (body, visitor) => {
+      const pwHash = await hashSecret(body.newPassword);
+      db.transact(() => {
+        const row = db.get<{ userID: string; expiresAt: number }>(
+          'select userID, expiresAt from resetTokens where tokenHash = ?',
+          tokenHash(body.resetToken),
+        );
+        if (!row || row.expiresAt <= Date.now()) throw new Refusal(20020, 'Verify again');
+        storePassword(row.userID, pwHash);
+        // its owner has just given the answer that the next sign-in would ask for
+        const device = deviceOf(body);
+        trustDevice(platform, row.userID, device, deviceNameOf(device, visitor.userAgent), false);
+      });
+    },
+    { budget },
+  );
+}

@@ -1,0 +1,98 @@
+import { randomInt } from 'node:crypto';
+import type { Db } from '@platform/server/database';
+import type { Visitor } from '@platform/server/http/endpoints';
+import { badRequest, Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import type { DeviceFacts } from './deviceFacts';
+import { isAccountName, isNickname, isPhone } from './names';
+import { sendNotice } from './notices';
+import { hashSecret, newReadableCode } from './secrets';
+import { hashAnswer, storeAnswer } from './security';
+import { enter, type LoginReply } from './signIn';
+import { findByPhone, isAccountTaken, type UserRow } from './users';
+
+export const invitationTables = `
+  create table if not exists invitations (
+    code text primary key collate nocase, maxUses integer not null, uses integer not null default 0
+  ) strict;
+`;
+
+export function createInvitation(db: Db, maxUses: number) {
+  const code = newReadableCode(10);
+  db.run('insert into invitations (code, maxUses) values (?, ?)', code, maxUses);
+  return code;
+}
+
+export const openInvitation = (db: Db) =>
+  db.get<{ code: string }>('select code from invitations where uses < maxUses order by maxUses - uses desc')?.code;
+
+function useInvitation(db: Db, typed: string) {
+  const code = typed.normalize('NFKC').replace(/[^A-Za-z0-9]/g, '');
+  const row = db.get<{ maxUses: number; uses: number }>('select maxUses, uses from invitations where code = ?', code);
+  if (!row) throw new Refusal(20011, 'Unknown invitation');
+  if (row.uses >= row.maxUses) throw new Refusal(row.maxUses === 1 ? 20010 : 20025, 'This invitation is used up');
+  db.run('update invitations set uses = uses + 1 where code = ?', code);
+}
+
+function newUserID(db: Db) {
+  for (;;) {
+    const userID = String(randomInt(200_000_000, 1_000_000_000));
+    if (!db.get('select 1 from users where userID = ?', userID)) return userID;
+  }
+}
+
+type NewUser = Pick<UserRow, 'nickname'> &
+  Partial<Pick<UserRow, 'userID' | 'account' | 'pwHash' | 'faceURL' | 'areaCode' | 'phoneNumber' | 'kind' | 'role'>>;
+
+/** A new account in both halves of the server. */
+export function createUser({ db, im }: Platform, user: NewUser) {
+  const userID = user.userID ?? newUserID(db);
+  const createdAt = Date.now();
+  db.run(
+    `insert into users (userID, account, pwHash, nickname, faceURL, areaCode, phoneNumber, kind, role, createdAt)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    userID,
+    user.account ?? null,
+    user.pwHash ?? '',
+    user.nickname,
+    user.faceURL ?? '',
+    user.areaCode ?? '',
+    user.phoneNumber ?? '',
+    user.kind ?? 'person',
+    user.role ?? '',
+    createdAt,
+  );
+  im.putUser({ userID, nickname: user.nickname, faceURL: user.faceURL ?? '', createTime: createdAt });
+  return userID;
+}
+
+export interface Registration {
+  invitationCode: string;
+  securityQuestionID: number;
+  securityAnswer: string;
+  user: { nickname: string; account: string; password: string; areaCode: string; phoneNumber: string };
+}
+
+export async function register(
+  platform: Platform,
+  { user, ...form }: Registration,
+  device: DeviceFacts,
+  visitor: Visitor,
+): Promise<LoginReply> {
+  const { db } = platform;
+  if (!isAccountName(user.account)) throw badRequest('Malformed user name');
+  if (!isNickname(user.nickname)) throw badRequest('This nickname cannot be used');
+  if (!isPhone(user.areaCode, user.phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
+  const answerHash = await hashAnswer(form.securityQuestionID, form.securityAnswer);
+  const pwHash = await hashSecret(user.password);
+
+  return db.transact(() => {
+    if (isAccountTaken(db, user.account)) throw new Refusal(20004, 'This user name is taken');
+    if (findByPhone(db, user.areaCode, user.phoneNumber)) throw new Refusal(20003, 'This phone number is registered');
+    useInvitation(db, form.invitationCode);
+    const userID = createUser(platform, { ...user, nickname: user.nickname.trim(), pwHash });
+    storeAnswer(db, userID, form.securityQuestionID, answerHash);
+    sendNotice(platform, userID, { i18nKey: 'welcome' });
+    return enter(platform, userID, { device, withdrawDeletion: false }, visitor);
+  });
+}

@@ -1,0 +1,37 @@
+import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
+
+const HASH_BYTES = 32;
+
+const slowHash = (secret: string, salt: Buffer) =>
+  new Promise<Buffer>((resolve, reject) => {
+    scrypt(secret, salt, HASH_BYTES, (error, key) => (error ? reject(error) : resolve(key)));
+  });
+
+/** Passwords, PINs and security answers are kept in this form only. */
+export async function hashSecret(secret: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `${salt.toString('base64')}.${(await slowHash(secret, salt)).toString('base64')}`;
+}
+
+export async function isSecret(secret: string, stored: string): Promise<boolean> {
+  const [salt = '', hash = ''] = stored.split('.');
+  const expected = Buffer.from(hash, 'base64');
+  const actual = await slowHash(secret, Buffer.from(salt, 'base64'));
+  return expected.length === actual.length && timingSafeEqual(expected, actual);
+}
+
+/** A password as the app sends it: never the text itself. */
+export const passwordOf = (text: string) => createHash('sha256').update(text).digest('hex');
+
+export const newToken = () => randomBytes(32).toString('base64url');
+/** Unguessable secrets need no slow hash. */
+export const tokenHash = (token: string) => createHash('sha256').update(token).digest('base64url');
+
+export const newID = () => randomBytes(12).toString('hex');
+export const newCode = (digits: number) => String(randomInt(10 ** digits)).padStart(digits, '0');
+
+/** Letters and digits that nobody mistakes for each other. */
+export function newReadableCode(length: number) {
+  const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
+  return Array.from({ length }, () => letters[randomInt(letters.length)]).join('');
+}

@@ -1,0 +1,148 @@
+import type { Db } from '@platform/server/database';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import type { ImSession, RefusedSession } from '@platform/server/ports';
+import { newID, newToken, tokenHash } from './secrets';
+import type { UserRow } from './users';
+
+const LIFE_MS = 90 * 86_400_000;
+/** How often a session in use is written down as used. */
+const RENEW_MS = 30_000;
+
+export const sessionTables = `
+  create table if not exists sessions (
+    sessionID text primary key,
+    userID text not null,
+    deviceID text not null,
+    platform integer not null,
+    chatHash text not null unique,
+    imHash text not null unique,
+    ip text not null,
+    createdAt integer not null,
+    lastSeenAt integer not null,
+    expiresAt integer not null,
+    endedAt integer not null default 0,
+    endReason text not null default ''
+  ) strict;
+  create index if not exists sessionsByUser on sessions (userID, endedAt);
+`;
+
+export interface Session {
+  sessionID: string;
+  userID: string;
+  deviceID: string;
+  platform: number;
+  ip: string;
+  createdAt: number;
+  lastSeenAt: number;
+  expiresAt: number;
+  endedAt: number;
+  endReason: EndReason;
+}
+
+/** What the devices are told; '' ends a session without a word. */
+export type EndReason =
+  '' | 'device_removed' | 'password_changed' | 'account_deletion' | 'account_banned' | 'tenant_suspended';
+
+const COLUMNS = 'sessionID, userID, deviceID, platform, ip, createdAt, lastSeenAt, expiresAt, endedAt, endReason';
+
+function refusalCode(session: Session | undefined, now: number) {
+  if (!session) return 1503;
+  if (session.endReason === 'account_banned') return 20012;
+  if (session.endReason === 'tenant_suspended') return 20027;
+  if (session.endedAt > 0) return 1506;
+  return session.expiresAt <= now ? 1501 : 0;
+}
+
+function find(db: Db, kind: 'chatHash' | 'imHash', token: string) {
+  return token ? db.get<Session>(`select ${COLUMNS} from sessions where ${kind} = ?`, tokenHash(token)) : undefined;
+}
+
+export function markSeen(db: Db, sessionID: string, now = Date.now()) {
+  const session = db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ? and endedAt = 0`, sessionID);
+  if (!session || now - session.lastSeenAt < RENEW_MS) return;
+  db.run('update sessions set lastSeenAt = ?, expiresAt = ? where sessionID = ?', now, now + LIFE_MS, sessionID);
+  db.run(
+    'update devices set lastActiveAt = ? where userID = ? and deviceID = ?',
+    now,
+    session.userID,
+    session.deviceID,
+  );
+}
+
+/** The session and user behind a chat token, or the refusal that ends the app's session. */
+export function requireSession(db: Db, chatToken: string): Session & { user: UserRow } {
+  const session = find(db, 'chatHash', chatToken);
+  const code = refusalCode(session, Date.now());
+  const user = session && db.get<UserRow>("select * from users where userID = ? and state = 'active'", session.userID);
+  if (!session || !user || code) throw new Refusal(code || 1506, 'Sign in again');
+  markSeen(db, session.sessionID);
+  return { ...session, user };
+}
+
+export function imSession(db: Db, imToken: string): ImSession | RefusedSession {
+  const session = find(db, 'imHash', imToken);
+  const errCode = refusalCode(session, Date.now());
+  if (!session || errCode) {
+    return session?.endReason
+      ? { errCode, reason: session.endReason, deviceID: session.deviceID }
+      : { errCode: errCode || 1503 };
+  }
+  return {
+    sessionID: session.sessionID,
+    userID: session.userID,
+    platformID: session.platform,
+    deviceID: session.deviceID,
+  };
+}
+
+export const openSessions = (db: Db, userID: string, now = Date.now()) =>
+  db.all<Session>(`select ${COLUMNS} from sessions where userID = ? and endedAt = 0 and expiresAt > ?`, userID, now);
+
+/** A new pair of tokens, which live and end together. */
+export function openSession(db: Db, session: Pick<Session, 'userID' | 'deviceID' | 'platform' | 'ip'>) {
+  const chatToken = newToken();
+  const imToken = newToken();
+  const now = Date.now();
+  db.run(
+    `insert into sessions (sessionID, userID, deviceID, platform, chatHash, imHash, ip, createdAt, lastSeenAt, expiresAt)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    newID(),
+    session.userID,
+    session.deviceID,
+    session.platform,
+    tokenHash(chatToken),
+    tokenHash(imToken),
+    session.ip,
+    now,
+    now,
+    now + LIFE_MS,
+  );
+  return { chatToken, imToken };
+}
+
+/**
+ * Ends sessions of one user. The order matters: the signal carries the explanation that the user sees, so it goes out
+ * before the tokens and the connections end. `quiet` is a session that needs no explanation.
+ */
+export function endSessions(platform: Platform, sessions: Session[], reason: EndReason, quiet?: string) {
+  const { db, im } = platform;
+  const [first] = sessions;
+  if (!first) return;
+  const sessionIDs = sessions.map((session) => session.sessionID);
+  db.transact(() => {
+    if (reason) {
+      const deviceID = reason === 'device_removed' ? { deviceID: first.deviceID } : {};
+      im.business([first.userID], 'vrel.session.revoked', { reason, ...deviceID }, quiet);
+    }
+    for (const sessionID of sessionIDs) {
+      const endReason = sessionID === quiet ? '' : reason;
+      db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), endReason, sessionID);
+      db.run('delete from pushSubscriptions where sessionID = ?', sessionID);
+    }
+    db.afterCommit(() => im.closeSessions(sessionIDs));
+  });
+}
+
+export const endAllSessions = (platform: Platform, userID: string, reason: EndReason, quiet?: string) =>
+  endSessions(platform, openSessions(platform.db, userID), reason, quiet);

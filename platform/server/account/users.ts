@@ -1,0 +1,86 @@
+import type { Db } from '@platform/server/database';
+
+export const OFFICIAL_ID = '10000';
+
+export const userTables = `
+  create table if not exists users (
+    userID text primary key,
+    account text unique collate nocase,
+    pwHash text not null,
+    nickname text not null,
+    faceURL text not null default '',
+    signature text not null default '',
+    areaCode text not null default '',
+    phoneNumber text not null default '',
+    kind text not null default 'person',
+    role text not null default '',
+    tenantID text not null default 'main',
+    allowAddFriend integer not null default 1,
+    allowBeep integer not null default 1,
+    allowVibration integer not null default 1,
+    status integer not null default 0,
+    statusExpireAt integer not null default 0,
+    verifiedOrgName text not null default '',
+    verifiedAt integer not null default 0,
+    state text not null default 'active',
+    mustChangePassword integer not null default 0,
+    createdAt integer not null
+  ) strict;
+  create unique index if not exists usersByPhone on users (areaCode, phoneNumber) where phoneNumber <> '';
+  create index if not exists usersByNumber on users (phoneNumber) where phoneNumber <> '';
+  create table if not exists tenants (
+    tenantID text primary key, name text not null, suspended integer not null default 0
+  ) strict;
+  insert or ignore into tenants (tenantID, name) values ('main', 'Vrelmoot');
+`;
+
+export interface UserRow {
+  userID: string;
+  account: string | null;
+  pwHash: string;
+  nickname: string;
+  faceURL: string;
+  signature: string;
+  areaCode: string;
+  phoneNumber: string;
+  kind: 'person' | 'ai' | 'official';
+  role: '' | 'admin';
+  tenantID: string;
+  allowAddFriend: 0 | 1;
+  allowBeep: 0 | 1;
+  allowVibration: 0 | 1;
+  status: number;
+  statusExpireAt: number;
+  verifiedOrgName: string;
+  verifiedAt: number;
+  state: 'active' | 'suspended' | 'deleted';
+  mustChangePassword: 0 | 1;
+  createdAt: number;
+}
+
+export const findUser = (db: Db, userID: string) =>
+  db.get<UserRow>("select * from users where userID = ? and state <> 'deleted'", userID);
+
+export const findUsers = (db: Db, userIDs: string[]) =>
+  db.all<UserRow>(
+    "select * from users where userID in (select value from json_each(?)) and state <> 'deleted'",
+    JSON.stringify(userIDs),
+  );
+
+/** A user name, '+' with country code and number, or the national number alone: several accounts may fit. */
+export const findByAccount = (db: Db, account: string) =>
+  db.all<UserRow>(
+    `select * from users where state <> 'deleted' and kind = 'person'
+     and (account = ?1 or (phoneNumber <> '' and (phoneNumber = ?1 or areaCode || phoneNumber = ?1))) limit 10`,
+    account,
+  );
+
+export const findByPhone = (db: Db, areaCode: string, phoneNumber: string) =>
+  db.get<UserRow>(
+    "select * from users where areaCode = ? and phoneNumber = ? and phoneNumber <> ''",
+    areaCode,
+    phoneNumber,
+  );
+
+export const isAccountTaken = (db: Db, account: string) =>
+  db.get('select 1 from users where account = ?', account) !== undefined;

@@ -1,0 +1,22 @@
+import { imSession, markSeen } from './account/sessions';
+import { findUser } from './account/users';
+import { objectOf } from './objects/objectStore';
+import type { Platform } from './platform';
+import type { HostPort } from './ports';
+import type { PushKeys } from './push/pushKeys';
+import { createPushSender } from './push/sendPush';
+
+/** What the IM side may ask of the business side. */
+export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort {
+  const { db } = platform;
+  return {
+    session: (imToken) => imSession(db, imToken),
+    seen: (sessionID) => markSeen(db, sessionID),
+    allowsFriendRequests: (userID) => findUser(db, userID)?.allowAddFriend === 1,
+    disallowLeave: () => false,
+    isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
+    uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
+    stored: () => undefined,
+    push: createPushSender(platform, pushKeys),
+  };
+}

@@ -1,0 +1,65 @@
+import fastifyMultipart from '@fastify/multipart';
+import fastifyWebsocket from '@fastify/websocket';
+import Fastify, { type FastifyError, type FastifyRequest } from 'fastify';
+import { ZodError } from 'zod';
+import { badRequest } from './refusal';
+
+const JSON_LIMIT = 2 * 1024 * 1024;
+
+/** Reads a body to its end even when it is too long: whoever sends it could not read the answer before. */
+async function readJson(_request: FastifyRequest, payload: AsyncIterable<Buffer>) {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of payload) {
+    size += chunk.length;
+    if (size <= JSON_LIMIT) chunks.push(chunk);
+    else chunks.length = 0;
+  }
+  if (size > JSON_LIMIT) throw badRequest('The body is too large');
+  if (size === 0) return {};
+  try {
+    return JSON.parse(Buffer.concat(chunks).toString('utf8'));
+  } catch {
+    throw badRequest('The body is not JSON');
+  }
+}
+
+const hasErrCode = (error: unknown): error is Error & { errCode: number; data?: object } =>
+  error instanceof Error && 'errCode' in error && typeof error.errCode === 'number';
+
+/** Every failure becomes an envelope with HTTP status 200; the app takes other statuses for a broken connection. */
+function failureEnvelope(error: unknown, request: FastifyRequest) {
+  if (hasErrCode(error)) return { errCode: error.errCode, errMsg: error.message, errDlt: '', data: error.data ?? {} };
+  if (error instanceof ZodError) {
+    const where = error.issues.map((issue) => issue.path.join('.') || 'body').join(', ');
+    return { errCode: 1001, errMsg: `Missing or wrong: ${where}`, errDlt: '', data: {} };
+  }
+  const status = (error as Partial<FastifyError>).statusCode ?? 500;
+  if (status < 500) return { errCode: 1001, errMsg: 'The request cannot be read', errDlt: '', data: {} };
+  console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error);
+  return { errCode: 500, errMsg: 'Server error', errDlt: '', data: {} };
+}
+
+/** The HTTP server with what all calls share: JSON bodies, envelopes for failures, access from the shells' origins. */
+export async function createHttpApp() {
+  const app = Fastify({ forceCloseConnections: true });
+  app.removeAllContentTypeParsers();
+  app.addContentTypeParser('*', readJson);
+  app.setErrorHandler((error, request, reply) => reply.code(200).send(failureEnvelope(error, request)));
+  await app.register(fastifyMultipart);
+  await app.register(fastifyWebsocket, { options: { maxPayload: 2 * 1024 * 1024 } });
+
+  // Tokens travel in a header, never in cookies, so any page may ask: it gets nothing without a token.
+  app.addHook('onRequest', async (_request, reply) => {
+    reply.header('access-control-allow-origin', '*');
+    reply.header('access-control-expose-headers', 'Content-Length, Content-Disposition');
+    reply.header('x-content-type-options', 'nosniff');
+  });
+  app.options('/*', async (_request, reply) => {
+    reply.header('access-control-allow-methods', 'GET, POST, OPTIONS');
+    reply.header('access-control-allow-headers', 'token, operationID, Content-Type');
+    reply.header('access-control-max-age', '86400');
+    return reply.code(204).send();
+  });
+  return app;
+}

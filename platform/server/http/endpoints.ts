@@ -1,0 +1,95 @@
+import { requireSession, type Session } from '@platform/server/account/sessions';
+import type { Platform } from '@platform/server/platform';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { ZodType } from 'zod';
+import { type Budget, createBudgets } from './budgets';
+import { notAllowed, Refusal } from './refusal';
+
+/** Whoever asks without having signed in. */
+export interface Visitor {
+  ip: string;
+  userAgent: string;
+}
+
+/** The signed-in user of a request, known by the token alone. */
+export interface Caller extends Visitor {
+  userID: string;
+  isAdmin: boolean;
+  session: Session;
+}
+
+interface Options {
+  budget?: Budget;
+}
+
+interface UserOptions extends Options {
+  /** Answered even to somebody who must change the password first. */
+  whenForced?: boolean;
+}
+
+type Answer<Body, Who, Data> = (body: Body, who: Who) => Data | Promise<Data>;
+
+export const envelope = (data: unknown = {}) => ({ errCode: 0, errMsg: '', errDlt: '', data });
+
+export const tokenOf = (request: FastifyRequest) => {
+  const { token } = request.headers;
+  return typeof token === 'string' ? token : '';
+};
+
+/** The three kinds of calls of the business API: for anybody, for signed-in users, for operators. */
+export function createEndpoints(app: FastifyInstance, platform: Platform) {
+  const budgets = createBudgets();
+
+  const visitorOf = (request: FastifyRequest): Visitor => ({
+    ip: request.ip,
+    userAgent: request.headers['user-agent'] ?? '',
+  });
+
+  const callerOf = (request: FastifyRequest, whenForced = false): Caller => {
+    const { user, ...session } = requireSession(platform.db, tokenOf(request));
+    if (user.mustChangePassword && !whenForced) throw new Refusal(20904, 'The password must be changed first');
+    return { ...visitorOf(request), userID: session.userID, isAdmin: user.role === 'admin', session };
+  };
+
+  const add = <Body, Who, Data>(
+    path: string,
+    schema: ZodType<Body>,
+    identify: (request: FastifyRequest) => Who,
+    keyOf: (who: Who) => string,
+    answer: Answer<Body, Who, Data>,
+    { budget }: Options,
+  ) => {
+    app.post(`/api${path}`, async (request) => {
+      const who = identify(request);
+      if (budget && platform.settings.rateLimits) budgets.spend(`${path} ${keyOf(who)}`, budget);
+      return envelope(await answer(schema.parse(request.body ?? {}), who));
+    });
+  };
+
+  return {
+    open<Body, Data>(path: string, schema: ZodType<Body>, answer: Answer<Body, Visitor, Data>, options: Options = {}) {
+      add(path, schema, visitorOf, (visitor) => visitor.ip, answer, options);
+    },
+
+    user<Body, Data>(
+      path: string,
+      schema: ZodType<Body>,
+      answer: Answer<Body, Caller, Data>,
+      options: UserOptions = {},
+    ) {
+      const identify = (request: FastifyRequest) => callerOf(request, options.whenForced);
+      add(path, schema, identify, (caller) => caller.userID, answer, options);
+    },
+
+    admin<Body, Data>(path: string, schema: ZodType<Body>, answer: Answer<Body, Caller, Data>, options: Options = {}) {
+      const identify = (request: FastifyRequest) => {
+        const caller = callerOf(request);
+        if (!caller.isAdmin) throw notAllowed('Only for operators');
+        return caller;
+      };
+      add(path, schema, identify, (caller) => caller.userID, answer, options);
+    },
+  };
+}
+
+export type Endpoints = ReturnType<typeof createEndpoints>;

@@ -1,0 +1,102 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import fastifyStatic from '@fastify/static';
+import { addAccountEndpoints } from './account/accountEndpoints';
+import { challengeTables } from './account/challenges';
+import { deletionTables } from './account/deletion';
+import { addDeviceEndpoints } from './account/deviceEndpoints';
+import { deviceTables } from './account/devices';
+import { failureTables } from './account/failures';
+import { addPasswordEndpoints, resetTables } from './account/passwordEndpoints';
+import { invitationTables } from './account/registration';
+import { securityTables } from './account/security';
+import { sessionTables } from './account/sessions';
+import { userTables } from './account/users';
+import { addClientEndpoints, startupTables } from './client/clientEndpoints';
+import { openDatabase } from './database';
+import { createHostPort } from './hostPort';
+import { createHttpApp } from './http/app';
+import { createEndpoints, envelope, tokenOf } from './http/endpoints';
+import { createImServer, type ImServer } from './im/createImServer';
+import { addObjectRoutes } from './objects/objectRoutes';
+import { objectTables } from './objects/objectStore';
+import { addProfileEndpoints } from './people/profileEndpoints';
+import type { Platform } from './platform';
+import { addPushEndpoints, pushTables } from './push/pushEndpoints';
+import { loadPushKeys } from './push/pushKeys';
+import { DEFAULT_SETTINGS, type Settings } from './settings';
+
+const TABLES = [
+  userTables,
+  sessionTables,
+  deviceTables,
+  challengeTables,
+  securityTables,
+  failureTables,
+  invitationTables,
+  resetTables,
+  deletionTables,
+  objectTables,
+  pushTables,
+  startupTables,
+];
+
+interface StartOptions {
+  /** 0 = any free one */
+  port: number;
+  dataDir: string;
+  /** the built app, served at "/" */
+  appDir?: string;
+  settings?: Partial<Settings>;
+}
+
+export async function startPlatform({ port, dataDir, appDir, settings }: StartOptions) {
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  for (const tables of TABLES) db.exec(tables);
+
+  let im: ImServer | undefined;
+  const platform: Platform = {
+    db,
+    dataDir,
+    settings: { ...DEFAULT_SETTINGS, ...settings },
+    get im() {
+      if (!im) throw new Error('The IM side has not started');
+      return im.port;
+    },
+  };
+  const pushKeys = loadPushKeys(dataDir);
+  const imServer = createImServer({ db, host: createHostPort(platform, pushKeys) });
+  im = imServer;
+
+  const app = await createHttpApp();
+  await app.register(fastifyStatic, { root: dataDir, serve: false });
+  const endpoints = createEndpoints(app, platform);
+  addAccountEndpoints(platform, endpoints);
+  addPasswordEndpoints(platform, endpoints);
+  addDeviceEndpoints(platform, endpoints);
+  addProfileEndpoints(platform, endpoints);
+  addClientEndpoints(platform, endpoints);
+  addPushEndpoints(app, platform, endpoints, pushKeys);
+  addObjectRoutes(app, platform);
+
+  app.get('/ws', { websocket: true }, (socket) => imServer.accept(socket));
+  app.post('/api/im/user/get_users_info', async (request) =>
+    envelope(imServer.rest.getUsersInfo(tokenOf(request), request.body)),
+  );
+  app.post('/api/im/msg/get_conversations_has_read_and_max_seq', async (request) =>
+    envelope(imServer.rest.getReadAndMaxSeqs(tokenOf(request), request.body)),
+  );
+  if (appDir && existsSync(appDir)) {
+    await app.register(fastifyStatic, { root: appDir, decorateReply: false });
+  }
+
+  app.addHook('onClose', async () => {
+    imServer.close();
+    db.close();
+  });
+  await app.listen({ port, host: '::' });
+  const address = app.server.address();
+  const actualPort = typeof address === 'object' && address ? address.port : port;
+  return { url: `http://localhost:${actualPort}`, port: actualPort, close: () => app.close() };
+}

@@ -1,0 +1,101 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, open, rename, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Db } from '@platform/server/database';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { fileTypeOf } from './fileTypes';
+
+export const MAX_BYTES = 100 * 1024 * 1024;
+const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
+
+export const objectTables = `
+  create table if not exists objects (
+    key text primary key,
+    ownerID text not null,
+    uploadID text not null,
+    mime text not null,
+    bytes integer not null,
+    createdAt integer not null,
+    unique (ownerID, uploadID)
+  ) strict;
+`;
+
+export interface StoredObject {
+  key: string;
+  ownerID: string;
+  mime: string;
+  bytes: number;
+}
+
+export const objectFile = ({ dataDir }: Pick<Platform, 'dataDir'>, key: string) => join(dataDir, 'objects', key);
+
+export const findObject = (db: Db, key: string) =>
+  db.get<StoredObject>('select key, ownerID, mime, bytes from objects where key = ?', key);
+
+/** The object behind a link, whatever address of ours stands before "/object/"; null when there is none. */
+export function objectOf(db: Db, url: string): StoredObject | null {
+  const [, key = ''] = /\/object\/([^?#]+)/.exec(url) ?? [];
+  return findObject(db, key) ?? null;
+}
+
+/** The form in which links are kept: every device puts its own storage address before it. */
+export function ownObjectPath(db: Db, url: string): string | null {
+  const object = objectOf(db, url);
+  return object && `/object/${object.key}`;
+}
+
+async function readHead(file: string) {
+  const handle = await open(file);
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(512), 0, 512, 0);
+    return buffer.subarray(0, bytesRead);
+  } finally {
+    await handle.close();
+  }
+}
+
+interface Upload {
+  ownerID: string;
+  /** The same upload sent again gets the first result. */
+  uploadID: string;
+  name: string;
+  /** moved into the store */
+  file: string;
+}
+
+export const findUpload = (db: Db, { ownerID, uploadID }: Pick<Upload, 'ownerID' | 'uploadID'>) =>
+  db.get<StoredObject>(
+    'select key, ownerID, mime, bytes from objects where ownerID = ? and uploadID = ?',
+    ownerID,
+    uploadID,
+  );
+
+/** Takes a file in when it is what its name says. Keys are unguessable, since whoever knows one may read the object. */
+export async function storeObject(platform: Platform, upload: Upload): Promise<StoredObject> {
+  const { db } = platform;
+  const type = fileTypeOf(upload.name, await readHead(upload.file));
+  if (!type) throw new Refusal(1703, 'Files of this type are not taken');
+  const { size: bytes } = await stat(upload.file);
+  if (type.isPicture && bytes > MAX_PICTURE_BYTES) throw new Refusal(1702, 'The picture is too large');
+
+  const month = new Date().toISOString().slice(0, 7).replace('-', '');
+  const key = `${month}/${randomBytes(18).toString('base64url')}.${type.extension}`;
+  const target = objectFile(platform, key);
+  await mkdir(dirname(target), { recursive: true });
+  await rename(upload.file, target);
+  return db.transact(() => {
+    const earlier = findUpload(db, upload);
+    if (earlier) return earlier;
+    db.run(
+      'insert into objects (key, ownerID, uploadID, mime, bytes, createdAt) values (?, ?, ?, ?, ?, ?)',
+      key,
+      upload.ownerID,
+      upload.uploadID,
+      type.mime,
+      bytes,
+      Date.now(),
+    );
+    return { key, ownerID: upload.ownerID, mime: type.mime, bytes };
+  });
+}

@@ -1,0 +1,62 @@
+import { existsSync } from 'node:fs';
+import { mkdir, rename } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { newID } from '@platform/server/account/secrets';
+import type { Platform } from '@platform/server/platform';
+import sharp from 'sharp';
+import { objectFile, type StoredObject } from './objectStore';
+
+/** Sizes that the app asks for; others would only fill the cache. */
+const BOXES = [64, 96, 128, 192, 256, 384, 512, 768, 1024];
+const SCALABLE: Record<string, 'jpeg' | 'png' | 'webp' | 'avif'> = {
+  'image/jpeg': 'jpeg',
+  'image/png': 'png',
+  'image/webp': 'webp',
+  'image/avif': 'avif',
+};
+
+export interface Box {
+  size: number;
+  asJpeg: boolean;
+}
+
+export function wantedBox(query: Record<string, string | undefined>): Box | null {
+  const size = Number(query.width ?? query.height);
+  const isWanted = query.type === 'image' && BOXES.includes(size);
+  return isWanted ? { size, asJpeg: query.format === 'jpeg' } : null;
+}
+
+const underWay = new Map<string, Promise<void>>();
+
+async function scale(source: string, target: string, size: number, format: 'jpeg' | 'png' | 'webp' | 'avif') {
+  await mkdir(dirname(target), { recursive: true });
+  const draft = `${target}.${newID()}`;
+  await sharp(source, { limitInputPixels: 100_000_000 })
+    .autoOrient()
+    .resize(size, size, { fit: 'inside', withoutEnlargement: true })
+    .flatten(format === 'jpeg' ? { background: 'white' } : false)
+    .toFormat(format)
+    .toFile(draft);
+  await rename(draft, target);
+}
+
+/** The picture scaled down to fit the box, upright and without its metadata; null when it is served as stored. */
+export async function scaledPicture(platform: Platform, object: StoredObject, { size, asJpeg }: Box) {
+  const ownFormat = SCALABLE[object.mime];
+  if (!ownFormat || object.key.startsWith('sticker/')) return null;
+  const format = asJpeg ? 'jpeg' : ownFormat;
+  const file = join(platform.dataDir, 'scaled', `${object.key}.${size}.${format}`);
+  if (!existsSync(file)) {
+    const work = underWay.get(file) ?? scale(objectFile(platform, object.key), file, size, format);
+    underWay.set(file, work);
+    try {
+      await work;
+    } catch {
+      // damaged or beyond the limits: the app shows what it can of the original
+      return null;
+    } finally {
+      underWay.delete(file);
+    }
+  }
+  return { file, mime: `image/${format}` };
+}

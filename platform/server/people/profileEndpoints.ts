@@ -1,0 +1,134 @@
+import { countGraphemes, isNickname } from '@platform/server/account/names';
+import { findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { badRequest, Refusal } from '@platform/server/http/refusal';
+import { ownObjectPath } from '@platform/server/objects/objectStore';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+
+const SIGNATURE_MAX_GRAPHEMES = 60;
+const flag = z.union([z.literal(0), z.literal(1)]);
+
+const updateBody = z.strictObject({
+  userID: z.string().optional(),
+  nickname: z.string().optional(),
+  signature: z.string().max(2000).optional(),
+  faceURL: z.string().max(1000).optional(),
+  status: z.number().int().min(0).max(10).optional(),
+  statusExpireAt: z.number().int().min(0).optional(),
+  allowBeep: flag.optional(),
+  allowVibration: flag.optional(),
+});
+
+/** A status that has run out reads 0. */
+export const currentStatus = ({ status, statusExpireAt }: UserRow, now = Date.now()) =>
+  status !== 0 && (statusExpireAt === 0 || statusExpireAt > now)
+    ? { status, statusExpireAt }
+    : { status: 0, statusExpireAt: 0 };
+
+export const publicProfile = (user: UserRow) => ({
+  userID: user.userID,
+  nickname: user.nickname,
+  faceURL: user.faceURL,
+  signature: user.signature,
+  allowAddFriend: user.allowAddFriend,
+  ...currentStatus(user),
+  verified: user.verifiedAt > 0 ? 1 : 0,
+  ...(user.verifiedAt > 0 && {
+    verifiedOrgName: user.verifiedOrgName,
+    verifiedAt: user.verifiedAt,
+    verifiedSource: user.userID === OFFICIAL_ID ? 'official' : '',
+  }),
+});
+
+const ownProfile = (user: UserRow) => ({
+  ...publicProfile(user),
+  ...(user.role && { role: user.role }),
+  areaCode: user.areaCode,
+  phoneNumber: user.phoneNumber,
+  allowBeep: user.allowBeep,
+  allowVibration: user.allowVibration,
+});
+
+export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
+  const { db, im } = platform;
+
+  user(
+    '/user/find/full',
+    z.object({ userIDs: z.array(z.string()) }),
+    ({ userIDs }, { userID }) => {
+      if (userIDs.length > 200) throw new Refusal(21004, 'Too many users at once');
+      return {
+        users: findUsers(db, userIDs).map((row) => (row.userID === userID ? ownProfile(row) : publicProfile(row))),
+      };
+    },
+    { budget: [[20, 1000, 21005]] },
+  );
+
+  user(
+    '/user/search/full',
+    z.object({ keyword: z.string().trim().max(64) }),
+    ({ keyword }) => {
+      const rows = db.all<UserRow>(
+        `select * from users where (account = ?1 or userID = ?1) and state <> 'deleted' and kind = 'person'`,
+        keyword,
+      );
+      return {
+        users: rows.map(({ userID, nickname, faceURL, account }) => ({
+          userID,
+          nickname,
+          faceURL,
+          account: account ?? '',
+        })),
+      };
+    },
+    {
+      budget: [
+        [20, 60_000, 21001],
+        [300, 86_400_000, 21002],
+      ],
+    },
+  );
+
+  user('/user/update', updateBody, ({ userID: named, ...changes }, { userID }) => {
+    if (named !== undefined && named !== userID) throw badRequest("Somebody else's profile");
+    const { nickname, signature, faceURL } = changes;
+    if (nickname !== undefined && !isNickname(nickname)) throw badRequest('This nickname cannot be used');
+    if (signature !== undefined && countGraphemes(signature) > SIGNATURE_MAX_GRAPHEMES) throw badRequest('Too long');
+    const face = faceURL && ownObjectPath(db, faceURL);
+    if (faceURL && !face) throw badRequest('The picture is not on our storage');
+
+    db.transact(() => {
+      const before = findUser(db, userID);
+      if (!before) throw badRequest('No such user');
+      const after = {
+        ...before,
+        ...changes,
+        nickname: (nickname ?? before.nickname).trim(),
+        faceURL: face ?? before.faceURL,
+      };
+      // a new status without an end lasts until it is changed
+      if (changes.status !== undefined) after.statusExpireAt = changes.statusExpireAt ?? 0;
+      db.run(
+        `update users set nickname = ?, signature = ?, faceURL = ?, status = ?, statusExpireAt = ?, allowBeep = ?, allowVibration = ?
+         where userID = ?`,
+        after.nickname,
+        after.signature,
+        after.faceURL,
+        after.status,
+        after.statusExpireAt,
+        after.allowBeep,
+        after.allowVibration,
+        userID,
+      );
+      if (after.nickname !== before.nickname || after.faceURL !== before.faceURL) {
+        im.putUser({ userID, nickname: after.nickname, faceURL: after.faceURL });
+      }
+      if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
+        const friends = im.friendsOf(userID).map((friend) => friend.userID);
+        const status = { userID, ...currentStatus(after), serverTime: Date.now() };
+        im.business([userID, ...friends], 'vrel.user.status_changed', status);
+      }
+    });
+  });
+}

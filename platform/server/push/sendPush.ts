@@ -1,0 +1,76 @@
+import type { Platform } from '@platform/server/platform';
+import webpush, { WebPushError } from 'web-push';
+import type { ImMessage } from '@/im/types';
+import type { PushKeys } from './pushKeys';
+
+const CONTACT = 'mailto:push@vrelmoot.example';
+const TEXT_MAX = 300;
+
+interface Subscription {
+  endpoint: string;
+  p256dh: string;
+  auth: string;
+}
+
+const writtenText = ({ textElem, atTextElem, quoteElem }: ImMessage) =>
+  textElem?.content ?? atTextElem?.text ?? quoteElem?.text;
+
+function customTypeOf({ customElem }: ImMessage): string | number | undefined {
+  if (!customElem) return undefined;
+  try {
+    const { customType } = JSON.parse(customElem.data) as { customType?: string | number };
+    return customType;
+  } catch {
+    return undefined;
+  }
+}
+
+/** What the service worker puts into words: only written text travels as text. */
+export function pushPayload({ im }: Platform, userID: string, message: ImMessage, badge: number) {
+  const { groupID, sendID, senderNickname, contentType } = message;
+  const text = writtenText(message)?.slice(0, TEXT_MAX);
+  const group = groupID ? im.group(groupID) : null;
+  const title = group ? group.groupName : senderNickname;
+  const [first, second] = [sendID, userID].sort();
+  return {
+    title,
+    body: '',
+    badge,
+    data: {
+      conversationID: groupID ? `sg_${groupID}` : `si_${first}_${second}`,
+      contentType,
+      customType: customTypeOf(message),
+      // the worker titles by the sender first, which would hide the group's name
+      ...(!groupID && { senderID: sendID }),
+      ...(!title && { titleI18nKey: 'newMessagePush' }),
+      ...(text && { text: group && senderNickname ? `${senderNickname}: ${text}` : text }),
+    },
+  };
+}
+
+export function createPushSender(platform: Platform, keys: PushKeys) {
+  const { db } = platform;
+  const vapidDetails = { subject: CONTACT, publicKey: keys.publicKey, privateKey: keys.privateKey };
+
+  const send = async ({ endpoint, p256dh, auth }: Subscription, payload: string) => {
+    try {
+      await webpush.sendNotification({ endpoint, keys: { p256dh, auth } }, payload, { vapidDetails, timeout: 10_000 });
+    } catch (error) {
+      const isGone = error instanceof WebPushError && (error.statusCode === 404 || error.statusCode === 410);
+      if (isGone) db.run('delete from pushSubscriptions where endpoint = ?', endpoint);
+      // any other failure passes: the message itself is stored and comes with the next sync
+    }
+  };
+
+  return (userID: string, message: ImMessage, unreadTotal: () => number) => {
+    const subscriptions = db.all<Subscription>(
+      `select endpoint, p256dh, auth from pushSubscriptions where sessionID in
+         (select sessionID from sessions where userID = ? and endedAt = 0 and expiresAt > ?)`,
+      userID,
+      Date.now(),
+    );
+    if (subscriptions.length === 0) return;
+    const payload = JSON.stringify(pushPayload(platform, userID, message, unreadTotal()));
+    for (const subscription of subscriptions) void send(subscription, payload);
+  };
+}

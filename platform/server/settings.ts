@@ -1,0 +1,38 @@
+const HOUR_MS = 3_600_000;
+
+export interface Settings {
+  /** Password of the demo accounts; '' keeps the present one, or makes one at the first start. */
+  demoPassword: string;
+  /** Whether the first start makes demo accounts with something to look at. */
+  demoData: boolean;
+  /** Whether a device that the account does not know needs a login code and is held back for a while. */
+  enforceDevices: boolean;
+  deviceLimit: number;
+  /** Whether a new device above the limit may push out the one that was idle longest. */
+  evictDevices: boolean;
+  freshHours: number;
+  inactiveDays: number;
+  codeLifeMs: number;
+  codeResendMs: number;
+  recoveryWaitMs: number;
+  deletionCoolOffDays: number;
+  deletionDeadlineDays: number;
+  /** Whether callers have budgets of requests; wrong passwords are counted in any case. */
+  rateLimits: boolean;
+}
+
+export const DEFAULT_SETTINGS: Settings = {
+  demoPassword: '',
+  demoData: true,
+  enforceDevices: true,
+  deviceLimit: 5,
+  evictDevices: true,
+  freshHours: 24,
+  inactiveDays: 90,
+  codeLifeMs: 10 * 60_000,
+  codeResendMs: 60_000,
+  recoveryWaitMs: 24 * HOUR_MS,
+  deletionCoolOffDays: 7,
+  deletionDeadlineDays: 15,
+  rateLimits: true,
+};
