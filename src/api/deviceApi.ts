@@ -36,8 +36,11 @@ export const requestSecurityVerification = <T>(body: {
 }): Promise<ApiEnvelope<T>> => businessApi.post<T>('/account/device/verify_security', body);
 
 export const resendDeviceChallenge = async (challengeID: string) =>
-  (await businessApi.post<{ resendAfterSec?: number; [field: string]: unknown }>('/account/device/resend', { challengeID }))
-    .data;
+  (
+    await businessApi.post<{ resendAfterSec?: number; [field: string]: unknown }>('/account/device/resend', {
+      challengeID,
+    })
+  ).data;
 
 export const requestDeviceRecovery = async (challengeID: string) =>
   (await businessApi.post<DeviceRecovery>('/account/device/recovery/request', { challengeID })).data;

@@ -32,8 +32,7 @@ export const getAiConfig = () => businessApi.post<AiConfigRecord>('/manager/ai_c
 export const saveAiConfig = (config: AiConfigRecord) => businessApi.post<unknown>('/manager/ai_config/save', config);
 
 /** Older configurations hold the switch as a number or a text. */
-const isOn = (value: unknown) =>
-  value === true || value === 1 || value === 'true' || value === '1' || value === 'True';
+const isOn = (value: unknown) => value === true || value === 1 || value === 'true' || value === '1' || value === 'True';
 
 export async function setAiReplyEnabled(enabled: boolean) {
   const config = (await getAiConfig()).data ?? {};

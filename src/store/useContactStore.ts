@@ -1,0 +1,443 @@
+import { create } from 'zustand';
+import { findUsersFull } from '@/api/userApi';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import type { ImBlockedUser, ImFriend, ImFriendApplication, ImGroup, ImGroupApplication } from '@/im/types';
+import { clearRecentlyJoinedGroup, filterGroupsByMembership, isRecentlyJoinedGroup } from './groupJoinMarks';
+import { keepUnchanged, sameOr } from './keepUnchanged';
+import { retryWhileSyncing } from './retryWhileSyncing';
+import { type GroupGoneKind, useChatGoneStore } from './useChatGoneStore';
+import { useConnectionStore } from './useConnectionStore';
+import { onUserCleared } from './userScope';
+import { useUserStore } from './useUserStore';
+
+export type LoadState = 'loading' | 'ready' | 'error';
+
+interface ContactLists {
+  /** never holds a blocked user */
+  friendList: ImFriend[];
+  blackList: ImBlockedUser[];
+  groupList: ImGroup[];
+  recvFriendApplicationList: ImFriendApplication[];
+  sendFriendApplicationList: ImFriendApplication[];
+  recvGroupApplicationList: ImGroupApplication[];
+  sendGroupApplicationList: ImGroupApplication[];
+  friendListLoadState: LoadState;
+  friendApplicationLoadState: LoadState;
+  groupApplicationLoadState: LoadState;
+  blackListLoadState: LoadState;
+  groupListLoadState: LoadState;
+}
+
+interface ContactState extends ContactLists {
+  reloadFriendList(): Promise<void>;
+  getFriendListByReq(): Promise<void>;
+  reloadBlackList(): Promise<void>;
+  getBlackListByReq(): Promise<void>;
+  /** As `getBlackListByReq`, but the caller learns of a failure. */
+  fetchBlackList(): Promise<void>;
+  getGroupListByReq(): Promise<void>;
+  getRecvFriendApplicationListByReq(): Promise<void>;
+  getSendFriendApplicationListByReq(): Promise<void>;
+  getRecvGroupApplicationListByReq(): Promise<void>;
+  getSendGroupApplicationListByReq(): Promise<void>;
+  reloadFriendApplications(): Promise<void>;
+  reloadGroupApplications(): Promise<void>;
+  setFriendList(list: ImFriend[]): void;
+  updateFriend(friend: ImFriend, remove?: boolean): void;
+  pushNewFriend(friend: ImFriend): void;
+  updateBlack(user: ImBlockedUser, remove?: boolean): void;
+  pushNewBlack(user: ImBlockedUser): void;
+  setGroupList(list: ImGroup[]): void;
+  updateGroup(group: ImGroup, remove?: boolean): void;
+  pushNewGroup(group: ImGroup): void;
+  updateRecvFriendApplication(application: ImFriendApplication): void;
+  updateSendFriendApplication(application: ImFriendApplication): void;
+  updateRecvGroupApplication(application: ImGroupApplication): void;
+  updateSendGroupApplication(application: ImGroupApplication): void;
+  clearContactStore(): void;
+}
+
+const FIRST_FRIEND_PAGE = 10_000;
+const FRIEND_PAGE = 1000;
+const GROUP_PAGE = 1000;
+const DISMISSED = 2;
+
+const EMPTY: ContactLists = {
+  friendList: [],
+  blackList: [],
+  groupList: [],
+  recvFriendApplicationList: [],
+  sendFriendApplicationList: [],
+  recvGroupApplicationList: [],
+  sendGroupApplicationList: [],
+  friendListLoadState: 'loading',
+  friendApplicationLoadState: 'loading',
+  groupApplicationLoadState: 'loading',
+  blackListLoadState: 'loading',
+  groupListLoadState: 'loading',
+};
+
+const userIDOf = (record: { userID: string }) => record.userID;
+const groupIDOf = (record: { groupID: string }) => record.groupID;
+
+type Change<T> = (list: T[]) => T[];
+
+const replaceAt = <T extends object>(list: T[], index: number, next: T): T[] =>
+  sameOr(list[index], next) === next ? list.with(index, next) : list;
+
+const replaceListed =
+  <T extends object>(isSame: (item: T) => boolean, next: T): Change<T> =>
+  (list) => {
+    const index = list.findIndex(isSame);
+    return index < 0 ? list : replaceAt(list, index, next);
+  };
+
+const removeListed =
+  <T>(isSame: (item: T) => boolean): Change<T> =>
+  (list) =>
+    list.some(isSame) ? list.filter((item) => !isSame(item)) : list;
+
+const putOrAppend =
+  <T extends object>(isSame: (item: T) => boolean, next: T): Change<T> =>
+  (list) => {
+    const index = list.findIndex(isSame);
+    return index < 0 ? [...list, next] : replaceAt(list, index, next);
+  };
+
+const listChange = <T extends object>(isSame: (item: T) => boolean, next: T, remove: boolean): Change<T> =>
+  remove ? removeListed(isSame) : replaceListed(isSame, next);
+
+const isUser = (userID: string) => (item: { userID: string }) => item.userID === userID;
+const isGroup = (groupID: string) => (item: { groupID: string }) => item.groupID === groupID;
+
+/**
+ * Loads of one list. Only the newest one may write, and changes that came while it ran are made again
+ * on its result, which may have been read before them.
+ */
+function createListLoads<T>() {
+  let generation = 0;
+  let missed: Change<T>[] | null = null;
+  return {
+    begin: () => {
+      missed = [];
+      generation += 1;
+      return generation;
+    },
+    isCurrent: (load: number) => load === generation,
+    note: (change: Change<T>) => void missed?.push(change),
+    settle: (loaded: T[]) => {
+      const changes = missed ?? [];
+      missed = null;
+      return changes.reduce((list, change) => change(list), loaded);
+    },
+    drop: () => {
+      missed = null;
+      generation += 1;
+    },
+  };
+}
+
+const friendLoads = createListLoads<ImFriend>();
+const blackLoads = createListLoads<ImBlockedUser>();
+const groupLoads = createListLoads<ImGroup>();
+/** Grows with every clearing: answers from before it belong to somebody else. */
+let clearings = 0;
+let blackLoadedAfterFirstSync = false;
+
+async function readFriendPages(): Promise<ImFriend[]> {
+  const friends: ImFriend[] = [];
+  for (let offset = 0, count = FIRST_FRIEND_PAGE; ; offset += count, count = FRIEND_PAGE) {
+    const request = { offset, count, filterBlack: true };
+    const { data } = await retryWhileSyncing(() => IMSDK.getFriendListPage(request));
+    friends.push(...data);
+    if (data.length < count) return friends;
+  }
+}
+
+async function withBusinessNames(friends: ImFriend[]): Promise<ImFriend[]> {
+  if (friends.length === 0) return friends;
+  try {
+    const { users } = (await findUsersFull(friends.map(userIDOf))).data;
+    const byID = new Map(users.map((user) => [user.userID, user]));
+    return friends.map((friend) => {
+      const user = byID.get(friend.userID);
+      const nickname = user?.nickname || friend.nickname;
+      const faceURL = user?.faceURL || friend.faceURL;
+      return { ...friend, nickname, faceURL };
+    });
+  } catch (error) {
+    console.warn('refresh friend user info failed:', error);
+    return friends;
+  }
+}
+
+async function readGroupPages(): Promise<ImGroup[]> {
+  const groups: ImGroup[] = [];
+  for (let offset = 0; ; offset += GROUP_PAGE) {
+    const request = { offset, count: GROUP_PAGE };
+    const { data } = await retryWhileSyncing(() => IMSDK.getJoinedGroupListPage(request));
+    groups.push(...data);
+    if (data.length < GROUP_PAGE) return groups;
+  }
+}
+
+async function isSelfStillMember(groupID: string): Promise<boolean | undefined> {
+  const { userID } = useUserStore.getState().selfInfo;
+  if (!userID) return undefined;
+  const { data } = await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [userID] });
+  if (data.length > 0) {
+    clearRecentlyJoinedGroup(groupID);
+    return true;
+  }
+  return isRecentlyJoinedGroup(groupID);
+}
+
+/** Tells the gone chats which groups were disbanded or left, and which are in use again. */
+function reportGoneGroups(loaded: ImGroup[], kept: ImGroup[]): void {
+  const keptIDs = new Set(kept.map(groupIDOf));
+  const kinds: Record<string, GroupGoneKind> = {};
+  const usable: string[] = [];
+  for (const { groupID, status } of loaded) {
+    if (status === DISMISSED) kinds[groupID] = 'dismissed';
+    else if (keptIDs.has(groupID)) usable.push(groupID);
+    else kinds[groupID] = 'left';
+  }
+  useChatGoneStore.getState().syncGroupGone(kinds, usable);
+}
+
+export const useContactStore = create<ContactState>()((set, get) => {
+  const changeFriends = (change: Change<ImFriend>) => {
+    friendLoads.note(change);
+    set(({ friendList }) => ({ friendList: change(friendList) }));
+  };
+  const changeBlack = (change: Change<ImBlockedUser>) => {
+    blackLoads.note(change);
+    set(({ blackList }) => ({ blackList: change(blackList) }));
+  };
+  const changeGroups = (change: Change<ImGroup>) => {
+    groupLoads.note(change);
+    set(({ groupList }) => ({ groupList: change(groupList) }));
+  };
+
+  const publishFriends = (loaded: ImFriend[]) =>
+    set(({ friendList, blackList }) => {
+      const blocked = new Set(blackList.map(userIDOf));
+      const friends = loaded.filter(({ userID }) => !blocked.has(userID));
+      return { friendList: keepUnchanged(friendList, friends, userIDOf), friendListLoadState: 'ready' };
+    });
+
+  /** Reads one of the request lists; an answer that comes after a sign-out is dropped. */
+  const readApplications = async <T>(read: () => Promise<{ data: T }>, apply: (list: T) => Partial<ContactLists>) => {
+    const scope = clearings;
+    const { data } = await retryWhileSyncing(read);
+    if (scope === clearings) set(apply(data));
+  };
+
+  return {
+    ...EMPTY,
+
+    reloadFriendList: async () => {
+      set({ friendListLoadState: 'loading' });
+      await get().getFriendListByReq();
+    },
+
+    getFriendListByReq: async () => {
+      const load = friendLoads.begin();
+      if (get().friendList.length === 0 && get().friendListLoadState === 'ready') {
+        set({ friendListLoadState: 'loading' });
+      }
+      try {
+        const loaded = await readFriendPages();
+        if (!friendLoads.isCurrent(load)) return;
+        // A first list does not wait for the business server, which may be out of reach.
+        if (get().friendList.length === 0 && loaded.length > 0) publishFriends(loaded);
+        const named = await withBusinessNames(loaded);
+        if (friendLoads.isCurrent(load)) publishFriends(friendLoads.settle(named));
+      } catch (error) {
+        if (!friendLoads.isCurrent(load)) return;
+        diagLog(`getFriendListByReq failed: ${describeError(error)}`, 'warn');
+        set({ friendListLoadState: 'error' });
+      }
+    },
+
+    reloadBlackList: async () => {
+      set({ blackListLoadState: 'loading' });
+      await get().getBlackListByReq();
+    },
+
+    getBlackListByReq: () =>
+      get()
+        .fetchBlackList()
+        .catch(() => {}),
+
+    fetchBlackList: async () => {
+      const load = blackLoads.begin();
+      const { firstSyncSettled } = useConnectionStore.getState();
+      const { blackList, blackListLoadState } = get();
+      // An empty list that was read before the first sync had ended says nothing.
+      if (firstSyncSettled && !blackLoadedAfterFirstSync && blackList.length === 0 && blackListLoadState === 'ready') {
+        set({ blackListLoadState: 'loading' });
+      }
+      try {
+        const { data } = await retryWhileSyncing(() => IMSDK.getBlackList());
+        if (!blackLoads.isCurrent(load)) return;
+        blackLoadedAfterFirstSync = firstSyncSettled;
+        const loaded = blackLoads.settle(data ?? []);
+        const blocked = new Set(loaded.map(userIDOf));
+        set((state) => ({
+          blackList: keepUnchanged(state.blackList, loaded, userIDOf),
+          blackListLoadState: 'ready',
+          friendList: state.friendList.some(({ userID }) => blocked.has(userID))
+            ? state.friendList.filter(({ userID }) => !blocked.has(userID))
+            : state.friendList,
+        }));
+      } catch (error) {
+        if (blackLoads.isCurrent(load)) {
+          diagLog(`fetchBlackList failed: ${describeError(error)}`, 'warn');
+          if (get().blackList.length === 0) set({ blackListLoadState: 'error' });
+        }
+        throw error;
+      }
+    },
+
+    getGroupListByReq: async () => {
+      const load = groupLoads.begin();
+      if (get().groupList.length === 0 && get().groupListLoadState === 'ready') set({ groupListLoadState: 'loading' });
+      try {
+        const loaded = await readGroupPages();
+        const kept = await filterGroupsByMembership(loaded, isSelfStillMember);
+        if (!groupLoads.isCurrent(load)) return;
+        if (kept.length < loaded.length) {
+          diagLog(`getGroupListByReq filtered: ${loaded.length} -> ${kept.length}`, 'info');
+        }
+        const groups = groupLoads.settle(kept);
+        set(({ groupList }) => ({
+          groupList: keepUnchanged(groupList, groups, groupIDOf),
+          groupListLoadState: 'ready',
+        }));
+        reportGoneGroups(loaded, groups);
+      } catch (error) {
+        diagLog(`getGroupListByReq failed: ${describeError(error)}`, 'warn');
+        if (groupLoads.isCurrent(load) && get().groupListLoadState !== 'ready') set({ groupListLoadState: 'error' });
+      }
+    },
+
+    getRecvFriendApplicationListByReq: () =>
+      readApplications(
+        () => IMSDK.getFriendApplicationListAsRecipient(),
+        (recvFriendApplicationList) => ({ recvFriendApplicationList }),
+      ),
+    getSendFriendApplicationListByReq: () =>
+      readApplications(
+        () => IMSDK.getFriendApplicationListAsApplicant(),
+        (sendFriendApplicationList) => ({ sendFriendApplicationList }),
+      ),
+    getRecvGroupApplicationListByReq: () =>
+      readApplications(
+        () => IMSDK.getGroupApplicationListAsRecipient(),
+        (recvGroupApplicationList) => ({ recvGroupApplicationList }),
+      ),
+    getSendGroupApplicationListByReq: () =>
+      readApplications(
+        () => IMSDK.getGroupApplicationListAsApplicant(),
+        (sendGroupApplicationList) => ({ sendGroupApplicationList }),
+      ),
+
+    reloadFriendApplications: async () => {
+      set({ friendApplicationLoadState: 'loading' });
+      const scope = clearings;
+      try {
+        await Promise.all([get().getRecvFriendApplicationListByReq(), get().getSendFriendApplicationListByReq()]);
+        if (scope === clearings) set({ friendApplicationLoadState: 'ready' });
+      } catch (error) {
+        diagLog(`contact.reloadFriendApplications failed: ${describeError(error)}`, 'warn');
+        if (scope === clearings) set({ friendApplicationLoadState: 'error' });
+      }
+    },
+
+    reloadGroupApplications: async () => {
+      set({ groupApplicationLoadState: 'loading' });
+      const scope = clearings;
+      try {
+        await Promise.all([get().getRecvGroupApplicationListByReq(), get().getSendGroupApplicationListByReq()]);
+        if (scope === clearings) set({ groupApplicationLoadState: 'ready' });
+      } catch (error) {
+        diagLog(`contact.reloadGroupApplications failed: ${describeError(error)}`, 'warn');
+        if (scope === clearings) set({ groupApplicationLoadState: 'error' });
+      }
+    },
+
+    setFriendList: (friendList) => set({ friendList }),
+    updateFriend: (friend, remove = false) => changeFriends(listChange(isUser(friend.userID), friend, remove)),
+    pushNewFriend: (friend) => changeFriends(putOrAppend(isUser(friend.userID), friend)),
+
+    updateBlack: (user, remove = false) => changeBlack(listChange(isUser(user.userID), user, remove)),
+    pushNewBlack: (user) => {
+      changeBlack((list) => [...list.filter(({ userID }) => userID !== user.userID), user]);
+      changeFriends(removeListed<ImFriend>(isUser(user.userID)));
+    },
+
+    setGroupList: (groupList) => set({ groupList }),
+    updateGroup: (group, remove = false) => changeGroups(listChange(isGroup(group.groupID), group, remove)),
+    pushNewGroup: (group) => changeGroups(putOrAppend(isGroup(group.groupID), group)),
+
+    updateRecvFriendApplication: (application) =>
+      set(({ recvFriendApplicationList: list }) => ({
+        recvFriendApplicationList: putOrAppend<ImFriendApplication>(
+          (item) => item.fromUserID === application.fromUserID,
+          application,
+        )(list),
+      })),
+    updateSendFriendApplication: (application) =>
+      set(({ sendFriendApplicationList: list }) => ({
+        sendFriendApplicationList: putOrAppend<ImFriendApplication>(
+          (item) => item.toUserID === application.toUserID,
+          application,
+        )(list),
+      })),
+    updateRecvGroupApplication: (application) =>
+      set(({ recvGroupApplicationList: list }) => ({
+        recvGroupApplicationList: putOrAppend<ImGroupApplication>(
+          (item) => item.groupID === application.groupID && item.userID === application.userID,
+          application,
+        )(list),
+      })),
+    updateSendGroupApplication: (application) =>
+      set(({ sendGroupApplicationList: list }) => ({
+        sendGroupApplicationList: putOrAppend<ImGroupApplication>(
+          (item) => item.groupID === application.groupID,
+          application,
+        )(list),
+      })),
+
+    clearContactStore: () => {
+      friendLoads.drop();
+      blackLoads.drop();
+      groupLoads.drop();
+      clearings += 1;
+      blackLoadedAfterFirstSync = false;
+      set(EMPTY);
+    },
+  };
+});
+
+onUserCleared(() => useContactStore.getState().clearContactStore());
+
+const friendIndexes = new WeakMap<ImFriend[], Map<string, ImFriend>>();
+
+/** A friend by user ID, also for screens that ask for hundreds at once. */
+export function findFriend(friendList: ImFriend[], userID: string): ImFriend | undefined {
+  let index = friendIndexes.get(friendList);
+  if (!index) {
+    index = new Map(friendList.map((friend) => [friend.userID, friend]));
+    friendIndexes.set(friendList, index);
+  }
+  return index.get(userID);
+}
+
+/** Whether a missing member record means "not a member" rather than "not known yet". */
+export function isGroupMembershipKnown(): boolean {
+  const { state, firstSyncSettled } = useConnectionStore.getState();
+  return useContactStore.getState().groupListLoadState === 'ready' && state === 'connected' && firstSyncSettled;
+}

@@ -1,0 +1,53 @@
+import { create } from 'zustand';
+import type { ImMessage } from '@/im/types';
+import { onUserCleared } from './userScope';
+
+const TYPING_SHOWN_MS = 5000;
+const TYPING_CONTENT_TYPE = 113;
+
+interface TypingState {
+  /** conversations that show "typing" */
+  typingMap: Record<string, true>;
+  isTyping(conversationID: string): boolean;
+  signalTyping(conversationID: string): void;
+  clearTyping(conversationID: string): void;
+  resetTyping(): void;
+}
+
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+function stopTimer(conversationID: string): void {
+  clearTimeout(timers.get(conversationID));
+  timers.delete(conversationID);
+}
+
+export const useTypingStore = create<TypingState>()((set, get) => ({
+  typingMap: {},
+  isTyping: (id) => id !== '' && get().typingMap[id] === true,
+  signalTyping: (id) => {
+    if (!id) return;
+    stopTimer(id);
+    timers.set(
+      id,
+      setTimeout(() => get().clearTyping(id), TYPING_SHOWN_MS),
+    );
+    if (!get().typingMap[id]) set(({ typingMap }) => ({ typingMap: { ...typingMap, [id]: true } }));
+  },
+  clearTyping: (id) => {
+    if (!id) return;
+    stopTimer(id);
+    if (get().typingMap[id]) set(({ typingMap: { [id]: _, ...typingMap } }) => ({ typingMap }));
+  },
+  resetTyping: () => {
+    for (const id of [...timers.keys()]) stopTimer(id);
+    set({ typingMap: {} });
+  },
+}));
+
+onUserCleared(() => useTypingStore.getState().resetTyping());
+
+export function isPeerTypingMessage(message: ImMessage, selfUserID: string): boolean {
+  if (message.contentType !== TYPING_CONTENT_TYPE || message.sessionType !== 1) return false;
+  const sender = message.sendID?.trim();
+  return Boolean(sender) && sender !== selfUserID;
+}
