@@ -17,9 +17,8 @@ export async function subscribeWebPush(): Promise<void> {
     const { pushManager } = await navigator.serviceWorker.ready;
     const subscription = (await pushManager.getSubscription()) ?? (await subscribeAt(pushManager));
     const { endpoint, keys } = subscription?.toJSON() ?? {};
-    const token = await getChatToken();
-    if (!endpoint || !keys || !token) return;
-    await businessApi.post('/push/subscribe', { endpoint, keys, ua: navigator.userAgent }, { headers: { token } });
+    if (!endpoint || !keys || !getChatToken()) return;
+    await businessApi.post('/push/subscribe', { endpoint, keys, ua: navigator.userAgent });
   } catch {
     // Push is an extra: the next sign-in announces the subscription again.
   }
@@ -32,11 +31,8 @@ export async function unsubscribeWebPush(): Promise<void> {
     const registration = await navigator.serviceWorker.getRegistration();
     const subscription = await registration?.pushManager.getSubscription();
     if (!subscription) return;
-    const token = await getChatToken();
-    if (token) {
-      const { endpoint } = subscription;
-      await businessApi.post('/push/unsubscribe', { endpoint }, { headers: { token } }).catch(() => undefined);
-    }
+    const { endpoint } = subscription;
+    if (getChatToken()) await businessApi.post('/push/unsubscribe', { endpoint }).catch(() => undefined);
     await subscription.unsubscribe();
   } catch {
     // Nothing left to end.

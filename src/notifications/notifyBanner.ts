@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { create } from 'zustand';
+import { subscribeWebPush } from '@/api/webPush';
+import { readLocal, writeLocal } from '@/base/storage';
+import { type NotificationPermissionState, useNotificationPermission } from './permission';
+
+const DISMISSED_KEY = 'vrelmoot:pwa:notif-dismissed';
+
+interface PwaState {
+  /** a message has arrived, so that notifications have become worth a question */
+  notifyBannerPending: boolean;
+  setNotifyBannerPending(value: boolean): void;
+}
+
+export const usePwaStore = create<PwaState>()((set) => ({
+  notifyBannerPending: false,
+  setNotifyBannerPending: (notifyBannerPending) => set({ notifyBannerPending }),
+}));
+
+export const isNotifyBannerDismissed = () => Boolean(readLocal(DISMISSED_KEY));
+const setNotifyBannerDismissed = (value: '1' | 'denied') => writeLocal(DISMISSED_KEY, value);
+
+export function shouldShowNotifyBanner(facts: {
+  permission: NotificationPermissionState | undefined;
+  pending: boolean;
+  dismissed: boolean;
+}): boolean {
+  return facts.permission === 'default' && facts.pending && !facts.dismissed;
+}
+
+/** Makes the banner wait for the first message of this run; called once when the main area's module loads. */
+export function offerNotificationsAfterFirstMessage(): void {
+  const offer = () => {
+    if (!isNotifyBannerDismissed()) usePwaStore.getState().setNotifyBannerPending(true);
+  };
+  window.addEventListener('vrelmoot:first-message', offer, { once: true });
+}
+
+/** The question whether to allow notifications, at the top of the chats list. */
+export function useNotifyBanner() {
+  const { state, request } = useNotificationPermission();
+  const { notifyBannerPending: pending, setNotifyBannerPending } = usePwaStore();
+  const [isHidden, setIsHidden] = useState(false);
+
+  const hide = () => {
+    setIsHidden(true);
+    setNotifyBannerPending(false);
+  };
+  return {
+    visible: !isHidden && shouldShowNotifyBanner({ permission: state, pending, dismissed: isNotifyBannerDismissed() }),
+    allow: async () => {
+      hide();
+      const answer = await request();
+      if (answer === 'granted') await subscribeWebPush();
+      if (answer === 'denied') setNotifyBannerDismissed('denied');
+    },
+    close: () => {
+      setNotifyBannerDismissed('1');
+      hide();
+    },
+  };
+}

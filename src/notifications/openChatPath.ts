@@ -1,0 +1,33 @@
+import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { useUserStore } from '@/store/useUserStore';
+import { claimPendingNavigation } from './serviceWorkerBridge';
+
+export const chatPathOf = (conversationID: string) => `/chat/${encodeURIComponent(conversationID)}`;
+
+/** Opens the page on the current tab unless it is open there already. */
+export function openChatPath(path: string): void {
+  const { tab, stacks } = useNavStore.getState();
+  if (stacks[tab].at(-1)?.path !== path) pushPage(path);
+}
+
+/** Opens the chat of a clicked notification: the given one, or the one that the service worker remembers. */
+export async function openPendingConversation(conversationID?: string): Promise<void> {
+  const target = conversationID || (await claimPendingNavigation());
+  if (target) openChatPath(chatPathOf(target));
+}
+
+/** A click may have come before the page knew its user, or while it was in the background. */
+export function watchPendingNavigation(): void {
+  if (!('serviceWorker' in navigator)) return;
+  let knownUserID = '';
+  const look = (userID: string) => {
+    if (!userID || userID === knownUserID) return;
+    knownUserID = userID;
+    void openPendingConversation();
+  };
+  look(useUserStore.getState().selfInfo.userID);
+  useUserStore.subscribe(({ selfInfo }) => look(selfInfo.userID));
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible' && knownUserID) setTimeout(() => void openPendingConversation(), 0);
+  });
+}
