@@ -1,0 +1,279 @@
+import { NoRecord, StatedFailure } from './dbResult';
+import { ensureMessageTable, messagesOf, messageTable } from './messageTable';
+import { databaseMethod } from './openDatabase';
+import { objectToRow, rowsToObjects } from './rows';
+import type { SqliteDatabase } from './sqliteConnection';
+import { __vqLike, insertSql, sql, updateSql } from './sqlText';
+
+const numbersOf = (json: string): number[] => JSON.parse(json).map(Number);
+
+async function select(database: SqliteDatabase, conversationID: string, rest: string, patterns: string[] = []) {
+  const [result] = await database.exec(sql`SELECT * FROM ${messageTable(conversationID)} ` + rest, patterns);
+  return messagesOf(result);
+}
+
+async function selectOne(database: SqliteDatabase, conversationID: string, rest: string, failure: string) {
+  const [message] = await select(database, conversationID, `${rest} LIMIT 1`);
+  if (!message) throw new NoRecord(failure);
+  return message;
+}
+
+async function selectNumber(database: SqliteDatabase, conversationID: string, rest: string): Promise<number> {
+  const [result] = await database.exec(sql`SELECT IFNULL(MAX(seq), 0) FROM ${messageTable(conversationID)} ` + rest);
+  return Number(result?.values[0]?.[0] ?? 0);
+}
+
+/** Runs an UPDATE that must find its row. */
+async function updateFound(database: SqliteDatabase, statement: string, method: string) {
+  const results = await database.exec(statement);
+  if (database.getRowsModified() === 0) throw new StatedFailure(`${method} no record updated`);
+  return results;
+}
+
+async function countChanged(database: SqliteDatabase, statement: string): Promise<number> {
+  await database.exec(statement);
+  return database.getRowsModified();
+}
+
+/** The condition for a search by content types, keywords and times. */
+function searchCondition(types: string, keywords: string[], matchType: number, startTime: number, endTime: number) {
+  const likes = keywords.map(() => "content LIKE ? ESCAPE '!'").join(matchType === 0 ? ' OR ' : ' AND ');
+  return (
+    sql`WHERE send_time BETWEEN ${Number(startTime)} AND ${Number(endTime) || Date.now()} AND status <= 3` +
+    sql` AND content_type IN (${numbersOf(types)})` +
+    (likes && ` AND (${likes})`) +
+    ' ORDER BY send_time DESC'
+  );
+}
+
+const page = (offset: number, count: number) => sql` LIMIT ${Number(count)} OFFSET ${Number(offset)}`;
+
+const updateByID = (conversationID: string, clientMsgID: string, changes: string) =>
+  updateSql(messageTable(conversationID), objectToRow(JSON.parse(changes)), sql`client_msg_id = ${clientMsgID}`);
+
+const updateMessage = databaseMethod((database, conversationID: string, clientMsgID: string, changes: string) =>
+  updateFound(database, updateByID(conversationID, clientMsgID, changes), 'updateMessage'),
+);
+
+export const messageMethods = {
+  getMessage: databaseMethod(async (database, conversationID: string, clientMsgID: string) => {
+    await ensureMessageTable(database, conversationID);
+    const condition = sql`WHERE client_msg_id = ${clientMsgID}`;
+    return selectOne(database, conversationID, condition, `no message with id ${clientMsgID}`);
+  }),
+
+  getMultipleMessage: databaseMethod((database, conversationID: string, ids: string) =>
+    select(database, conversationID, sql`WHERE client_msg_id IN (${JSON.parse(ids)}) ORDER BY send_time DESC`),
+  ),
+
+  getSendingMessageList: databaseMethod((database, conversationID: string) =>
+    select(database, conversationID, 'WHERE status = 1'),
+  ),
+
+  updateMessageTimeAndStatus: databaseMethod(
+    (database, conversationID: string, clientMsgID: string, serverMsgID: string, sendTime: number, status: number) =>
+      updateFound(
+        database,
+        sql`UPDATE ${messageTable(conversationID)}
+            SET server_msg_id = ${String(serverMsgID)}, send_time = ${Number(sendTime)}, status = ${Number(status)}
+            WHERE client_msg_id = ${clientMsgID} AND seq = 0`,
+        'updateMessageTimeAndStatus',
+      ),
+  ),
+
+  updateMessage,
+
+  updateMessageBySeq: databaseMethod((database, conversationID: string, seq: number, changes: string) => {
+    const row = objectToRow(JSON.parse(changes));
+    const statement = updateSql(messageTable(conversationID), row, sql`seq = ${Number(seq)}`);
+    return updateFound(database, statement, 'updateMessageBySeq');
+  }),
+
+  updateColumnsMessage: updateMessage,
+
+  insertMessage: databaseMethod(async (database, conversationID: string, message: string) => {
+    await ensureMessageTable(database, conversationID);
+    return database.exec(insertSql(messageTable(conversationID), [objectToRow(JSON.parse(message))]));
+  }),
+
+  batchInsertMessageList: databaseMethod(async (database, conversationID: string, messages: string) => {
+    await ensureMessageTable(database, conversationID);
+    return database.exec(insertSql(messageTable(conversationID), JSON.parse(messages).map(objectToRow)));
+  }),
+
+  messageIfExists: databaseMethod(async (database, conversationID: string, clientMsgID: string) => {
+    const found = await select(database, conversationID, sql`WHERE client_msg_id = ${clientMsgID}`);
+    return found.length > 0;
+  }),
+
+  searchMessageByKeyword: databaseMethod(
+    (
+      database,
+      conversationID: string,
+      contentTypes: string,
+      keywords: string,
+      matchType: number,
+      startTime: number,
+      endTime: number,
+      offset: number,
+      count: number,
+    ) => {
+      const words: string[] = JSON.parse(keywords);
+      const condition = searchCondition(contentTypes, words, matchType, startTime, endTime) + page(offset, count);
+      return select(database, conversationID, condition, words.map(__vqLike));
+    },
+  ),
+
+  searchMessageByContentType: databaseMethod(
+    (
+      database,
+      conversationID: string,
+      contentTypes: string,
+      startTime: number,
+      endTime: number,
+      offset: number,
+      count: number,
+    ) =>
+      select(database, conversationID, searchCondition(contentTypes, [], 0, startTime, endTime) + page(offset, count)),
+  ),
+
+  searchMessageByContentTypeAndKeyword: databaseMethod(
+    (
+      database,
+      conversationID: string,
+      contentTypes: string,
+      keywords: string,
+      matchType: number,
+      startTime: number,
+      endTime: number,
+    ) => {
+      const words: string[] = JSON.parse(keywords);
+      const condition = searchCondition(contentTypes, words, matchType, startTime, endTime);
+      return select(database, conversationID, condition, words.map(__vqLike));
+    },
+  ),
+
+  updateMsgSenderFaceURLAndSenderNickname: databaseMethod(
+    async (database, conversationID: string, sendID: string, faceURL: string, nickname: string) => {
+      await ensureMessageTable(database, conversationID);
+      await database.exec(
+        sql`UPDATE ${messageTable(conversationID)} ` +
+          'SET sender_face_url = ?, sender_nick_name = ? WHERE send_id = ?',
+        [faceURL, nickname, sendID],
+      );
+      return '';
+    },
+  ),
+
+  getAlreadyExistSeqList: databaseMethod(async (database, conversationID: string, seqs: string) => {
+    const found = await select(database, conversationID, sql`WHERE seq IN (${numbersOf(seqs)})`);
+    return found.map(({ seq }) => seq);
+  }),
+
+  getLatestValidServerMessage: databaseMethod(
+    async (database, conversationID: string, time: number, isBefore: boolean) => {
+      await ensureMessageTable(database, conversationID);
+      const condition = isBefore
+        ? sql`WHERE seq != 0 AND send_time < ${Number(time)} ORDER BY send_time DESC`
+        : sql`WHERE seq != 0 AND send_time > ${Number(time)} ORDER BY send_time ASC`;
+      return selectOne(database, conversationID, condition, `no message with conversationID ${conversationID}`);
+    },
+  ),
+
+  getMessageBySeq: databaseMethod(async (database, conversationID: string, seq: number) => {
+    await ensureMessageTable(database, conversationID);
+    return selectOne(database, conversationID, sql`WHERE seq = ${Number(seq)}`, `no message with seq ${seq}`);
+  }),
+
+  getMessagesByClientMsgIDs: databaseMethod(async (database, conversationID: string, ids: string) => {
+    const condition = sql`WHERE client_msg_id IN (${JSON.parse(ids)}) ORDER BY send_time DESC`;
+    const messages = await select(database, conversationID, condition);
+    if (messages.length === 0) throw new NoRecord(`no message with clientMsgIDListStr ${ids}`);
+    return messages;
+  }),
+
+  getMessagesBySeqs: databaseMethod(async (database, conversationID: string, seqs: string) => {
+    await ensureMessageTable(database, conversationID);
+    return select(database, conversationID, sql`WHERE seq IN (${numbersOf(seqs)}) ORDER BY send_time DESC`);
+  }),
+
+  getConversationNormalMsgSeq: databaseMethod(async (database, conversationID: string) => {
+    await ensureMessageTable(database, conversationID);
+    return selectNumber(database, conversationID, '');
+  }),
+
+  getConversationPeerNormalMsgSeq: databaseMethod((database, conversationID: string, userID: string) =>
+    selectNumber(database, conversationID, sql`WHERE send_id != ${String(userID)}`),
+  ),
+
+  deleteConversationAllMessages: databaseMethod(async (database, conversationID: string) => {
+    await database.exec(sql`DELETE FROM ${messageTable(conversationID)}`);
+    return '';
+  }),
+
+  markDeleteConversationAllMessages: databaseMethod(async (database, conversationID: string) => {
+    await database.exec(sql`UPDATE ${messageTable(conversationID)} SET status = 2`);
+    return '';
+  }),
+
+  getUnreadMessage: databaseMethod((database, conversationID: string, userID: string) =>
+    select(database, conversationID, sql`WHERE send_id != ${String(userID)} AND is_read = 0`),
+  ),
+
+  markConversationMessageAsReadBySeqs: databaseMethod(
+    async (database, conversationID: string, seqs: string, userID: string) => {
+      await ensureMessageTable(database, conversationID);
+      return countChanged(
+        database,
+        sql`UPDATE ${messageTable(conversationID)} SET is_read = 1
+            WHERE seq IN (${numbersOf(seqs)}) AND send_id != ${String(userID)}`,
+      );
+    },
+  ),
+
+  markConversationMessageAsRead: databaseMethod((database, conversationID: string, ids: string, userID: string) =>
+    countChanged(
+      database,
+      sql`UPDATE ${messageTable(conversationID)} SET is_read = 1
+          WHERE client_msg_id IN (${JSON.parse(ids)}) AND send_id != ${String(userID)}`,
+    ),
+  ),
+
+  deleteConversationMsgs: databaseMethod((database, conversationID: string, ids: string) =>
+    database.exec(sql`DELETE FROM ${messageTable(conversationID)} WHERE client_msg_id IN (${JSON.parse(ids)})`),
+  ),
+
+  markConversationAllMessageAsRead: databaseMethod((database, conversationID: string, userID: string) =>
+    countChanged(
+      database,
+      sql`UPDATE ${messageTable(conversationID)} SET is_read = 1
+          WHERE is_read = 0 AND send_id != ${String(JSON.parse(userID))}`,
+    ),
+  ),
+
+  searchAllMessageByContentType: databaseMethod((database, conversationID: string, contentType: string) =>
+    select(database, conversationID, sql`WHERE content_type = ${JSON.parse(contentType)}`),
+  ),
+
+  insertSendingMessage: databaseMethod((database, record: string) =>
+    database.exec(insertSql('local_sending_messages', [objectToRow(JSON.parse(record))])),
+  ),
+
+  deleteSendingMessage: databaseMethod((database, conversationID: string, clientMsgID: string) =>
+    database.exec(
+      sql`DELETE FROM local_sending_messages
+          WHERE conversation_id = ${conversationID} AND client_msg_id = ${clientMsgID}`,
+    ),
+  ),
+
+  getAllSendingMessages: databaseMethod(async (database) => {
+    const [result] = await database.exec('SELECT * FROM local_sending_messages');
+    return rowsToObjects(result);
+  }),
+
+  getLatestActiveMessage: databaseMethod(async (database, conversationID: string, isOldestFirst: boolean) => {
+    await ensureMessageTable(database, conversationID);
+    const direction = isOldestFirst ? 'ASC' : 'DESC';
+    return select(database, conversationID, `WHERE status < 4 ORDER BY send_time ${direction}`);
+  }),
+};

@@ -1,0 +1,51 @@
+import * as SQLite from '@journeyapps/wa-sqlite';
+import { PageFileSystem } from './pageFileSystem';
+import { connect, type SqliteDatabase } from './sqliteConnection';
+
+const DIRECTORY = '/sql/';
+
+/** Web views that cannot suspend WebAssembly get the larger build, which lies beside the other. */
+async function loadModule(wasmPath: string): Promise<SqliteModule> {
+  const canSuspend = 'Suspending' in WebAssembly;
+  const path = canSuspend ? wasmPath : wasmPath.replace(/\.wasm(?=$|[?#])/, '-asyncify.wasm');
+  const { default: createModule } = await (canSuspend
+    ? import('@journeyapps/wa-sqlite/dist/wa-sqlite-jspi.mjs')
+    : import('@journeyapps/wa-sqlite/dist/wa-sqlite-async.mjs'));
+  return createModule({ locateFile: () => path });
+}
+
+interface Runtime {
+  api: SQLiteAPI;
+  files: PageFileSystem;
+}
+
+let runtime: Promise<Runtime> | undefined;
+
+async function loadRuntime(wasmPath: string): Promise<Runtime> {
+  const module = await loadModule(wasmPath);
+  const api = SQLite.Factory(module);
+  const files = new PageFileSystem(DIRECTORY, module);
+  api.vfs_register(files, true);
+  return { api, files };
+}
+
+export async function openSqlite(fileName: string, wasmPath: string): Promise<SqliteDatabase> {
+  runtime ??= loadRuntime(wasmPath);
+  const { api, files } = await runtime;
+  const handle = await api.open_v2(DIRECTORY + fileName);
+  const database = connect(api, handle, () => files.image());
+  try {
+    await database.exec(`
+      PRAGMA page_size=8192;
+      PRAGMA journal_mode=MEMORY;
+      PRAGMA locking_mode=EXCLUSIVE;
+      PRAGMA synchronous=NORMAL;
+      PRAGMA temp_store=MEMORY;
+      PRAGMA cache_size=-32768;
+    `);
+  } catch (failure) {
+    await database.close();
+    throw failure;
+  }
+  return database;
+}

@@ -1,0 +1,125 @@
+const STORE = 'pages';
+
+function settled<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+function completed(transaction: IDBTransaction): Promise<void> {
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error ?? new Error('storing was aborted'));
+  });
+}
+
+export class FileLocked extends Error {}
+
+/** Holds the file's name for this worker; resolves to the release, rejects at once when somebody else holds it. */
+function lockFile(name: string): Promise<() => void> {
+  // Web views without locks have one connection at most: the IM core then opens a single file.
+  if (!navigator.locks) return Promise.resolve(() => {});
+  return new Promise((resolve, reject) => {
+    navigator.locks
+      .request(`vrelmoot-localdb:${name}`, { ifAvailable: true }, (lock) => {
+        if (!lock) throw new FileLocked(`${name} is open in another place`);
+        return new Promise<void>((release) => resolve(release));
+      })
+      .catch(reject);
+  });
+}
+
+/**
+ * The pages of one SQLite file in an object database of their own, keyed by their offset.
+ * What is written stays in memory until `sync`, which stores all of it or nothing.
+ */
+export class PageFile {
+  #database: IDBDatabase;
+  #unlock: () => void;
+  #written = new Map<number, Uint8Array>();
+  #storedSize: number;
+  #pageSize: number;
+  size: number;
+
+  private constructor(database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
+    this.#database = database;
+    this.#unlock = unlock;
+    this.#storedSize = size;
+    this.#pageSize = pageSize;
+    this.size = size;
+  }
+
+  static async open(name: string): Promise<PageFile> {
+    const unlock = await lockFile(name);
+    try {
+      const opening = indexedDB.open(name, 1);
+      opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
+      const database = await settled(opening);
+      const last = await settled(database.transaction(STORE).objectStore(STORE).openCursor(null, 'prev'));
+      const pageSize: number = last?.value.byteLength ?? 0;
+      return new PageFile(database, unlock, last ? Number(last.key) + pageSize : 0, pageSize);
+    } catch (failure) {
+      unlock();
+      throw failure;
+    }
+  }
+
+  /** Fills the target, which lies within one page; false when the file ends before. */
+  async read(target: Uint8Array, offset: number): Promise<boolean> {
+    if (offset >= this.size) {
+      target.fill(0);
+      return false;
+    }
+    const start = offset - (offset % this.#pageSize);
+    const page = this.#written.get(start) ?? (await this.#load(start));
+    if (page) target.set(page.subarray(offset - start, offset - start + target.byteLength));
+    else target.fill(0);
+    return true;
+  }
+
+  #load(start: number): Promise<Uint8Array | undefined> {
+    return settled(this.#database.transaction(STORE).objectStore(STORE).get(start));
+  }
+
+  write(page: Uint8Array, offset: number): void {
+    this.#pageSize ||= page.byteLength;
+    if (page.byteLength !== this.#pageSize || offset % this.#pageSize !== 0) throw new Error('not a whole page');
+    this.#written.set(offset, page);
+    this.size = Math.max(this.size, offset + page.byteLength);
+  }
+
+  truncate(size: number): void {
+    this.size = Math.min(this.size, size);
+    for (const offset of this.#written.keys()) if (offset >= size) this.#written.delete(offset);
+  }
+
+  /** On failure the file is again what it was after the last successful sync. */
+  async sync(): Promise<void> {
+    if (this.#written.size === 0 && this.size === this.#storedSize) return;
+    try {
+      const transaction = this.#database.transaction(STORE, 'readwrite', { durability: 'relaxed' });
+      const pages = transaction.objectStore(STORE);
+      if (this.size < this.#storedSize) pages.delete(IDBKeyRange.lowerBound(this.size));
+      for (const [offset, page] of this.#written) pages.put(page, offset);
+      transaction.commit();
+      await completed(transaction);
+      this.#storedSize = this.size;
+    } catch (failure) {
+      this.size = this.#storedSize;
+      throw failure;
+    } finally {
+      this.#written.clear();
+    }
+  }
+
+  /** The whole file as last synced. */
+  async image(): Promise<Blob> {
+    return new Blob(await settled(this.#database.transaction(STORE).objectStore(STORE).getAll()));
+  }
+
+  close(): void {
+    this.#database.close();
+    this.#unlock();
+  }
+}

@@ -1,0 +1,64 @@
+import * as SQLite from '@journeyapps/wa-sqlite';
+
+export type SqlValue = string | number | null;
+
+/** No column holds bytes, and no number is too large to be exact. */
+const readValue = (value: SQLiteCompatibleType): SqlValue =>
+  typeof value === 'string' || value === null ? value : Number(value);
+
+export interface ResultSet {
+  columns: string[];
+  values: SqlValue[][];
+}
+
+export interface SqliteDatabase {
+  /** Runs one or several statements; gives a result set for each that produced rows. */
+  exec(sql: string, parameters?: SqlValue[]): Promise<ResultSet[]>;
+  /** How many rows the last statement changed. */
+  getRowsModified(): number;
+  /** The whole database file. */
+  export(): Promise<Blob>;
+  close(): Promise<void>;
+}
+
+/** SQLite's own errors carry fields that callers would get to see. */
+const plainError = (failure: unknown) => new Error(failure instanceof Error ? failure.message : String(failure));
+
+/** A text with a NUL character would end there. */
+const bindable = (value: SqlValue) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
+
+export function connect(api: SQLiteAPI, handle: number, exportFile: () => Promise<Blob>): SqliteDatabase {
+  async function runStatement(statement: number, parameters: SqlValue[]): Promise<ResultSet | undefined> {
+    try {
+      if (parameters.length > 0) api.bind_collection(statement, parameters.map(bindable));
+      let result: ResultSet | undefined;
+      while ((await api.step(statement)) === SQLite.SQLITE_ROW) {
+        result ??= { columns: api.column_names(statement), values: [] };
+        result.values.push(api.row(statement).map(readValue));
+      }
+      return result;
+    } finally {
+      await api.finalize(statement);
+    }
+  }
+
+  return {
+    async exec(sql, parameters = []) {
+      const results: ResultSet[] = [];
+      try {
+        for await (const statement of api.statements(handle, sql, { unscoped: true })) {
+          const result = await runStatement(statement, parameters);
+          if (result) results.push(result);
+        }
+      } catch (failure) {
+        throw plainError(failure);
+      }
+      return results;
+    },
+    getRowsModified: () => api.changes(handle),
+    export: exportFile,
+    async close() {
+      await api.close(handle);
+    },
+  };
+}
