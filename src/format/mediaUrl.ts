@@ -7,7 +7,6 @@ const IMAGE_WIDTH_LADDER = [64, 96, 128, 192, 256, 384, 512, 768, 1024];
 const MAX_IMAGE_PIXEL_RATIO = 3;
 const DEFAULT_THUMB_PX = 512;
 const IMAGE_PARAM_NAMES = ['type', 'width', 'height', 'format'];
-const DEV_HOSTS = ['localhost', '127.0.0.1'];
 
 const parseUrl = (text: string) => {
   try {
@@ -17,7 +16,10 @@ const parseUrl = (text: string) => {
   }
 };
 
-const isDevMediaHost = (host: string) => DEV_HOSTS.includes(host);
+/** Entries that begin with a dot stand for everything under that name. */
+const devHosts = ['localhost', '127.0.0.1', ...mediaHosts.devHosts];
+const isDevMediaHost = (host: string) =>
+  devHosts.some((entry) => (entry.startsWith('.') ? host.endsWith(entry) : host === entry));
 
 const ownHosts = [imApiBase, apiBase, mediaHosts.storageBase].flatMap((base) => parseUrl(base)?.hostname ?? []);
 const isOwnMediaHost = (host: string) => isDevMediaHost(host) || ownHosts.includes(host);

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import type { Markers } from './markers';
+import './iconButton.css';
+import { type Markers, markersOf } from './markers';
 
 export interface IconButtonProps extends Markers {
   /** accessible name */
@@ -12,10 +13,18 @@ export interface IconButtonProps extends Markers {
   children: ReactNode;
 }
 
-export function IconButton({ label, onClick, children }: IconButtonProps) {
+export function IconButton({ label, onClick, disabled, badge, children, ...markers }: IconButtonProps) {
   return (
-    <button type="button" aria-label={label} onClick={onClick}>
+    <button
+      type="button"
+      className="vq-iconbtn"
+      aria-label={label}
+      disabled={disabled}
+      onClick={onClick}
+      {...markersOf(markers)}
+    >
       {children}
+      {badge && <span className="vq-iconbtn__badge">{badge}</span>}
     </button>
   );
 }

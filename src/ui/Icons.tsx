@@ -1,4 +1,4 @@
-import { createLucideIcon, Copy as CopyIcon } from 'lucide-react';
+import { Copy as CopyIcon, createLucideIcon } from 'lucide-react';
 
 /* Drawn by us on the 24 grid and in the stroke style of the icon set. */
 

@@ -1,8 +1,12 @@
+import './spinner.css';
+
 export interface SpinnerProps {
   size?: 'sm' | 'md';
-  tone?: 'muted' | 'brand' | 'onBrand' | 'contrast';
+  /** "current": the colour of the text around it */
+  tone?: 'muted' | 'brand' | 'onBrand' | 'contrast' | 'current';
 }
 
-export function Spinner(_props: SpinnerProps) {
-  return null;
+/** A drawing only: what is loading says so itself to screen readers. */
+export function Spinner({ size = 'md', tone = 'muted' }: SpinnerProps) {
+  return <span className={`vq-spin vq-spin--${size} vq-spin--${tone}`} aria-hidden="true" />;
 }

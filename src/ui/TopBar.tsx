@@ -1,4 +1,10 @@
+import { ChevronLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { popPage } from '@/mobile/shell/frame/useNavStore';
+import './topBar.css';
+import { Button } from './Button';
+import { IconButton } from './IconButton';
 
 export interface TopBarProps {
   title?: string;
@@ -17,6 +23,32 @@ export interface TopBarProps {
   line?: boolean;
 }
 
-export function TopBar({ title }: TopBarProps) {
-  return <header>{title}</header>;
+export function TopBar({ title, back, onBack, center, right, cancel, action, size = 'default', line }: TopBarProps) {
+  const { t } = useTranslation();
+  return (
+    <header className="vq-topbar" data-size={size} data-line={line ? 'true' : undefined} data-center-exclude="true">
+      {cancel ? (
+        <Button variant="text" size="sm" onClick={cancel.onClick}>
+          {cancel.label}
+        </Button>
+      ) : (
+        back && (
+          <IconButton label={t('placeholder.back')} onClick={onBack ?? popPage}>
+            <ChevronLeft className="vq-icon" />
+          </IconButton>
+        )
+      )}
+      {center ? <div className="vq-topbar__center">{center}</div> : <h1 className="vq-topbar__title">{title}</h1>}
+      {(right || action) && (
+        <div className="vq-topbar__actions">
+          {right}
+          {action && (
+            <Button size="sm" loading={action.loading} disabled={action.disabled} onClick={action.onClick}>
+              {action.label}
+            </Button>
+          )}
+        </div>
+      )}
+    </header>
+  );
 }

@@ -8,10 +8,7 @@ export interface CompositionState {
 }
 
 export type CompositionEvent =
-  | { type: 'start' }
-  | { type: 'end'; at: number }
-  | { type: 'write'; value: string }
-  | { type: 'reset' };
+  { type: 'start' } | { type: 'end'; at: number } | { type: 'write'; value: string } | { type: 'reset' };
 
 export const createCompositionState = (): CompositionState => ({
   composing: false,
@@ -30,9 +27,7 @@ export function reduceComposition(
     case 'end':
       return { state: { composing: false, held: null, endedAt: event.at }, write: state.held };
     case 'write':
-      return state.composing
-        ? { state: { ...state, held: event.value }, write: null }
-        : { state, write: event.value };
+      return state.composing ? { state: { ...state, held: event.value }, write: null } : { state, write: event.value };
     case 'reset':
       return { state: createCompositionState(), write: null };
   }

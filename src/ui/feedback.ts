@@ -93,7 +93,18 @@ export function showConfirm({ onConfirm, ...options }: ConfirmOptions) {
 
 /** Resolves with the text, or null when cancelled. */
 export function showPrompt(options: PromptOptions): Promise<string | null> {
-  const { title, body, okText, cancelText, danger, dismissible = true, forced, onConfirm, busyLabel, errorText } = options;
+  const {
+    title,
+    body,
+    okText,
+    cancelText,
+    danger,
+    dismissible = true,
+    forced,
+    onConfirm,
+    busyLabel,
+    errorText,
+  } = options;
   const { okVqId, cancelVqId, ...input } = options;
   return new Promise((resolve) => {
     openConfirm({
@@ -230,7 +241,9 @@ export function showOverlay(options: OverlayOptions): OverlayHandle {
     return { close: () => {}, update: () => {} };
   }
   const id = ++lastID;
-  setState({ overlay: { ...options, id, opener: replaced?.opener?.isConnected ? replaced.opener : currentFocusOwner() } });
+  setState({
+    overlay: { ...options, id, opener: replaced?.opener?.isConnected ? replaced.opener : currentFocusOwner() },
+  });
   replaced?.onGone?.();
   return {
     close: () => closeOverlay(id),
