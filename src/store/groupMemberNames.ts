@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
+import type { ImGroupMember } from '@/im/types';
 import { onUserCleared } from './userScope';
 
 /** What a member is called and looks like in one group; `empty` when there is nothing of the kind. */
@@ -71,6 +72,11 @@ export class GroupMemberNames {
     if (this.pending.has(key) || this.inflight.has(key) || (failure && failure.blockedUntil > now)) return;
     this.pending.add(key);
     this.arm(failure && failure.nextAt > now ? failure.nextAt - now : BATCH_WINDOW_MS);
+  }
+
+  /** Takes over a member's record that came by itself, for a name that screens already show. */
+  update(member: FetchedMember & { groupID: string }): void {
+    if (this.entries.has(keyOf(member.groupID, member.userID))) this.store(member.groupID, [member.userID], [member]);
   }
 
   clear(): void {
@@ -172,6 +178,8 @@ const groupMemberNames = new GroupMemberNames({
 export const getGroupMemberName = (groupID: string, userID: string) => groupMemberNames.get(groupID, userID);
 
 export const ensureGroupMemberName = (groupID: string, userID: string) => groupMemberNames.ensure(groupID, userID);
+
+export const updateGroupMemberName = (member: ImGroupMember) => groupMemberNames.update(member);
 
 let owner = '';
 

@@ -1,0 +1,84 @@
+interface UploadPorts {
+  /** gives the server's time of the new copy, 0 when it tells none */
+  upload(conversationID: string, text: string): Promise<number>;
+  onUploaded(conversationID: string, text: string, updatedAt: number): void;
+  onFailed(conversationID: string, text: string, error: unknown): void;
+}
+
+interface UploadState {
+  generation: number;
+  /** the text that is queued or on its way */
+  target: string | null;
+  backoff: { text: string; failures: number; nextAt: number } | null;
+}
+
+const FIRST_BACKOFF_MS = 2000;
+const MAX_BACKOFF_MS = 30_000;
+
+/** Does everything that concerns one conversation's draft one after the other, uploads included. */
+export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadPorts) {
+  const chains = new Map<string, Promise<unknown>>();
+  const states = new Map<string, UploadState>();
+
+  const stateOf = (conversationID: string): UploadState => {
+    const known = states.get(conversationID);
+    if (known) return known;
+    const state: UploadState = { generation: 0, target: null, backoff: null };
+    states.set(conversationID, state);
+    return state;
+  };
+
+  const run = <T>(conversationID: string, step: () => Promise<T>): Promise<T> => {
+    const previous = chains.get(conversationID) ?? Promise.resolve();
+    const next = previous.then(step, step);
+    chains.set(conversationID, next);
+    const release = () => {
+      if (chains.get(conversationID) === next) chains.delete(conversationID);
+    };
+    next.then(release, release);
+    return next;
+  };
+
+  const noteFailure = (state: UploadState, text: string) => {
+    const failures = (state.backoff?.text === text ? state.backoff.failures : 0) + 1;
+    const wait = Math.min(MAX_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (failures - 1));
+    state.backoff = { text, failures, nextAt: Date.now() + wait };
+  };
+
+  return {
+    run,
+    /** Nothing happens when the text is on its way already or has just failed. */
+    submit: (conversationID: string, text: string): void => {
+      const state = stateOf(conversationID);
+      if (state.target === text) return;
+      if (state.backoff?.text === text && state.backoff.nextAt > Date.now()) return;
+      state.generation += 1;
+      state.target = text;
+      const { generation } = state;
+      const isNewest = () => state.generation === generation;
+      void run(conversationID, async () => {
+        if (!isNewest()) return;
+        try {
+          const updatedAt = await upload(conversationID, text);
+          // A sign-out in between ends the upload: its answer is about another user's draft.
+          if (!states.has(conversationID)) return;
+          state.backoff = null;
+          onUploaded(conversationID, text, updatedAt);
+        } catch (error) {
+          if (!isNewest()) return;
+          noteFailure(state, text);
+          onFailed(conversationID, text, error);
+        }
+        if (isNewest()) state.target = null;
+      });
+    },
+    clearBackoff: (conversationID: string): void => {
+      const state = states.get(conversationID);
+      if (state) state.backoff = null;
+    },
+    reset: (): void => {
+      for (const state of states.values()) state.generation += 1;
+      states.clear();
+    },
+  };
+}

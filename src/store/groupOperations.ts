@@ -1,0 +1,140 @@
+import { businessApi } from '@/api/client';
+import { readErrCode } from '@/api/errorText';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import type { ImGroupApplication } from '@/im/types';
+import { reloadGroupApplicationsSilently } from './contactViews';
+import { ALREADY_IN_GROUP, type GroupOperationError } from './groupErrors';
+import { isVerificationRequired, refreshGroupInfo } from './groupSettings';
+import { probeSelfMembership, setSelfRoleFromMember } from './selfGroupRole';
+import { useContactStore } from './useContactStore';
+import { loadGroupMembers, reloadMembersIfLoaded, runGroupOperation } from './useGroupMembersStore';
+import { useUserStore } from './useUserStore';
+
+const REQUEST_ALREADY_HANDLED = 1206;
+const MEMBER_LEVEL = 20;
+
+const selfUserID = () => useUserStore.getState().selfInfo.userID;
+
+const refuse = (errCode: number, errMsg: string): never => {
+  throw { errCode, errMsg } satisfies GroupOperationError;
+};
+
+const distinct = (userIDs: readonly string[]) => [...new Set(userIDs.filter(Boolean))];
+
+/** What others see of a change in membership follows by itself; the caller does not wait for it. */
+function refreshMembership(groupID: string): void {
+  void loadGroupMembers(groupID, { silent: true });
+  void refreshGroupInfo(groupID);
+}
+
+/** Gives the new group's ID. */
+export const createGroupWithMembers = ({
+  name,
+  faceURL = '',
+  memberIDs,
+}: {
+  name: string;
+  faceURL?: string;
+  memberIDs: readonly string[];
+}): Promise<string> =>
+  runGroupOperation('createGroup', async () => {
+    const groupName = name.trim();
+    if (!groupName) refuse(1001, 'groupName empty');
+    const { data } = await IMSDK.createGroup({
+      groupInfo: { groupName, faceURL, groupType: 2, applyMemberFriend: 1 },
+      memberUserIDs: distinct(memberIDs).filter((userID) => userID !== selfUserID()),
+    });
+    void useContactStore.getState().getGroupListByReq();
+    return data.groupID;
+  });
+
+export const dismissGroupCompletely = (groupID: string) =>
+  businessApi.post<unknown>('/group/dismiss_completely', { groupID });
+
+async function withoutMembers(groupID: string, userIDs: string[]): Promise<string[]> {
+  try {
+    const { data } = await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: userIDs });
+    const memberIDs = new Set(data.map(({ userID }) => userID));
+    return userIDs.filter((userID) => !memberIDs.has(userID));
+  } catch (error) {
+    diagLog(`invite: 成员预检失败，放行 ${describeError(error)}`, 'warn');
+    return userIDs;
+  }
+}
+
+async function needsVerification(groupID: string): Promise<boolean> {
+  const listed = useContactStore.getState().groupList.find((group) => group.groupID === groupID);
+  const group = listed ?? (await IMSDK.getSpecifiedGroupsInfo([groupID])).data[0];
+  return isVerificationRequired(group?.needVerification);
+}
+
+/** "pending": the managers have to approve first. */
+export const inviteToGroup = (
+  groupID: string,
+  userIDs: readonly string[],
+): Promise<{ outcome: 'joined' | 'pending' }> =>
+  runGroupOperation(`invite:${groupID}`, async () => {
+    const wanted = distinct(userIDs);
+    if (wanted.length === 0) refuse(1001, 'no members');
+    const role = await probeSelfMembership(groupID);
+    if (role === 'left') refuse(1203, 'not in group');
+    const userIDList = await withoutMembers(groupID, wanted);
+    if (userIDList.length === 0) refuse(ALREADY_IN_GROUP, 'already in group');
+    if (role === 'unknown') refuse(1001, 'identity unknown');
+    const outcome = role === 'member' && (await needsVerification(groupID)) ? 'pending' : 'joined';
+    await IMSDK.inviteUserToGroup({ groupID, reason: '', userIDList });
+    refreshMembership(groupID);
+    return { outcome };
+  });
+
+export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): Promise<void> =>
+  runGroupOperation(`kick:${groupID}`, async () => {
+    const userIDList = distinct(userIDs);
+    if (userIDList.length === 0) refuse(1001, 'no members');
+    await IMSDK.kickGroupMember({ groupID, reason: '', userIDList });
+    refreshMembership(groupID);
+  });
+
+export const transferGroupOwnership = (groupID: string, newOwnerUserID: string): Promise<void> =>
+  runGroupOperation(`transfer:${groupID}`, async () => {
+    await IMSDK.transferGroupOwner({ groupID, newOwnerUserID });
+    setSelfRoleFromMember({ groupID, userID: selfUserID(), roleLevel: MEMBER_LEVEL });
+    refreshMembership(groupID);
+  });
+
+export const setMyGroupNickname = (groupID: string, nickname: string): Promise<void> =>
+  runGroupOperation(`myNick:${groupID}`, async () => {
+    await IMSDK.setGroupMemberInfo({ groupID, userID: selfUserID(), nickname: nickname.trim() });
+  });
+
+const handleApplication = (application: ImGroupApplication, isApproved: boolean): Promise<void> => {
+  const { groupID, userID: fromUserID } = application;
+  return runGroupOperation(`groupApp:${groupID}:${fromUserID}`, async () => {
+    const answer = { groupID, fromUserID, handleMsg: '' };
+    try {
+      await (isApproved ? IMSDK.acceptGroupApplication(answer) : IMSDK.refuseGroupApplication(answer));
+    } catch (error) {
+      // Another manager was faster: the list shows what they decided.
+      if (readErrCode(error) === REQUEST_ALREADY_HANDLED) await reloadGroupApplicationsSilently().catch(() => {});
+      throw error;
+    }
+    const { recvGroupApplicationList, updateRecvGroupApplication } = useContactStore.getState();
+    const listed = recvGroupApplicationList.find((item) => item.groupID === groupID && item.userID === fromUserID);
+    if (listed) updateRecvGroupApplication({ ...listed, handleResult: isApproved ? 1 : -1 });
+    if (isApproved) void reloadMembersIfLoaded(groupID);
+  });
+};
+
+export const approveGroupApplication = (application: ImGroupApplication) => handleApplication(application, true);
+
+export const declineGroupApplication = (application: ImGroupApplication) => handleApplication(application, false);
+
+export const applyToJoinGroup = (groupID: string, reqMsg: string, joinSource: number): Promise<void> =>
+  runGroupOperation(`joinGroup:${groupID}`, async () => {
+    await IMSDK.joinGroup({ groupID, reqMsg, joinSource });
+    useContactStore
+      .getState()
+      .getSendGroupApplicationListByReq()
+      .catch((error) => diagLog(`refresh send group applications failed: ${describeError(error)}`, 'warn'));
+  });

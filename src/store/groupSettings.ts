@@ -1,0 +1,112 @@
+import { useEffect, useMemo } from 'react';
+import { create } from 'zustand';
+import { businessApi } from '@/api/client';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import type { ImGroup } from '@/im/types';
+import { useGroupView } from './entityViews';
+import { useContactStore } from './useContactStore';
+import { runGroupOperation } from './useGroupMembersStore';
+
+export interface GroupSettings {
+  muteAll: boolean;
+  allowMemberAddFriend: boolean;
+  allowLookMemberInfo: boolean;
+  /** members may not leave by themselves */
+  noQuit: boolean;
+  needVerification: boolean;
+}
+
+const EVERYONE_MUTED = 3;
+
+/** Whether each group forbids its members to leave, as far as the business server was asked. */
+export const useGroupExtraStore = create<{ byGroup: Record<string, boolean> }>()(() => ({ byGroup: {} }));
+
+const storeDisallowLeave = (groupID: string, disallowLeave: boolean) =>
+  useGroupExtraStore.setState(({ byGroup }) => ({ byGroup: { ...byGroup, [groupID]: disallowLeave } }));
+
+export const isVerificationRequired = (needVerification: number | undefined): boolean => needVerification === 1;
+
+export async function refreshGroupInfo(groupID: string): Promise<void> {
+  try {
+    const [group] = (await IMSDK.getSpecifiedGroupsInfo([groupID])).data;
+    if (group) useContactStore.getState().updateGroup(group);
+  } catch (error) {
+    diagLog(`group info refresh failed: ${describeError(error)}`, 'warn');
+  }
+}
+
+async function fetchGroupExtra(groupID: string): Promise<void> {
+  try {
+    const { data } = await businessApi.post<{ disallowLeave?: boolean }>('/group/extra/get', { groupID });
+    if (data?.disallowLeave !== undefined) storeDisallowLeave(groupID, Boolean(data.disallowLeave));
+  } catch (error) {
+    diagLog(`group extra fetch failed: ${describeError(error)}`, 'warn');
+  }
+}
+
+export function useGroupSettings(groupID: string): { ready: boolean; settings: GroupSettings | undefined } {
+  const group = useGroupView(groupID);
+  const disallowLeave = useGroupExtraStore((state) => state.byGroup[groupID]);
+  useEffect(() => {
+    if (!groupID) return;
+    void refreshGroupInfo(groupID);
+    void fetchGroupExtra(groupID);
+  }, [groupID]);
+  const settings = useMemo(
+    () =>
+      group && {
+        muteAll: group.status === EVERYONE_MUTED,
+        allowMemberAddFriend: group.applyMemberFriend !== 1,
+        allowLookMemberInfo: group.lookMemberInfo !== 1,
+        noQuit: disallowLeave === true,
+        needVerification: isVerificationRequired(group.needVerification),
+      },
+    [group, disallowLeave],
+  );
+  return { ready: settings !== undefined && disallowLeave !== undefined, settings };
+}
+
+function patchGroup(groupID: string, fields: Partial<ImGroup>): void {
+  const { groupList, updateGroup } = useContactStore.getState();
+  const group = groupList.find((item) => item.groupID === groupID);
+  if (group) updateGroup({ ...group, ...fields });
+}
+
+export const setGroupMuteAll = (groupID: string, isMute: boolean): Promise<void> =>
+  runGroupOperation(`groupInfo:${groupID}:muteAll`, async () => {
+    await IMSDK.changeGroupMute({ groupID, isMute });
+    patchGroup(groupID, { status: isMute ? EVERYONE_MUTED : 0 });
+  });
+
+type SettableField = 'applyMemberFriend' | 'lookMemberInfo' | 'needVerification' | 'notification' | 'groupName';
+
+const setGroupField = <Field extends SettableField>(
+  groupID: string,
+  field: Field,
+  value: ImGroup[Field],
+): Promise<void> =>
+  runGroupOperation(`groupInfo:${groupID}:${field}`, async () => {
+    const change: Partial<ImGroup> = { [field]: value };
+    await IMSDK.setGroupInfo({ ...change, groupID });
+    patchGroup(groupID, change);
+  });
+
+export const setGroupAllowMemberAddFriend = (groupID: string, allow: boolean) =>
+  setGroupField(groupID, 'applyMemberFriend', allow ? 0 : 1);
+
+export const setGroupLookMemberInfo = (groupID: string, allow: boolean) =>
+  setGroupField(groupID, 'lookMemberInfo', allow ? 0 : 1);
+
+export const setGroupNeedVerification = (groupID: string, required: boolean) =>
+  setGroupField(groupID, 'needVerification', required ? 1 : 0);
+
+export const setGroupNotification = (groupID: string, text: string) => setGroupField(groupID, 'notification', text);
+
+export const renameGroup = (groupID: string, name: string) => setGroupField(groupID, 'groupName', name.trim());
+
+export const setGroupDisallowLeave = (groupID: string, disallowLeave: boolean): Promise<void> =>
+  runGroupOperation(`groupExtra:${groupID}`, async () => {
+    await businessApi.post('/group/extra/set', { groupID, disallowLeave });
+    storeDisallowLeave(groupID, disallowLeave);
+  });

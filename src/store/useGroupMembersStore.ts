@@ -1,0 +1,132 @@
+import { create } from 'zustand';
+import { createSingleFlight } from '@/base/singleFlight';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import type { ImGroupMember } from '@/im/types';
+import { updateGroupMemberName } from './groupMemberNames';
+import { keepUnchanged } from './keepUnchanged';
+import type { LoadState } from './useContactStore';
+import { onUserCleared } from './userScope';
+
+export interface GroupMemberList {
+  /** owner, admins, then the others, each by the time they joined */
+  items: ImGroupMember[];
+  loadState: LoadState;
+  hasMore: boolean;
+  /** how many members the pages have given so far */
+  rawOffset: number;
+}
+
+const ALL_MEMBERS = 0;
+const OWNER_AND_ADMINS = 5;
+const MEMBER_PAGE = 100;
+const MANAGER_PAGE = 1000;
+const ID_PAGE = 1000;
+
+export const useGroupMembersStore = create<{ byGroup: Record<string, GroupMemberList> }>()(() => ({ byGroup: {} }));
+
+/** One operation at a time for each key: a second tap joins the first. */
+export const runGroupOperation = createSingleFlight();
+
+const loads = new Map<string, number>();
+
+onUserCleared(() => {
+  for (const [groupID, load] of loads) loads.set(groupID, load + 1);
+  useGroupMembersStore.setState({ byGroup: {} });
+});
+
+const rankOf = ({ roleLevel }: ImGroupMember) => (roleLevel === 100 ? 0 : roleLevel === 60 ? 1 : 2);
+
+export const sortMembers = (members: readonly ImGroupMember[]): ImGroupMember[] =>
+  [...members].sort((a, b) => rankOf(a) - rankOf(b) || (a.joinTime ?? 0) - (b.joinTime ?? 0));
+
+export const mergeMembers = (list: readonly ImGroupMember[], more: readonly ImGroupMember[]): ImGroupMember[] => [
+  ...new Map([...list, ...more].map((member) => [member.userID, member])).values(),
+];
+
+const entryOf = (groupID: string): GroupMemberList | undefined => useGroupMembersStore.getState().byGroup[groupID];
+
+const putEntry = (groupID: string, entry: GroupMemberList) =>
+  useGroupMembersStore.setState(({ byGroup }) => ({ byGroup: { ...byGroup, [groupID]: entry } }));
+
+const readMembers = async (groupID: string, filter: number, offset: number, count: number) =>
+  (await IMSDK.getGroupMemberList({ groupID, filter, offset, count })).data;
+
+export async function loadGroupMembers(groupID: string, { silent = false } = {}): Promise<void> {
+  if (!groupID) return;
+  const load = (loads.get(groupID) ?? 0) + 1;
+  loads.set(groupID, load);
+  if (!entryOf(groupID)) putEntry(groupID, { items: [], loadState: 'loading', hasMore: false, rawOffset: 0 });
+  try {
+    const [managers, page] = await Promise.all([
+      readMembers(groupID, OWNER_AND_ADMINS, 0, MANAGER_PAGE),
+      readMembers(groupID, ALL_MEMBERS, 0, MEMBER_PAGE),
+    ]);
+    if (loads.get(groupID) !== load) return;
+    putEntry(groupID, {
+      items: keepUnchanged(
+        entryOf(groupID)?.items ?? [],
+        sortMembers(mergeMembers(managers, page)),
+        ({ userID }) => userID,
+      ),
+      loadState: 'ready',
+      hasMore: page.length >= MEMBER_PAGE,
+      rawOffset: page.length,
+    });
+  } catch (error) {
+    diagLog(`group members load failed: ${describeError(error)}`, 'warn');
+    if (loads.get(groupID) !== load || (entryOf(groupID)?.items.length ?? 0) > 0) return;
+    putEntry(groupID, { items: [], loadState: 'error', hasMore: false, rawOffset: 0 });
+    if (!silent) throw error;
+  }
+}
+
+export const loadMoreGroupMembers = (groupID: string): Promise<void> =>
+  runGroupOperation(`membersMore:${groupID}`, async () => {
+    const entry = entryOf(groupID);
+    if (!entry?.hasMore) return;
+    const load = loads.get(groupID);
+    const page = await readMembers(groupID, ALL_MEMBERS, entry.rawOffset, MEMBER_PAGE);
+    if (loads.get(groupID) !== load) return;
+    putEntry(groupID, {
+      items: sortMembers(mergeMembers(entryOf(groupID)?.items ?? [], page)),
+      loadState: 'ready',
+      hasMore: page.length >= MEMBER_PAGE,
+      rawOffset: entry.rawOffset + page.length,
+    });
+  });
+
+export async function reloadMembersIfLoaded(groupID: string): Promise<void> {
+  if (entryOf(groupID)) await loadGroupMembers(groupID, { silent: true });
+}
+
+/** A member's name, picture or role has changed. */
+export function patchLoadedMember(member: ImGroupMember): void {
+  updateGroupMemberName(member);
+  const entry = entryOf(member.groupID);
+  if (!entry?.items.some(({ userID }) => userID === member.userID)) return;
+  putEntry(member.groupID, { ...entry, items: sortMembers(mergeMembers(entry.items, [member])) });
+}
+
+export async function searchGroupMembersByKeyword(groupID: string, keyword: string): Promise<ImGroupMember[]> {
+  const trimmed = keyword.trim();
+  if (!trimmed) return [];
+  const { data } = await IMSDK.searchGroupMembers({
+    groupID,
+    keywordList: [trimmed],
+    isSearchUserID: true,
+    isSearchMemberNickname: true,
+    offset: 0,
+    count: 100,
+  });
+  return sortMembers(data ?? []);
+}
+
+export async function fetchAllGroupMemberIDs(groupID: string): Promise<string[]> {
+  const userIDs: string[] = [];
+  for (;;) {
+    const page = await readMembers(groupID, ALL_MEMBERS, userIDs.length, ID_PAGE);
+    userIDs.push(...page.map(({ userID }) => userID));
+    if (page.length < ID_PAGE) return userIDs;
+  }
+}
