@@ -1,32 +1,21 @@
-import { NoRecord, StatedFailure } from './dbResult';
 import { databaseMethod } from './openDatabase';
-import { type DbRecord, objectToRow, rowsToObjects } from './rows';
+import { type DbRecord, objectToRow } from './rows';
 import type { SqliteDatabase, SqlValue } from './sqliteConnection';
-import { __vqLike, __vqS, insertSql, type Row, sql, updateSql } from './sqlText';
+import { __vqLike, __vqS, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
+import { foundRecord, inOneCommit, run, selectRecords, selectValues, updateFound } from './statements';
 
 const TABLE = 'local_conversations';
 
-async function select(database: SqliteDatabase, rest = '', parameters: SqlValue[] = []): Promise<DbRecord[]> {
-  const [result] = await database.exec(`SELECT * FROM ${TABLE} ${rest}`, parameters);
-  return rowsToObjects(result, ['isPinned', 'isPrivateChat', 'isNotInGroup', 'isMsgDestruct']);
-}
+const SHAPE = { booleans: ['isPinned', 'isPrivateChat', 'isNotInGroup', 'isMsgDestruct'] };
 
-async function selectOne(database: SqliteDatabase, condition: string, failure: string): Promise<DbRecord> {
-  const [conversation] = await select(database, `WHERE ${condition} LIMIT 1`);
-  if (!conversation) throw new NoRecord(failure);
-  return conversation;
-}
+const select = (database: SqliteDatabase, rest = '', parameters?: SqlValue[]) =>
+  selectRecords(database, `SELECT * FROM ${TABLE} ${rest}`, SHAPE, parameters);
 
-async function selectIDs(database: SqliteDatabase, rest = ''): Promise<SqlValue[]> {
-  const [result] = await database.exec(`SELECT conversation_id FROM ${TABLE} ${rest}`);
-  return result ? result.values.flat() : [];
-}
+const selectOne = async (database: SqliteDatabase, condition: string, failure: string) =>
+  foundRecord(await select(database, `WHERE ${condition} LIMIT 1`), failure);
 
-/** A statement whose success is all there is to tell. */
-async function run(database: SqliteDatabase, statement: string, parameters?: SqlValue[]): Promise<string> {
-  await database.exec(statement, parameters);
-  return '';
-}
+const selectIDs = (database: SqliteDatabase, rest = '') =>
+  selectValues(database, `SELECT conversation_id FROM ${TABLE} ${rest}`);
 
 const SHOWN_IN_ORDER = `WHERE latest_msg_send_time > 0
   ORDER BY CASE WHEN is_pinned = 1 THEN 0 ELSE 1 END, MAX(latest_msg_send_time, draft_text_time) DESC`;
@@ -60,11 +49,13 @@ export const conversationMethods = {
     select(database, sql`WHERE conversation_id IN (${JSON.parse(ids)})`),
   ),
 
-  updateColumnsConversation: databaseMethod(async (database, conversationID: string, changes: string | Row) => {
+  updateColumnsConversation: databaseMethod((database, conversationID: string, changes: string | Row) => {
     const row = typeof changes === 'string' ? objectToRow(JSON.parse(changes)) : escapeTexts(changes);
-    const results = await database.exec(updateSql(TABLE, row, sql`conversation_id = ${conversationID}`));
-    if (database.getRowsModified() === 0) throw new StatedFailure('updateColumnsConversation no record updated');
-    return results;
+    return updateFound(
+      database,
+      updateSql(TABLE, row, sql`conversation_id = ${conversationID}`),
+      'updateColumnsConversation',
+    );
   }),
 
   decrConversationUnreadCount: databaseMethod(async (database, conversationID: string, count: number) => {
@@ -72,9 +63,9 @@ export const conversationMethods = {
     await database.exec('BEGIN');
     try {
       await database.exec(`UPDATE ${TABLE} SET unread_count = unread_count - ${Number(count)} ${condition}`);
-      const [result] = await database.exec(`SELECT unread_count FROM ${TABLE} ${condition}`);
-      if (!result) throw new Error('no such conversation');
-      if (Number(result.values[0]?.[0]) < 0) {
+      const [unreadCount] = await selectValues(database, `SELECT unread_count FROM ${TABLE} ${condition}`);
+      if (unreadCount === undefined) throw new Error('no such conversation');
+      if (Number(unreadCount) < 0) {
         await database.exec(`UPDATE ${TABLE} SET unread_count = 0 ${condition}`);
       }
       await database.exec('COMMIT');
@@ -90,10 +81,11 @@ export const conversationMethods = {
   ),
 
   getTotalUnreadMsgCount: databaseMethod(async (database) => {
-    const [result] = await database.exec(
+    const [total] = await selectValues(
+      database,
       `SELECT IFNULL(SUM(unread_count), 0) FROM ${TABLE} WHERE recv_msg_opt < 2 AND latest_msg_send_time > 0`,
     );
-    return result?.values[0]?.[0] ?? 0;
+    return total;
   }),
 
   insertConversation: databaseMethod((database, conversation: string) =>
@@ -114,14 +106,14 @@ export const conversationMethods = {
 
   deleteAllConversation: databaseMethod((database) => run(database, `DELETE FROM ${TABLE}`)),
 
-  batchUpdateConversationList: databaseMethod(async (database, conversations: string) => {
-    const records: DbRecord[] = JSON.parse(conversations) ?? [];
-    for (const record of records) {
-      const condition = sql`conversation_id = ${record.conversationID}`;
-      await database.exec(updateSql(TABLE, objectToRow(record), condition));
-    }
-    return '';
-  }),
+  batchUpdateConversationList: databaseMethod((database, conversations: string) =>
+    inOneCommit(database, async () => {
+      for (const record of JSON.parse(conversations) ?? []) {
+        const row = objectToRow(record);
+        await database.exec(updateSql(TABLE, row, sameRow(row, 'conversation_id')));
+      }
+    }),
+  ),
 
   conversationIfExists: databaseMethod(async (database, conversationID: string) => {
     const found = await selectIDs(database, sql`WHERE conversation_id = ${conversationID}`);

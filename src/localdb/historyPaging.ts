@@ -1,5 +1,6 @@
-import { ensureMessageTable, messagesOf, messageTable } from './messageTable';
+import { ensureMessageTable, MESSAGE_SHAPE, messageTable } from './messageTable';
 import { databaseMethod } from './openDatabase';
+import { rowsToObjects } from './rows';
 import type { ResultSet, SqliteDatabase, SqlValue } from './sqliteConnection';
 import { sql } from './sqlText';
 
@@ -120,13 +121,15 @@ export const getMessageList = databaseMethod(
     isReverse?: boolean,
   ) => {
     await ensureMessageTable(database, conversationID);
-    return messagesOf(await __vqHistPage(database, conversationID, count, startTime, startSeq, startID, isReverse));
+    const page = await __vqHistPage(database, conversationID, count, startTime, startSeq, startID, isReverse);
+    return rowsToObjects(page, MESSAGE_SHAPE.booleans);
   },
 );
 
 export const getMessageListNoTime = databaseMethod(
   async (database, conversationID: string, count: number, isReverse?: boolean) => {
     await ensureMessageTable(database, conversationID);
-    return messagesOf(await __vqHistPage(database, conversationID, count, 0, 0, undefined, isReverse));
+    const page = await __vqHistPage(database, conversationID, count, 0, 0, undefined, isReverse);
+    return rowsToObjects(page, MESSAGE_SHAPE.booleans);
   },
 );

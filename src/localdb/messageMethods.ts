@@ -1,38 +1,22 @@
-import { NoRecord, StatedFailure } from './dbResult';
-import { ensureMessageTable, messagesOf, messageTable } from './messageTable';
+import { ensureMessageTable, MESSAGE_SHAPE, messageTable } from './messageTable';
 import { databaseMethod } from './openDatabase';
-import { objectToRow, rowsToObjects } from './rows';
-import type { SqliteDatabase } from './sqliteConnection';
+import { objectToRow } from './rows';
+import type { SqliteDatabase, SqlValue } from './sqliteConnection';
 import { __vqLike, insertSql, sql, updateSql } from './sqlText';
+import { countChanged, foundRecord, run, selectRecords, selectValues, updateFound } from './statements';
 
 const numbersOf = (json: string): number[] => JSON.parse(json).map(Number);
 
-async function select(database: SqliteDatabase, conversationID: string, rest: string, patterns: string[] = []) {
-  const [result] = await database.exec(sql`SELECT * FROM ${messageTable(conversationID)} ` + rest, patterns);
-  return messagesOf(result);
-}
+const select = (database: SqliteDatabase, conversationID: string, rest = '', parameters?: SqlValue[]) =>
+  selectRecords(database, sql`SELECT * FROM ${messageTable(conversationID)} ` + rest, MESSAGE_SHAPE, parameters);
 
-async function selectOne(database: SqliteDatabase, conversationID: string, rest: string, failure: string) {
-  const [message] = await select(database, conversationID, `${rest} LIMIT 1`);
-  if (!message) throw new NoRecord(failure);
-  return message;
-}
+const selectOne = async (database: SqliteDatabase, conversationID: string, rest: string, failure: string) =>
+  foundRecord(await select(database, conversationID, `${rest} LIMIT 1`), failure);
 
-async function selectNumber(database: SqliteDatabase, conversationID: string, rest: string): Promise<number> {
-  const [result] = await database.exec(sql`SELECT IFNULL(MAX(seq), 0) FROM ${messageTable(conversationID)} ` + rest);
-  return Number(result?.values[0]?.[0] ?? 0);
-}
-
-/** Runs an UPDATE that must find its row. */
-async function updateFound(database: SqliteDatabase, statement: string, method: string) {
-  const results = await database.exec(statement);
-  if (database.getRowsModified() === 0) throw new StatedFailure(`${method} no record updated`);
-  return results;
-}
-
-async function countChanged(database: SqliteDatabase, statement: string): Promise<number> {
-  await database.exec(statement);
-  return database.getRowsModified();
+async function selectLatestSeq(database: SqliteDatabase, conversationID: string, rest = '') {
+  const statement = sql`SELECT IFNULL(MAX(seq), 0) FROM ${messageTable(conversationID)} ` + rest;
+  const [seq = 0] = await selectValues(database, statement);
+  return seq;
 }
 
 /** The condition for a search by content types, keywords and times. */
@@ -156,12 +140,11 @@ export const messageMethods = {
   updateMsgSenderFaceURLAndSenderNickname: databaseMethod(
     async (database, conversationID: string, sendID: string, faceURL: string, nickname: string) => {
       await ensureMessageTable(database, conversationID);
-      await database.exec(
-        sql`UPDATE ${messageTable(conversationID)} ` +
-          'SET sender_face_url = ?, sender_nick_name = ? WHERE send_id = ?',
+      return run(
+        database,
+        sql`UPDATE ${messageTable(conversationID)} SET sender_face_url = ?, sender_nick_name = ? WHERE send_id = ?`,
         [faceURL, nickname, sendID],
       );
-      return '';
     },
   ),
 
@@ -188,7 +171,7 @@ export const messageMethods = {
   getMessagesByClientMsgIDs: databaseMethod(async (database, conversationID: string, ids: string) => {
     const condition = sql`WHERE client_msg_id IN (${JSON.parse(ids)}) ORDER BY send_time DESC`;
     const messages = await select(database, conversationID, condition);
-    if (messages.length === 0) throw new NoRecord(`no message with clientMsgIDListStr ${ids}`);
+    foundRecord(messages, `no message with clientMsgIDListStr ${ids}`);
     return messages;
   }),
 
@@ -199,22 +182,20 @@ export const messageMethods = {
 
   getConversationNormalMsgSeq: databaseMethod(async (database, conversationID: string) => {
     await ensureMessageTable(database, conversationID);
-    return selectNumber(database, conversationID, '');
+    return selectLatestSeq(database, conversationID);
   }),
 
   getConversationPeerNormalMsgSeq: databaseMethod((database, conversationID: string, userID: string) =>
-    selectNumber(database, conversationID, sql`WHERE send_id != ${String(userID)}`),
+    selectLatestSeq(database, conversationID, sql`WHERE send_id != ${String(userID)}`),
   ),
 
-  deleteConversationAllMessages: databaseMethod(async (database, conversationID: string) => {
-    await database.exec(sql`DELETE FROM ${messageTable(conversationID)}`);
-    return '';
-  }),
+  deleteConversationAllMessages: databaseMethod((database, conversationID: string) =>
+    run(database, sql`DELETE FROM ${messageTable(conversationID)}`),
+  ),
 
-  markDeleteConversationAllMessages: databaseMethod(async (database, conversationID: string) => {
-    await database.exec(sql`UPDATE ${messageTable(conversationID)} SET status = 2`);
-    return '';
-  }),
+  markDeleteConversationAllMessages: databaseMethod((database, conversationID: string) =>
+    run(database, sql`UPDATE ${messageTable(conversationID)} SET status = 2`),
+  ),
 
   getUnreadMessage: databaseMethod((database, conversationID: string, userID: string) =>
     select(database, conversationID, sql`WHERE send_id != ${String(userID)} AND is_read = 0`),
@@ -266,10 +247,7 @@ export const messageMethods = {
     ),
   ),
 
-  getAllSendingMessages: databaseMethod(async (database) => {
-    const [result] = await database.exec('SELECT * FROM local_sending_messages');
-    return rowsToObjects(result);
-  }),
+  getAllSendingMessages: databaseMethod((database) => selectRecords(database, 'SELECT * FROM local_sending_messages')),
 
   getLatestActiveMessage: databaseMethod(async (database, conversationID: string, isOldestFirst: boolean) => {
     await ensureMessageTable(database, conversationID);

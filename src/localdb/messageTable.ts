@@ -1,5 +1,4 @@
-import { rowsToObjects } from './rows';
-import type { ResultSet, SqliteDatabase } from './sqliteConnection';
+import type { SqliteDatabase } from './sqliteConnection';
 import { __vqS, sql } from './sqlText';
 
 export const messageTable = (conversationID: string) => `chat_logs_${conversationID}`;
@@ -60,5 +59,4 @@ export async function ensureMessageTable(database: SqliteDatabase, conversationI
   ready.add(conversationID);
 }
 
-export const messagesOf = (result: ResultSet | undefined) =>
-  rowsToObjects(result, ['isRead', 'isReact', 'isExternalExtensions']);
+export const MESSAGE_SHAPE = { booleans: ['isRead', 'isReact', 'isExternalExtensions'] };

@@ -1,7 +1,12 @@
 import { conversationMethods } from './conversationMethods';
+import { fileMethods } from './fileMethods';
+import { groupMethods } from './groupMethods';
 import { getMessageList, getMessageListNoTime } from './historyPaging';
+import { maintenanceMethods } from './maintenanceMethods';
+import { memberMethods } from './memberMethods';
 import { messageMethods } from './messageMethods';
 import { close, initDB, setSqlWasmPath } from './openDatabase';
+import { relationMethods } from './relationMethods';
 
 /** All that the IM core can ask for, by name. */
 export const methods = {
@@ -12,4 +17,9 @@ export const methods = {
   getMessageListNoTime,
   ...messageMethods,
   ...conversationMethods,
+  ...fileMethods,
+  ...relationMethods,
+  ...groupMethods,
+  ...memberMethods,
+  ...maintenanceMethods,
 };

@@ -50,3 +50,7 @@ export function updateSql(table: string, row: Row, condition: string): string {
   const assignments = Object.entries(row).map(([name, value]) => `${column(name)} = ${literal(value)}`);
   return `UPDATE '${__vqS(table)}' SET ${assignments.join(', ')} WHERE ${condition}`;
 }
+
+/** The condition that picks the stored copy of a row by its key columns. */
+export const sameRow = (row: Row, ...key: string[]) =>
+  key.map((name) => `${name} = ${literal(row[name] ?? null)}`).join(' AND ');
