@@ -4,10 +4,19 @@ import { claimPendingNavigation } from './serviceWorkerBridge';
 
 export const chatPathOf = (conversationID: string) => `/chat/${encodeURIComponent(conversationID)}`;
 
+/** After a reload the open page's path comes decoded from the address. */
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}
+
 /** Opens the page on the current tab unless it is open there already. */
 export function openChatPath(path: string): void {
   const { tab, stacks } = useNavStore.getState();
-  if (stacks[tab].at(-1)?.path !== path) pushPage(path);
+  if (decoded(stacks[tab].at(-1)?.path ?? '') !== decoded(path)) pushPage(path);
 }
 
 /** Opens the chat of a clicked notification: the given one, or the one that the service worker remembers. */

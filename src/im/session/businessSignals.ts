@@ -1,0 +1,88 @@
+import { getLocalDeviceId } from '@/api/deviceIdentity';
+import { diagLog } from '@/diagnostics/diagLog';
+import { sessionCoordinator } from './sessionCoordinator';
+import { DEVICE_REMOVED_REASON } from './sessionEndSignals';
+
+type Fields = Record<string, unknown>;
+
+export interface SessionRevoked {
+  reason: string;
+  deviceID?: string;
+}
+
+export interface WalletSignal {
+  kind: 'balance' | 'deposit' | 'withdraw';
+  refID: string;
+  serverTime: number;
+}
+
+/** A signal and its data come as records or as their JSON texts. */
+function recordOf(value: unknown): Fields | null {
+  try {
+    const parsed: unknown = typeof value === 'string' ? JSON.parse(value) : value;
+    return typeof parsed === 'object' && parsed !== null ? (parsed as Fields) : null;
+  } catch {
+    return null;
+  }
+}
+
+function signalData(signal: unknown, key: string): Fields | null {
+  const record = recordOf(signal);
+  return record?.key === key ? (recordOf(record.data) ?? {}) : null;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+export function parseSessionRevoked(signal: unknown): SessionRevoked | null {
+  const data = signalData(signal, 'vrel.session.revoked');
+  if (!data) return null;
+  const deviceID = textOf(data.deviceID);
+  return { reason: textOf(data.reason).toLowerCase(), ...(deviceID && { deviceID }) };
+}
+
+const isWalletKind = (kind: unknown): kind is WalletSignal['kind'] =>
+  kind === 'balance' || kind === 'deposit' || kind === 'withdraw';
+
+export function parseWalletChanged(signal: unknown): WalletSignal | null {
+  const data = signalData(signal, 'vrel.wallet.changed');
+  if (!data || !isWalletKind(data.kind)) return null;
+  return {
+    kind: data.kind,
+    refID: typeof data.refID === 'string' ? data.refID : '',
+    serverTime: typeof data.serverTime === 'number' ? data.serverTime : 0,
+  };
+}
+
+/** Only the removal of a device is meant for one device; every other reason ends them all. */
+export const isRevokeForThisDevice = ({ reason, deviceID }: SessionRevoked) =>
+  reason !== DEVICE_REMOVED_REASON || deviceID === getLocalDeviceId();
+
+const walletListeners = new Set<(signal: WalletSignal) => void>();
+
+/** Gives the function that unsubscribes. */
+export function subscribeWalletSignal(listener: (signal: WalletSignal) => void): () => void {
+  walletListeners.add(listener);
+  return () => walletListeners.delete(listener);
+}
+
+export function handleBusinessSignal(signal: unknown): void {
+  const revoked = parseSessionRevoked(signal);
+  if (revoked) {
+    if (!isRevokeForThisDevice(revoked)) {
+      diagLog(`session revoked signal ignored: reason=${revoked.reason} (not this device)`);
+      return;
+    }
+    diagLog(`session revoked signal: reason=${revoked.reason || '(none)'}`, 'warn');
+    sessionCoordinator.onRevoked(revoked.reason);
+    return;
+  }
+  const wallet = parseWalletChanged(signal);
+  if (!wallet) return;
+  for (const listener of [...walletListeners]) {
+    try {
+      listener(wallet);
+    } catch (error) {
+      console.warn('wallet signal listener failed', error);
+    }
+  }
+}

@@ -1,0 +1,77 @@
+import { IMSDK } from '@/im/imsdk';
+import type { ImConversation, ImMessage } from '@/im/types';
+import { useMessageStore } from '@/messages/useMessageStore';
+import { isSoftDeleted } from '@/store/deletionTombstone';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStore } from '@/store/useUserStore';
+import { leaveConversation } from './leaveConversation';
+import { resyncActiveConversationIfStale } from './openChatCatchUp';
+
+const RESYNC_DELAY_MS = 600;
+const SENT = 2;
+
+function latestOf(conversation: ImConversation | undefined): ImMessage | null {
+  try {
+    return JSON.parse(conversation?.latestMsg ?? '') as ImMessage | null;
+  } catch {
+    return null;
+  }
+}
+
+const isAcknowledged = (message: ImMessage | null) =>
+  message !== null && ((message.seq ?? 0) > 0 || message.status === SENT);
+
+/** Who answers in a chat has read it, on whatever device that was. */
+export function conversationsReadByOwnSend(changed: readonly ImConversation[]): ImConversation[] {
+  const selfID = useUserStore.getState().selfInfo.userID;
+  if (!selfID) return [];
+  const { conversationList, currentConversation } = useConversationStore.getState();
+  const known = new Map(conversationList.map((listed) => [listed.conversationID, listed]));
+  return changed.filter((conversation) => {
+    const { conversationID, unreadCount } = conversation;
+    if (conversationID === useMessageStore.getState().activeConversationID || !(unreadCount > 0)) return false;
+    const latest = latestOf(conversation);
+    if (!latest?.clientMsgID || latest.sendID !== selfID || !isAcknowledged(latest)) return false;
+    const isOpen = currentConversation?.conversationID === conversationID;
+    const before = latestOf(known.get(conversationID) ?? (isOpen ? currentConversation : undefined));
+    return before?.clientMsgID !== latest.clientMsgID || !isAcknowledged(before);
+  });
+}
+
+function leaveDeletedChats(conversations: readonly ImConversation[]): void {
+  for (const conversation of conversations) {
+    if (isSoftDeleted(conversation)) leaveConversation(conversation.conversationID);
+  }
+}
+
+export function onConversationsChanged(changed: ImConversation[]): void {
+  leaveDeletedChats(changed);
+  const readIDs = new Set(conversationsReadByOwnSend(changed).map(({ conversationID }) => conversationID));
+  const list = changed.map((conversation) =>
+    readIDs.has(conversation.conversationID) ? { ...conversation, unreadCount: 0 } : conversation,
+  );
+  useConversationStore.getState().updateConversationList(list, 'filter');
+  // A failure corrects itself: the next change brings the true count.
+  for (const conversationID of readIDs) IMSDK.markConversationMessageAsRead(conversationID).catch(() => undefined);
+  for (const conversation of changed) scheduleResync(conversation);
+}
+
+export function onNewConversations(conversations: ImConversation[]): void {
+  leaveDeletedChats(conversations);
+  useConversationStore.getState().updateConversationList(conversations, 'push');
+}
+
+const resyncTimers = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** The message itself normally arrives right after its conversation. */
+function scheduleResync(conversation: ImConversation): void {
+  const { conversationID } = conversation;
+  if (conversationID !== useMessageStore.getState().activeConversationID) return;
+  const latestID = latestOf(conversation)?.clientMsgID ?? '';
+  clearTimeout(resyncTimers.get(conversationID));
+  const resync = () => {
+    resyncTimers.delete(conversationID);
+    void resyncActiveConversationIfStale(conversationID, latestID);
+  };
+  resyncTimers.set(conversationID, setTimeout(resync, RESYNC_DELAY_MS));
+}

@@ -1,0 +1,256 @@
+import { checkImTokenValidity } from '@/api/deviceApi';
+import { resetSessionExpiryLimiter } from '@/api/sessionPolicy';
+import { diagLog } from '@/diagnostics/diagLog';
+import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
+import { markCheckpoint } from '@/diagnostics/watchdog';
+import { IMSDK } from '@/im/imsdk';
+import type { InputStatus, ReadReceipt, SdkEventData, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
+import type { ImFriendApplication, ImGroupApplication, ImGroupMember, ImMessage } from '@/im/types';
+import { dropDeletedStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
+import { updateUnreadBadge } from '@/notifications/badges';
+import { updateConversationNotification } from '@/notifications/conversationNotifications';
+import { reconcileDraftsOnColdStart } from '@/store/draftSync';
+import { clearRecentlyJoinedGroup, markGroupArrived, markRecentlyJoinedGroup } from '@/store/groupJoinMarks';
+import { type GroupGoneKind, useChatGoneStore } from '@/store/useChatGoneStore';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useContactStore } from '@/store/useContactStore';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useTypingStore } from '@/store/useTypingStore';
+import { useUserStatusStore } from '@/store/useUserStatusStore';
+import { useUserStore } from '@/store/useUserStore';
+import { flushBackgroundStatus } from './backgroundStatus';
+import { handleBusinessSignal } from './businessSignals';
+import { onConversationsChanged, onNewConversations } from './conversationEvents';
+import { conversationIdOf, handleIncomingMessage } from './incomingMessages';
+import { onKeepaliveConnected } from './keepalive';
+import { createImTokenWatchdog, kickBudget, runKickRecovery } from './kickRecovery';
+import { leaveConversation } from './leaveConversation';
+import { catchUpOpenChat, noteOpenChat } from './openChatCatchUp';
+import { onPresenceConnected } from './presenceFocus';
+import { isSilenced } from './sdkGate';
+import { endSessionGeneric, nextSessionGeneration, sessionCoordinator } from './sessionCoordinator';
+
+const SESSION_OVER = 705;
+const REVOKED = 2101;
+
+const connection = () => useConnectionStore.getState();
+const contacts = () => useContactStore.getState();
+const conversations = () => useConversationStore.getState();
+const isSelf = (userID: string) => userID === useUserStore.getState().selfInfo.userID;
+const isOpenGroup = (groupID: string) => conversations().currentConversation?.groupID === groupID;
+
+const tokenWatchdog = createImTokenWatchdog({
+  check: checkImTokenValidity,
+  isDone: () => connection().state === 'sessionInvalid',
+  onInvalid: () => {
+    diagLog('connect watchdog: IM token rejected by server → session invalid', 'warn');
+    endSessionGeneric();
+  },
+});
+
+/** The user has left the group, was removed from it or it was dissolved. */
+function forgetGroup(groupID: string, kind: GroupGoneKind): void {
+  useChatGoneStore.getState().setGroupGone(groupID, kind);
+  clearRecentlyJoinedGroup(groupID);
+  const { conversationList, currentConversation, markCurrentGroupLeft } = conversations();
+  markCurrentGroupLeft(groupID);
+  const conversation = [...conversationList, currentConversation].find((known) => known?.groupID === groupID);
+  leaveConversation(conversation?.conversationID ?? '');
+}
+
+function reloadLists(): void {
+  void contacts().getFriendListByReq();
+  void contacts().getGroupListByReq();
+  void contacts().getBlackListByReq();
+  void conversations().getConversationListByReq();
+  void reconcileDraftsOnColdStart();
+}
+
+function onNewMessages(messages: ImMessage[]): void {
+  // After the sync the lists and the open chat read what has come meanwhile.
+  if (connection().state === 'syncing') return;
+  messages.forEach(handleIncomingMessage);
+  window.dispatchEvent(new Event('vrelmoot:message-activity'));
+  window.dispatchEvent(new Event('vrelmoot:first-message'));
+}
+
+function onMessageDeleted(message: ImMessage): void {
+  if (typeof message.clientMsgID === 'string') dropDeletedStoredMessage(message.clientMsgID);
+  const conversationID = conversationIdOf(message);
+  if (conversationID) void updateConversationNotification(conversationID);
+}
+
+function onReadReceipts(data: ReadReceipt | ReadReceipt[]): void {
+  for (const { msgIDList = [], readTime = Date.now() } of [data].flat()) {
+    for (const clientMsgID of msgIDList) {
+      updateStoredMessage({ clientMsgID, isRead: true, attachedInfoElem: { hasReadTime: readTime } });
+    }
+  }
+}
+
+function onInputStatus({ conversationID, userID, platformIDs }: InputStatus): void {
+  if (!conversationID || !userID || isSelf(userID)) return;
+  const isTyping = Array.isArray(platformIDs) && platformIDs.length > 0;
+  diagLog(`typing recv input-status ${userID} typing=${isTyping}`);
+  const { signalTyping, clearTyping } = useTypingStore.getState();
+  if (isTyping) signalTyping(conversationID);
+  else clearTyping(conversationID);
+}
+
+function onFriendApplication(application: ImFriendApplication): void {
+  if (isSelf(application.toUserID)) contacts().updateRecvFriendApplication(application);
+  else contacts().updateSendFriendApplication(application);
+}
+
+function onGroupApplication(application: ImGroupApplication): void {
+  if (isSelf(application.userID)) contacts().updateSendGroupApplication(application);
+  else contacts().updateRecvGroupApplication(application);
+}
+
+async function onUnblocked(userID: string): Promise<void> {
+  // Who was a friend before the block is one again.
+  const friends = await IMSDK.getSpecifiedFriendsInfo({ friendUserIDList: [userID] }).catch(() => null);
+  const friend = friends?.data[0];
+  if (friend) contacts().pushNewFriend(friend);
+}
+
+function reloadSelfMember({ groupID }: ImGroupMember): void {
+  if (isOpenGroup(groupID)) void conversations().getCurrentMemberInGroupByReq(groupID);
+}
+
+type DataHandlers = { [Name in SdkEventName]?: (data: SdkEventData[Name]) => void };
+
+/** What the stores do with each event, in the order of registration. */
+export const dataLayerHandlers = {
+  OnSelfInfoUpdated: (user) => useUserStore.getState().updateSelfInfo(user),
+  OnConnecting: () => {
+    markCheckpoint('connect:connecting');
+    connection().onConnecting();
+    diagLog('sdk connecting');
+  },
+  OnConnectSuccess: () => {
+    tokenWatchdog.onSuccess();
+    markCheckpoint('connect:success');
+    connection().onConnectSuccess();
+    diagLog('sdk connect success');
+    void flushBackgroundStatus();
+    onKeepaliveConnected();
+    onPresenceConnected();
+    void useUserStatusStore.getState().resyncUserStatusSubscription();
+  },
+  OnKickedOffline: () => sessionCoordinator.onKicked('toast.sessionEnded', runKickRecovery),
+  OnUserTokenExpired: endSessionGeneric,
+  OnUserTokenInvalid: endSessionGeneric,
+  OnSyncServerStart: (isFull) => {
+    markCheckpoint('sync:start');
+    noteOpenChat();
+    connection().onSyncStart(isFull);
+    diagLog(`sdk sync start (reinstall=${isFull})`);
+  },
+  OnSyncServerProgress: (progress) => connection().onSyncProgress(progress),
+  OnSyncServerFinish: () => {
+    if (isSilenced()) return;
+    markCheckpoint('sync:finish');
+    connection().onSyncFinish();
+    diagLog('sdk sync finish');
+    endPreventiveRestoreUi('sync finish');
+    reloadLists();
+    void catchUpOpenChat();
+  },
+  OnSyncServerFailed: () => {
+    markCheckpoint('sync:failed');
+    connection().onSyncFailed();
+    diagLog('sdk sync failed', 'error');
+    endPreventiveRestoreUi('sync failed');
+    void conversations().reloadAfterSyncFailed();
+  },
+  OnRecvNewMessages: onNewMessages,
+  OnNewRecvMessageRevoked: (revoke) =>
+    updateStoredMessage({
+      clientMsgID: revoke.clientMsgID,
+      contentType: REVOKED,
+      notificationElem: { detail: JSON.stringify(revoke) },
+    }),
+  OnMsgDeleted: onMessageDeleted,
+  OnRecvC2CReadReceipt: onReadReceipts,
+  OnRecvGroupReadReceipt: onReadReceipts,
+  OnConversationChanged: onConversationsChanged,
+  OnNewConversation: onNewConversations,
+  OnTotalUnreadMessageCountChanged: updateUnreadBadge,
+  OnFriendInfoChanged: (friend) => contacts().updateFriend(friend),
+  OnFriendAdded: (friend) => contacts().pushNewFriend(friend),
+  OnFriendDeleted: (friend) => contacts().updateFriend(friend, true),
+  OnBlackAdded: (user) => contacts().pushNewBlack(user),
+  OnBlackDeleted: (user) => {
+    if (isSilenced()) return;
+    contacts().updateBlack(user, true);
+    void onUnblocked(user.userID);
+  },
+  OnJoinedGroupAdded: (group) => {
+    const { groupID } = group;
+    useChatGoneStore.getState().clearGroup(groupID);
+    markRecentlyJoinedGroup(groupID);
+    markGroupArrived(groupID);
+    if (isOpenGroup(groupID)) {
+      conversations().updateCurrentGroupInfo(group);
+      void conversations().getCurrentMemberInGroupByReq(groupID);
+    }
+    contacts().pushNewGroup(group);
+  },
+  OnJoinedGroupDeleted: (group) => {
+    forgetGroup(group.groupID, 'left');
+    contacts().updateGroup(group, true);
+  },
+  OnGroupDismissed: (group) => {
+    forgetGroup(group.groupID, 'dismissed');
+    contacts().updateGroup(group, true);
+  },
+  OnGroupInfoChanged: (group) => {
+    markGroupArrived(group.groupID);
+    contacts().updateGroup(group);
+    if (isOpenGroup(group.groupID)) conversations().updateCurrentGroupInfo(group);
+  },
+  OnGroupMemberAdded: (member) => {
+    if (isSelf(member.userID)) reloadSelfMember(member);
+  },
+  OnGroupMemberDeleted: (member) => {
+    if (isSelf(member.userID)) forgetGroup(member.groupID, 'left');
+    else reloadSelfMember(member);
+  },
+  OnGroupMemberInfoChanged: (member) => {
+    if (isOpenGroup(member.groupID)) conversations().tryUpdateCurrentMemberInGroup(member);
+  },
+  OnFriendApplicationAdded: onFriendApplication,
+  OnFriendApplicationAccepted: onFriendApplication,
+  OnFriendApplicationRejected: onFriendApplication,
+  OnGroupApplicationAdded: onGroupApplication,
+  OnGroupApplicationAccepted: onGroupApplication,
+  OnGroupApplicationRejected: onGroupApplication,
+  OnUserStatusChanged: ({ userID, status }) => useUserStatusStore.getState().setUserStatus(userID, status),
+  OnConversationUserInputStatusChanged: onInputStatus,
+  OnRecvCustomBusinessMessage: handleBusinessSignal,
+} satisfies DataHandlers;
+
+const onConnectFailed: SdkEventHandler<'OnConnectFailed'> = ({ errCode, errMsg }) => {
+  markCheckpoint(`connect:failed(${errCode})`);
+  diagLog(`sdk connect failed: ${errCode} ${errMsg}`, 'error');
+  if (errCode === SESSION_OVER) {
+    endSessionGeneric();
+    return;
+  }
+  connection().onConnectFailed();
+  void tokenWatchdog.onFailed();
+};
+
+/** Once per page: the page reloads when a session has ended. */
+export function attachDataLayerHandlers(): void {
+  connection().reset();
+  resetSessionExpiryLimiter();
+  sessionCoordinator.reset();
+  kickBudget.reset();
+  nextSessionGeneration();
+  IMSDK.on('OnConnectFailed', onConnectFailed);
+  for (const [event, handle] of Object.entries(dataLayerHandlers) as [SdkEventName, (data: never) => void][]) {
+    IMSDK.on(event, ({ data }) => handle(data as never));
+  }
+}

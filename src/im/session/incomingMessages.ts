@@ -1,0 +1,142 @@
+import { vibrateOnMessage } from '@/base/haptics';
+import { isDesktopShell } from '@/base/runtime';
+import { diagLog } from '@/diagnostics/diagLog';
+import { isSystemAdminUser, OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { emitDraftEvent } from '@/im/appEvents';
+import type { ImMessage } from '@/im/types';
+import { isCallSignalMessage } from '@/messages/customPayload';
+import { pushStoredMessage } from '@/messages/useMessageStore';
+import { isPageInUse } from '@/notifications/badges';
+import { showDesktopNotification } from '@/notifications/conversationNotifications';
+import { messageSoundPlayer } from '@/notifications/messageSound';
+import { applyDraftPush, type DraftPush } from '@/store/draftSync';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
+import { isPeerTypingMessage, useTypingStore } from '@/store/useTypingStore';
+import { useUserStore } from '@/store/useUserStore';
+
+const TYPING = 113;
+const CUSTOM = 110;
+const REVOKED = 2101;
+/** The server cuts the text of a draft signal at this many bytes. */
+const DRAFT_SIGNAL_BYTES = 197;
+const MUTED = 2;
+
+type Payload = Record<string, unknown>;
+
+const selfUserID = () => useUserStore.getState().selfInfo.userID;
+
+/** '' when the message belongs to no conversation of the signed-in user. */
+export function conversationIdOf({ groupID, sendID, recvID }: ImMessage): string {
+  if (groupID) return `sg_${groupID}`;
+  const selfID = selfUserID();
+  const peerID = sendID === selfID ? recvID : sendID;
+  if (!selfID || !peerID) return '';
+  return selfID < peerID ? `si_${selfID}_${peerID}` : `si_${peerID}_${selfID}`;
+}
+
+function payloadOf({ contentType, customElem }: ImMessage): Payload | null {
+  if (contentType !== CUSTOM) return null;
+  try {
+    const payload: unknown = JSON.parse(customElem?.data ?? '');
+    return typeof payload === 'object' && payload !== null ? (payload as Payload) : null;
+  } catch {
+    return null;
+  }
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+
+export function parseDraftUpdate(message: ImMessage): DraftPush | null {
+  const payload = payloadOf(message);
+  const conversationID = textOf(payload?.conversationID);
+  if (payload?.customType !== 'draft_update' || !conversationID) return null;
+  const text = textOf(payload.text);
+  const isCut = () => new TextEncoder().encode(text).length >= DRAFT_SIGNAL_BYTES;
+  return {
+    conversationID,
+    text,
+    hasDraft: Boolean(payload.hasDraft),
+    updatedAt: typeof payload.updatedAt === 'number' ? payload.updatedAt : 0,
+    truncated: typeof payload.truncated === 'boolean' ? payload.truncated : isCut(),
+  };
+}
+
+/** Drafts come from the user's other devices or the server; anybody else could write into the user's input. */
+const maySyncDrafts = ({ sendID }: ImMessage) =>
+  sendID === selfUserID() || sendID === OFFICIAL_ACCOUNT_ID || isSystemAdminUser({ userID: sendID, nickname: '' });
+
+export function isForOpenConversation({ sessionType, sendID, recvID, groupID }: ImMessage): boolean {
+  const open = useConversationStore.getState().currentConversation;
+  if (!open) return false;
+  switch (sessionType) {
+    case 1:
+      return sendID === open.userID || (sendID === selfUserID() && recvID === open.userID);
+    case 3:
+      return groupID === open.groupID;
+    case 4:
+      return sendID === open.userID;
+    default:
+      return false;
+  }
+}
+
+/** Brings one new message to where it belongs: an indicator, a store, the open chat or the person's ear. */
+export function handleIncomingMessage(message: ImMessage): void {
+  const { contentType, sendID } = message;
+  const conversationID = conversationIdOf(message);
+  const { signalTyping, clearTyping } = useTypingStore.getState();
+  if (contentType === TYPING) {
+    diagLog(`typing recv 113 from ${sendID}`);
+    if (isPeerTypingMessage(message, selfUserID())) signalTyping(conversationID);
+    return;
+  }
+  if (sendID && sendID !== selfUserID()) clearTyping(conversationID);
+
+  const payload = payloadOf(message);
+  if (payload && !isOrdinary(message, payload, conversationID)) return;
+  if (!isForOpenConversation(message)) notifyNewMessage(message);
+  else if (contentType !== REVOKED) pushStoredMessage(message);
+}
+
+/** Obeys the custom messages that are signals; false when there is nothing to list or to tell. */
+function isOrdinary(message: ImMessage, payload: Payload, conversationID: string): boolean {
+  switch (payload.customType) {
+    case 'pin_tip':
+    case 'pin_update':
+      emitDraftEvent('REFRESH_PINNED', { conversationID: textOf(payload.conversationID) || conversationID });
+      return payload.customType === 'pin_tip';
+    case 'draft_update': {
+      const update = parseDraftUpdate(message);
+      if (update && maySyncDrafts(message)) void applyDraftPush(update);
+      return false;
+    }
+    case 'moments_notify_read':
+      void useMomentNotifyStore.getState().refresh();
+      return false;
+    case 'moments_notify_new':
+      void useMomentNotifyStore.getState().applyNewNotifySignal(signalCountOf(payload));
+      return false;
+    default:
+      return !isCallSignalMessage(message);
+  }
+}
+
+const signalCountOf = ({ unreadCount }: Payload) =>
+  typeof unreadCount === 'number' && Number.isInteger(unreadCount) && unreadCount >= 0 ? unreadCount : undefined;
+
+export function notifyNewMessage(message: ImMessage): void {
+  const { selfInfo, appSettings } = useUserStore.getState();
+  if (!selfInfo.userID || message.sendID === selfInfo.userID || message.contentType === REVOKED) return;
+  const conversationID = conversationIdOf(message);
+  const { conversationList } = useConversationStore.getState();
+  const conversation = conversationList.find((listed) => listed.conversationID === conversationID);
+  if (conversation?.recvMsgOpt === MUTED) return;
+  if (isDesktopShell) {
+    showDesktopNotification({ conversationID, message, showMessageDetail: appSettings.showMessageDetail });
+  }
+  // In the background the pushes tell of it.
+  if (!isPageInUse()) return;
+  if (selfInfo.allowBeep !== 0) messageSoundPlayer.play();
+  if (selfInfo.allowVibration !== 0) vibrateOnMessage();
+}

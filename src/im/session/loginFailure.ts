@@ -1,0 +1,80 @@
+import { readErrCode } from '@/api/errorText';
+import { isSessionExpiredError, reportSessionExpired, sessionEndMessageKey } from '@/api/sessionPolicy';
+import { toast } from '@/api/toast';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { t } from '@/i18n/i18n';
+import { useUserStore } from '@/store/useUserStore';
+import { showConfirm } from '@/ui/feedback';
+import { CallTimeoutError } from './sdkGate';
+
+export class RuntimeLoadTimeoutError extends Error {
+  override name = 'RuntimeLoadTimeoutError';
+}
+export class RuntimeLoadFailedError extends Error {
+  override name = 'RuntimeLoadFailedError';
+  override message = 'sdk runtime load failed (wasm download or compile failed)';
+}
+
+interface LoginFailureDialog {
+  title: string;
+  content: string;
+  okText: string;
+  cancelText: string;
+  onOk(): void;
+}
+
+let present = async ({ onOk, ...dialog }: LoginFailureDialog): Promise<void> => {
+  if (await showConfirm(dialog)) onOk();
+};
+
+/** The sign-in flow may show the failures of the IM login in its own way. */
+export function setConfirmPresenter(presenter: (dialog: LoginFailureDialog) => void): void {
+  present = async (dialog) => presenter(dialog);
+}
+
+const LOCAL_STORAGE_FAILURE =
+  /init database|QuotaExceeded|quota|SecurityError|indexed\s?db|storage (is )?(full|unavailable|disabled)/i;
+
+function isLocalStorageFailure(error: unknown): boolean {
+  const { name, message, errMsg } = (typeof error === 'object' && error !== null ? error : {}) as Record<
+    string,
+    unknown
+  >;
+  const texts =
+    typeof error === 'string' ? [error] : [name, message, errMsg].filter((text) => typeof text === 'string');
+  return LOCAL_STORAGE_FAILURE.test(texts.join(' '));
+}
+
+/** The texts of the dialog for a failed IM login. */
+export function loginFailureTexts(error: unknown): { title: string; content: string } {
+  const content = 'toast.loginTimeoutTip';
+  if (error instanceof RuntimeLoadTimeoutError) return { title: 'toast.runtimeLoadTimeout', content };
+  if (error instanceof CallTimeoutError) return { title: 'toast.loginTimeout', content };
+  const title = 'toast.loginFailedNetwork';
+  return { title, content: isLocalStorageFailure(error) ? 'toast.loginLocalStorageTip' : content };
+}
+
+/** Tells the person why the IM login failed; a session that is over ends here. */
+export function handleLoginFailure(error: unknown): void {
+  const isOwnError =
+    error instanceof RuntimeLoadTimeoutError ||
+    error instanceof RuntimeLoadFailedError ||
+    error instanceof CallTimeoutError;
+  diagLog(isOwnError ? error.message : `login failed: ${describeError(error)}`, 'error');
+
+  if (isSessionExpiredError(error)) {
+    diagLog('login failed: session invalid, clearing credentials', 'error');
+    const messageKey = sessionEndMessageKey(readErrCode(error));
+    reportSessionExpired({ messageKey, source: 'restore' }, () => toast.error(t(messageKey)));
+    void useUserStore.getState().userLogout(true);
+    return;
+  }
+  const { title, content } = loginFailureTexts(error);
+  void present({
+    title: t(title),
+    content: t(content),
+    okText: t('retry'),
+    cancelText: t('cancel'),
+    onOk: () => location.reload(),
+  });
+}

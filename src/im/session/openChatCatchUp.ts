@@ -1,0 +1,101 @@
+import { readErrCode } from '@/api/errorText';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import { currentPushMark, getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+
+/** Keeps the open chat's list whole over lost connections, without moving a reader. */
+
+const PAGE = 40;
+const FIRST_PAGE = 20;
+const NOT_FOUND = 1004;
+const SENDING = 1;
+
+interface ReadingPoint {
+  conversationID: string;
+  /** the newest listed message that the server knows; '' = there was none */
+  clientMsgID: string;
+}
+
+/** Where the open chat's list ended when the connection came back. */
+let beforeSync: ReadingPoint | null = null;
+const running = new Set<string>();
+
+const isOpen = (conversationID: string) => useMessageStore.getState().activeConversationID === conversationID;
+
+function readingPointOf(conversationID: string): ReadingPoint {
+  const newest = getMessageShard(conversationID).messageList.reduce<{ seq: number; clientMsgID: string }>(
+    (best, { seq, clientMsgID }) => (seq > best.seq ? { seq, clientMsgID } : best),
+    { seq: 0, clientMsgID: '' },
+  );
+  return { conversationID, clientMsgID: newest.clientMsgID };
+}
+
+/** A sync begins: what arrives from now on may leave a hole behind the last listed message. */
+export function noteOpenChat(): void {
+  const conversationID = useMessageStore.getState().activeConversationID;
+  // The point of an earlier sync that could not be caught up with still holds.
+  if (!conversationID || beforeSync?.conversationID === conversationID) return;
+  beforeSync = readingPointOf(conversationID);
+}
+
+/** The sync has ended: reads on from where the list had ended. */
+export async function catchUpOpenChat(): Promise<void> {
+  const point = beforeSync;
+  if (!point) return;
+  const hasCaughtUp = !isOpen(point.conversationID) || (await readOnFrom(point));
+  if (hasCaughtUp && beforeSync === point) beforeSync = null;
+}
+
+/** The conversation has a newer message than its open list: reads on to it. */
+export async function resyncActiveConversationIfStale(conversationID: string, latestID: string): Promise<void> {
+  if (!isOpen(conversationID)) return;
+  const { messageList } = getMessageShard(conversationID);
+  if ((messageList.at(-1)?.clientMsgID ?? '') === latestID) return;
+  if (messageList.some(({ status }) => status === SENDING)) return;
+  await readOnFrom(readingPointOf(conversationID));
+}
+
+/** True when nothing more can be missing. */
+async function readOnFrom({ conversationID, clientMsgID }: ReadingPoint): Promise<boolean> {
+  const shard = getMessageShard(conversationID);
+  // The chat is loading anyway, or pages on to its newest end by itself.
+  if (shard.initLoading || shard.unreadPending || shard.hasMoreNew) return true;
+  if (running.has(conversationID)) return false;
+  running.add(conversationID);
+  try {
+    if (clientMsgID) await appendNewerPages(conversationID, clientMsgID, shard.anchorGen);
+    else await replaceFirstPage(conversationID, shard.anchorGen);
+    return true;
+  } catch (error) {
+    diagLog(`resyncActiveConversationIfStale(${conversationID}) failed: ${describeError(error)}`, 'warn');
+    return false;
+  } finally {
+    running.delete(conversationID);
+  }
+}
+
+async function appendNewerPages(conversationID: string, newestID: string, generation: number): Promise<void> {
+  let startClientMsgID = newestID;
+  for (let isEnd = false; !isEnd; ) {
+    const query = { conversationID, startClientMsgID, count: PAGE, viewType: 0 as const };
+    const page = await IMSDK.getAdvancedHistoryMessageListReverse(query).catch((error: unknown) => {
+      // The history was cleared on another device, the known message with it.
+      if (readErrCode(error) === NOT_FOUND) return null;
+      throw error;
+    });
+    if (!page) return replaceFirstPage(conversationID, generation);
+    const { messageList } = page.data;
+    const last = messageList.at(-1);
+    isEnd = page.data.isEnd || !last;
+    if (!useMessageStore.getState().appendNewerPage(conversationID, messageList, isEnd, generation)) return;
+    startClientMsgID = last?.clientMsgID ?? '';
+  }
+}
+
+async function replaceFirstPage(conversationID: string, generation: number): Promise<void> {
+  const mark = currentPushMark();
+  const query = { conversationID, startClientMsgID: '', count: FIRST_PAGE, viewType: 0 as const };
+  const { messageList, isEnd } = (await IMSDK.getAdvancedHistoryMessageList(query)).data;
+  if (!isOpen(conversationID)) return;
+  useMessageStore.getState().applyHistoryPage(conversationID, messageList, isEnd, false, generation, undefined, mark);
+}

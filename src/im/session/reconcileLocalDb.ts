@@ -1,0 +1,28 @@
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { deleteIndexedDbQuietly, isSdkDatabaseName, LOCAL_DB_RECONCILE_VERSION } from '@/diagnostics/localDbCleanup';
+
+const RECONCILE_KEY = 'vrel.localDbReconcile';
+
+/** Removes, once per installation, message databases that another build has left; true when there were any. */
+export async function reconcileLocalDb(): Promise<boolean> {
+  if (typeof indexedDB === 'undefined') return false;
+  try {
+    if (localStorage.getItem(RECONCILE_KEY) === LOCAL_DB_RECONCILE_VERSION) return false;
+  } catch {
+    return false;
+  }
+  if (typeof indexedDB.databases !== 'function') {
+    diagLog('localDbReconcile: indexedDB.databases() unsupported, skipped', 'warn');
+    return false;
+  }
+  try {
+    const names = (await indexedDB.databases()).flatMap(({ name }) => (name && isSdkDatabaseName(name) ? [name] : []));
+    for (const name of names) await deleteIndexedDbQuietly(name);
+    localStorage.setItem(RECONCILE_KEY, LOCAL_DB_RECONCILE_VERSION);
+    diagLog(`localDbReconcile: cleared ${names.length} SDK database(s), full sync will follow`);
+    return names.length > 0;
+  } catch (error) {
+    diagLog(`localDbReconcile failed: ${describeError(error)}`, 'warn');
+    return false;
+  }
+}

@@ -1,0 +1,50 @@
+import { clearProfile } from '@/api/credentials';
+import { diagLog } from '@/diagnostics/diagLog';
+import { restoreDraftHook, takePreventiveRestore } from '@/diagnostics/preventiveRestore';
+import { replayNativeSessionEnd } from '@/im/nativeEvents';
+import { startShellPush } from '@/notifications/nativePush';
+import {
+  chatPathOf,
+  openChatPath,
+  openPendingConversation,
+  watchPendingNavigation,
+} from '@/notifications/openChatPath';
+import { attachDataLayerHandlers } from './dataLayerHandlers';
+import { runImLoginOnce } from './imLogin';
+import { installActivityReporter } from './presenceFocus';
+import { readStoredSession } from './storedSession';
+import { installWakeHandlers } from './wakeHandlers';
+
+const NATIVE_END_RETRY_MS = 1500;
+
+let isStarted = false;
+
+/** Starts the IM session of the signed-in user, once per page; calls back when there is nobody to log in. */
+export function startImSession(onSignInNeeded: () => void): void {
+  if (isStarted) return;
+  isStarted = true;
+  reopenChatAfterReload();
+  // The handlers stand before the login begins, which reports through them.
+  attachDataLayerHandlers();
+  if (readStoredSession()) {
+    void runImLoginOnce();
+  } else {
+    clearProfile();
+    onSignInNeeded();
+  }
+  if (!replayNativeSessionEnd()) setTimeout(replayNativeSessionEnd, NATIVE_END_RETRY_MS);
+  startShellPush({ openConversation: (conversationID) => openChatPath(chatPathOf(conversationID)) });
+  installWakeHandlers((_source, conversationID) => void openPendingConversation(conversationID));
+  watchPendingNavigation();
+  installActivityReporter();
+}
+
+/** Brings the person back to the chat that a reload of the page's own has closed. */
+function reopenChatAfterReload(): void {
+  const restore = takePreventiveRestore();
+  if (!restore?.conversationID) return;
+  const { conversationID, draft } = restore;
+  restoreDraftHook(conversationID, draft);
+  diagLog(`preventive restore: ${conversationID} draft=${draft.length} chars`);
+  openChatPath(chatPathOf(conversationID));
+}
