@@ -1,0 +1,56 @@
+import type { ImMessage } from '@/im/types';
+import { CODE, CoreError } from './coreError';
+
+export interface PickedFile {
+  uuid: string;
+  name: string;
+  file: Blob;
+}
+
+/** The picked files of a message that is not sent yet. */
+export interface MessageFiles {
+  main: PickedFile;
+  /** a video's first picture */
+  cover?: PickedFile;
+}
+
+/** Gives the address of the stored file. */
+export type UploadFile = (picked: PickedFile) => Promise<string>;
+
+const isUploaded = (url: string) => url !== '' && !url.startsWith('blob:');
+
+/** Only the page that picked a file can read it by its local URL. */
+export function hasLocalMedia({ pictureElem, videoElem, soundElem, fileElem }: ImMessage): boolean {
+  const urls = [pictureElem?.sourcePicture.url, videoElem?.videoUrl, soundElem?.sourceUrl, fileElem?.sourceUrl];
+  return urls.some((url) => url !== undefined && !isUploaded(url));
+}
+
+/** The message with its files uploaded and their addresses in place. */
+export async function uploadAttachments(
+  message: ImMessage,
+  files: MessageFiles | undefined,
+  upload: UploadFile,
+): Promise<ImMessage> {
+  if (!hasLocalMedia(message)) return message;
+  if (!files) throw new CoreError(CODE.UploadExpired, 'the picked file is gone');
+  const url = await upload(files.main);
+  const { pictureElem, videoElem, soundElem, fileElem } = message;
+  if (pictureElem) {
+    const { sourcePicture, bigPicture, snapshotPicture } = pictureElem;
+    return {
+      ...message,
+      pictureElem: {
+        sourcePicture: { ...sourcePicture, url },
+        bigPicture: { ...bigPicture, url },
+        snapshotPicture: { ...snapshotPicture, url },
+      },
+    };
+  }
+  if (videoElem) {
+    const snapshotUrl = files.cover ? await upload(files.cover) : '';
+    return { ...message, videoElem: { ...videoElem, videoUrl: url, snapshotUrl } };
+  }
+  if (soundElem) return { ...message, soundElem: { ...soundElem, sourceUrl: url } };
+  if (fileElem) return { ...message, fileElem: { ...fileElem, sourceUrl: url } };
+  return message;
+}

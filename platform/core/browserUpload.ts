@@ -1,0 +1,32 @@
+import { CODE, CoreError, noConnection } from './coreError';
+import type { Upload } from './environment';
+
+interface UploadAnswer {
+  errCode: number;
+  errMsg: string;
+  data?: { url: string };
+}
+
+/** XMLHttpRequest, because it tells how much is sent, in workers too. */
+export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Upload): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const form = new FormData();
+    form.append('uuid', uuid);
+    form.append('name', name);
+    form.append('file', file, name);
+    const request = new XMLHttpRequest();
+    request.open('POST', url);
+    request.responseType = 'json';
+    request.setRequestHeader('token', token);
+    request.setRequestHeader('operationID', crypto.randomUUID());
+    request.upload.onprogress = ({ loaded }) => onProgress?.(Math.min(loaded, file.size), file.size);
+    request.onerror = () => reject(noConnection());
+    request.onabort = () => reject(noConnection());
+    request.onload = () => {
+      const answer: UploadAnswer | null = request.response;
+      if (answer?.errCode === 0 && answer.data) resolve(answer.data.url);
+      else reject(new CoreError(answer?.errCode || CODE.Internal, answer?.errMsg || `upload: ${request.status}`));
+    };
+    request.send(form);
+  });
+}

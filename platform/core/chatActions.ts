@@ -1,0 +1,108 @@
+import type { ImConversation, ImMessage } from '@/im/types';
+import type { Connection } from './connection';
+import { parseLatest } from './conversationState';
+import type { Conversations } from './conversations';
+import type { History } from './history';
+import type { Lane } from './lane';
+import type { LocalDatabase } from './localDatabase';
+import type { MessageTables } from './messageTables';
+import type { OpenConversation, Target } from './openConversation';
+
+const SENT = 2;
+
+interface ChatActionParts {
+  db: LocalDatabase;
+  lane: Lane;
+  conversations: Conversations;
+  tables: MessageTables;
+  history: History;
+  openConversation: OpenConversation;
+  request: Connection['request'];
+}
+
+type ConversationSettings = { conversationID: string } & Partial<
+  Pick<ImConversation, 'ex' | 'isPinned' | 'recvMsgOpt' | 'groupAtType'>
+>;
+
+export function createChatActions(parts: ChatActionParts) {
+  const { db, lane, conversations, tables, history, openConversation, request } = parts;
+
+  /** A database method that changes a conversation's row by itself. */
+  const changeRow = (conversationID: string, method: string, ...params: unknown[]) =>
+    lane(async () => {
+      await db.run(method, conversationID, ...params);
+      await conversations.reread(conversationID);
+    });
+
+  async function deleteHistory(
+    operation: 'clearConversationAndDeleteAllMsg' | 'deleteConversationAndDeleteAllMsg',
+    conversationID: string,
+  ) {
+    await request(operation, conversationID);
+    await lane(() => tables.clear(conversationID));
+    const isCleared = operation === 'clearConversationAndDeleteAllMsg';
+    await changeRow(conversationID, isCleared ? 'clearConversation' : 'resetConversation');
+    conversations.announceUnread();
+  }
+
+  async function insertLocally(target: Target, sendID: string, message: ImMessage): Promise<ImMessage> {
+    const { conversationID } = await openConversation(target);
+    const inserted: ImMessage = {
+      ...message,
+      sendID,
+      recvID: target.userID,
+      groupID: target.groupID,
+      sessionType: target.groupID ? 3 : 1,
+      status: SENT,
+      seq: 0,
+      conversationID,
+    };
+    await history.ensureNewest(conversationID);
+    await lane(async () => {
+      await tables.insert(inserted);
+      const conversation = conversations.get(conversationID);
+      if (!conversation) return;
+      const latestMsgSendTime = Math.max(conversation.latestMsgSendTime, inserted.sendTime);
+      await conversations.store([{ ...conversation, latestMsg: JSON.stringify(inserted), latestMsgSendTime }]);
+    });
+    return inserted;
+  }
+
+  /** Settings travel by the server; its event has changed the row before the answer comes. */
+  const setConversation = (settings: ConversationSettings) => request('setConversation', settings);
+
+  return {
+    setConversation,
+    async pinConversation({ conversationID, isPinned }: { conversationID: string; isPinned: boolean }) {
+      await setConversation({ conversationID, isPinned });
+      if (!isPinned) await changeRow(conversationID, 'unPinConversation', false);
+    },
+    setConversationRecvMessageOpt: ({ conversationID, opt }: { conversationID: string; opt: 0 | 1 | 2 }) =>
+      setConversation({ conversationID, recvMsgOpt: opt }),
+    resetConversationGroupAtType: (conversationID: string) => setConversation({ conversationID, groupAtType: 0 }),
+    setConversationDraft: ({ conversationID, draftText }: { conversationID: string; draftText: string }) =>
+      draftText
+        ? changeRow(conversationID, 'setConversationDraft', draftText)
+        : changeRow(conversationID, 'removeConversationDraft', ''),
+    hideConversation: (conversationID: string) => changeRow(conversationID, 'resetConversation'),
+    clearConversationAndDeleteAllMsg: (conversationID: string) =>
+      deleteHistory('clearConversationAndDeleteAllMsg', conversationID),
+    deleteConversationAndDeleteAllMsg: (conversationID: string) =>
+      deleteHistory('deleteConversationAndDeleteAllMsg', conversationID),
+    insertSingleMessageToLocalStorage: (given: { message: ImMessage; recvID: string; sendID: string }) =>
+      insertLocally({ userID: given.recvID, groupID: '' }, given.sendID, given.message),
+    insertGroupMessageToLocalStorage: (given: { message: ImMessage; groupID: string; sendID: string }) =>
+      insertLocally({ userID: '', groupID: given.groupID }, given.sendID, given.message),
+    /** Only for messages that the server never had. */
+    deleteMessage: ({ conversationID, clientMsgID }: { conversationID: string; clientMsgID: string }) =>
+      lane(async () => {
+        await db.runWhereStored('deleteConversationMsgs', conversationID, [clientMsgID]);
+        const conversation = conversations.get(conversationID);
+        if (!conversation || parseLatest(conversation.latestMsg)?.clientMsgID !== clientMsgID) return;
+        const latest = await tables.newest(conversationID);
+        const latestMsgSendTime = latest?.sendTime ?? conversation.latestMsgSendTime;
+        const latestMsg = latest ? JSON.stringify(latest) : '';
+        await conversations.store([{ ...conversation, latestMsg, latestMsgSendTime }]);
+      }),
+  };
+}

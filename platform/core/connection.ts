@@ -1,0 +1,292 @@
+import type {
+  ByeFrame,
+  EventFrame,
+  HelloFrame,
+  ImRequests,
+  RequestName,
+  ResponseFrame,
+  ServerFrame,
+  WelcomeFrame,
+} from '@platform/wire';
+import { CODE, CoreError, noConnection } from './coreError';
+import type { CoreEnvironment, Socket } from './environment';
+import type { Lane } from './lane';
+
+const RETRY_SECONDS = [0, 1, 2, 4, 8, 15, 30];
+/** How long an attempt may take, longer after every failure: slow networks need it. */
+const attemptLimitMs = (failures: number) => Math.min(5000 * (failures + 1), 20_000);
+const PING_EVERY_MS = 25_000;
+const PONG_WITHIN_MS = 10_000;
+const WAKE_PONG_WITHIN_MS = 3000;
+const ANSWER_WITHIN_MS = 10_000;
+
+/** Called in the lane, one after another, in the order of the frames. None may wait for a server's answer. */
+export interface ConnectionHandlers {
+  hello(): HelloFrame;
+  connecting(): void;
+  welcomed(frame: WelcomeFrame): Promise<void>;
+  /** Frames that arrived together. */
+  events(frames: EventFrame[]): Promise<void>;
+  /** The server closes for good; the connection has stopped. */
+  refused(frame: ByeFrame): Promise<void>;
+  /** An attempt that brought no welcome. */
+  failed(): void;
+  /** A connection that worked has broken. */
+  broken(): void;
+}
+
+export interface RequestOptions<D, R> {
+  /** Does the database work of the answer, in its place among the other frames. */
+  apply?(answer: D): Promise<R> | R;
+  /** null: as long as the connection holds */
+  withinMs?: number | null;
+}
+
+export interface Connection {
+  start(): void;
+  stop(): void;
+  isOnline(): boolean;
+  /** The network may have changed: makes sure of the connection, or tries at once. */
+  check(): void;
+  /** Gives up a connection that has gone quiet; the next attempt follows. */
+  drop(): void;
+  /** Everything works: the next failure starts with short waits again. */
+  settled(): void;
+  request<M extends RequestName, R = ImRequests[M]['d']>(
+    name: M,
+    argument: ImRequests[M]['p'],
+    options?: RequestOptions<ImRequests[M]['d'], R>,
+  ): Promise<R>;
+}
+
+interface Pending {
+  answer(frame: ResponseFrame): Promise<void>;
+  fail(error: CoreError): void;
+  stopTimer(): void;
+}
+
+interface Link {
+  socket: Socket | null;
+  welcomed: boolean;
+  closed: boolean;
+  requests: number;
+  pending: Map<number, Pending>;
+  heardAt: number;
+  stopTimer(): void;
+}
+
+type Arrival = { link: Link; frame: ServerFrame | null };
+
+const endsSession = (code: number) => code !== CODE.BadArgument;
+
+export function createConnection(
+  env: CoreEnvironment,
+  lane: Lane,
+  url: () => string,
+  handlers: ConnectionHandlers,
+): Connection {
+  let running = false;
+  let link: Link | null = null;
+  let failures = 0;
+  let stopRetryTimer = () => {};
+  const arrivals: Arrival[] = [];
+  let emptying = false;
+
+  function arrive(arrival: Arrival) {
+    arrivals.push(arrival);
+    if (emptying) return;
+    emptying = true;
+    lane(empty);
+  }
+
+  async function empty() {
+    const batch = arrivals.splice(0);
+    let next = 0;
+    while (next < batch.length) {
+      const events = eventsFrom(batch, next);
+      const arrival = batch[next];
+      next += Math.max(events.length, 1);
+      try {
+        if (events.length > 0) await handlers.events(events);
+        else if (arrival) await handle(arrival);
+      } catch (error) {
+        env.logError('im: a frame could not be handled', error);
+      }
+    }
+    emptying = arrivals.length > 0;
+    if (emptying) lane(empty);
+  }
+
+  /** The events from this place on, up to the first frame of another kind; none once the connection was stopped. */
+  function eventsFrom(batch: Arrival[], start: number): EventFrame[] {
+    const events: EventFrame[] = [];
+    for (let index = start; running; index += 1) {
+      const frame = batch[index]?.frame;
+      if (frame?.t !== 'ev') break;
+      events.push(frame);
+    }
+    return events;
+  }
+
+  async function handle({ link: from, frame }: Arrival) {
+    if (frame === null) return ended(from);
+    if (!running) return;
+    if (frame.t === 'res') {
+      const pending = from.pending.get(frame.id);
+      from.pending.delete(frame.id);
+      return pending?.answer(frame);
+    }
+    if (from.closed) return;
+    if (frame.t === 'welcome') {
+      from.welcomed = true;
+      from.stopTimer();
+      from.stopTimer = env.after(PING_EVERY_MS, () => keepAlive(from));
+      return handlers.welcomed(frame);
+    }
+    if (frame.t === 'bye' && endsSession(frame.code)) {
+      stop();
+      return handlers.refused(frame);
+    }
+    if (frame.t === 'bye') close(from);
+  }
+
+  function ended(from: Link) {
+    for (const pending of from.pending.values()) {
+      pending.stopTimer();
+      pending.fail(noConnection());
+    }
+    from.pending.clear();
+    if (!running || from !== link) return;
+    link = null;
+    if (from.welcomed) handlers.broken();
+    else handlers.failed();
+    if (running) retryLater();
+  }
+
+  function retryLater() {
+    const seconds = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)] ?? 30;
+    failures += 1;
+    stopRetryTimer = env.after(seconds * 1000 * (0.8 + Math.random() * 0.4), attempt);
+  }
+
+  function attempt() {
+    stopRetryTimer();
+    const opened: Link = {
+      socket: null,
+      welcomed: false,
+      closed: false,
+      requests: 0,
+      pending: new Map(),
+      heardAt: env.now(),
+      stopTimer: env.after(attemptLimitMs(failures), () => close(opened)),
+    };
+    link = opened;
+    handlers.connecting();
+    try {
+      opened.socket = env.openSocket(url(), {
+        onOpen: () => opened.socket?.send(JSON.stringify(handlers.hello())),
+        onText: (text) => hear(opened, text),
+        onClose: () => close(opened),
+      });
+    } catch (error) {
+      env.logError('im: the websocket cannot be opened', error);
+      close(opened);
+    }
+  }
+
+  function hear(from: Link, text: string) {
+    if (from.closed) return;
+    from.heardAt = env.now();
+    let frame: ServerFrame;
+    try {
+      frame = JSON.parse(text);
+    } catch (error) {
+      env.logError('im: unreadable frame', error);
+      return;
+    }
+    if (frame.t === 'pong') return;
+    // The answer is here: how long the work before it takes is no reason to give it up.
+    if (frame.t === 'res') from.pending.get(frame.id)?.stopTimer();
+    arrive({ link: from, frame });
+  }
+
+  function close(from: Link) {
+    if (from.closed) return;
+    from.closed = true;
+    from.stopTimer();
+    from.socket?.close();
+    arrive({ link: from, frame: null });
+  }
+
+  function stop() {
+    running = false;
+    stopRetryTimer();
+    if (link) close(link);
+    link = null;
+  }
+
+  function keepAlive(from: Link) {
+    if (from.closed) return;
+    from.stopTimer = env.after(PING_EVERY_MS, () => keepAlive(from));
+    probe(from, PONG_WITHIN_MS);
+  }
+
+  function probe(from: Link, withinMs: number) {
+    const askedAt = env.now();
+    from.heardAt = Math.min(from.heardAt, askedAt - 1);
+    from.socket?.send(JSON.stringify({ t: 'ping', n: askedAt }));
+    env.after(withinMs, () => {
+      if (from.heardAt < askedAt) close(from);
+    });
+  }
+
+  const isOnline = () => !!link?.welcomed && !link.closed;
+
+  return {
+    start() {
+      if (running) return;
+      running = true;
+      failures = 0;
+      attempt();
+    },
+    stop,
+    isOnline,
+    check() {
+      if (!running) return;
+      if (link?.welcomed) probe(link, WAKE_PONG_WITHIN_MS);
+      else if (!link) attempt();
+    },
+    drop() {
+      if (link) close(link);
+    },
+    settled() {
+      failures = 0;
+    },
+    request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS } = {}) {
+      const through = link;
+      if (!through || !isOnline()) return Promise.reject(noConnection());
+      return new Promise((resolve, reject) => {
+        through.requests += 1;
+        const id = through.requests;
+        const giveUp = () => {
+          through.pending.delete(id);
+          reject(new CoreError(CODE.NoConnection, `${name}: no answer in time`));
+        };
+        through.pending.set(id, {
+          stopTimer: withinMs === null ? () => {} : env.after(withinMs, giveUp),
+          fail: reject,
+          async answer({ d, err }) {
+            if (err) return reject(new CoreError(err.errCode, err.errMsg));
+            try {
+              // The wire's types say which answer belongs to which request.
+              resolve((apply ? await apply(d as never) : d) as never);
+            } catch (error) {
+              reject(error);
+            }
+          },
+        });
+        through.socket?.send(JSON.stringify({ t: 'req', id, m: name, p: argument }));
+      });
+    },
+  };
+}

@@ -1,0 +1,31 @@
+/** The codes that the core itself answers with; the rest come from the server. */
+export const CODE = {
+  BadArgument: 1001,
+  NotFound: 1004,
+  TokenInvalid: 1503,
+  KickedOut: 1506,
+  TokenExpired: 1501,
+  UploadExpired: 1701,
+  Internal: 10000,
+  Database: 10001,
+  NotLoggedIn: 10101,
+  AlreadyLoggedIn: 10102,
+  AlreadySending: 10204,
+  NoConnection: 90004,
+} as const;
+
+export class CoreError extends Error {
+  readonly errCode: number;
+
+  constructor(errCode: number, message: string) {
+    super(message);
+    this.name = 'CoreError';
+    this.errCode = errCode;
+  }
+}
+
+export const noConnection = () => new CoreError(CODE.NoConnection, 'no connection');
+
+export const isNoConnection = (error: unknown) => error instanceof CoreError && error.errCode === CODE.NoConnection;
+
+export const isDatabaseFailure = (error: unknown) => error instanceof CoreError && error.errCode === CODE.Database;

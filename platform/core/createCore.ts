@@ -1,0 +1,127 @@
+import type { ByeFrame } from '@platform/wire';
+import { type Account, type Credentials, openAccount } from './account';
+import { CODE, CoreError, noConnection } from './coreError';
+import type { CoreEnvironment } from './environment';
+
+const OFFLINE_START_AFTER_MS = 5000;
+const LOGIN_WITHIN_MS = 40_000;
+const RELOGIN_WITHIN_MS = 15_000;
+const RESUMED_SENDS_WITHIN_MS = 1000;
+
+const loggedOut = () => new CoreError(CODE.NotLoggedIn, 'logged out');
+
+type State = 'out' | 'opening' | 'in' | 'kicked';
+
+export type Core = ReturnType<typeof createCore>;
+
+/** The IM core behind the facade: who is signed in, and the operations for that user. */
+export function createCore(env: CoreEnvironment) {
+  let state: State = 'out';
+  let account: Account | null = null;
+  let logins = 0;
+  let endLogin: ((error: CoreError) => void) | null = null;
+
+  async function accountOf(credentials: Credentials): Promise<Account> {
+    if (account && account.selfID !== credentials.userID) await closeAccount();
+    account ??= await openAccount(env, credentials);
+    return account;
+  }
+
+  async function closeAccount() {
+    const closing = account;
+    account = null;
+    await closing?.close();
+  }
+
+  function sessionEnded({ code, msg }: ByeFrame) {
+    state = 'kicked';
+    if (code === CODE.KickedOut) env.emit('OnKickedOffline');
+    else
+      env.emit(code === CODE.TokenExpired ? 'OnUserTokenExpired' : 'OnUserTokenInvalid', undefined, {
+        errCode: code,
+        errMsg: msg,
+      });
+  }
+
+  function connectFailed() {
+    const { errCode, message } = noConnection();
+    env.emit('OnConnectFailed', undefined, { errCode, errMsg: message });
+  }
+
+  /** Resolves once connected, or offline with what an earlier sync left here. */
+  function connect(opened: Account, credentials: Credentials, withinMs: number): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const stopTimers = [env.after(withinMs, () => settle(noConnection()))];
+      if (opened.isSynced()) stopTimers.push(env.after(OFFLINE_START_AFTER_MS, startOffline));
+      let isSettled = false;
+
+      function settle(error?: CoreError) {
+        if (isSettled) return;
+        isSettled = true;
+        endLogin = null;
+        for (const stop of stopTimers) stop();
+        if (error) reject(error);
+        else resolve();
+      }
+
+      function startOffline() {
+        if (isSettled) return;
+        // In this order the app counts its first sync as settled and shows that it is offline.
+        env.emit('OnSyncServerFailed');
+        connectFailed();
+        settle();
+      }
+
+      endLogin = settle;
+      opened.connect(credentials, {
+        connecting: () => env.emit('OnConnecting'),
+        welcomed() {
+          env.emit('OnConnectSuccess');
+          // The app reads its open chat right after the login: better not while messages still look unsent.
+          const stopWaiting = env.after(RESUMED_SENDS_WITHIN_MS, settle);
+          opened.sendsSettled().then(() => {
+            stopWaiting();
+            settle();
+          });
+        },
+        failed() {
+          if (!isSettled && opened.isSynced()) startOffline();
+          else connectFailed();
+        },
+        refused(frame) {
+          if (isSettled) sessionEnded(frame);
+          else settle(new CoreError(frame.code, frame.msg));
+        },
+      });
+    });
+  }
+
+  async function login(credentials: Credentials): Promise<void> {
+    if (state === 'in' || state === 'opening') throw new CoreError(CODE.AlreadyLoggedIn, 'already logged in');
+    const withinMs = state === 'kicked' ? RELOGIN_WITHIN_MS : LOGIN_WITHIN_MS;
+    state = 'opening';
+    logins += 1;
+    const login = logins;
+    try {
+      const opened = await accountOf(credentials);
+      if (login !== logins) throw loggedOut();
+      await connect(opened, credentials, withinMs);
+      state = 'in';
+    } catch (error) {
+      if (login === logins) {
+        state = 'out';
+        account?.disconnect();
+      }
+      throw error;
+    }
+  }
+
+  async function logout(): Promise<void> {
+    state = 'out';
+    logins += 1;
+    endLogin?.(loggedOut());
+    await closeAccount();
+  }
+
+  return { login, logout, operations: () => (state === 'out' ? null : (account?.operations ?? null)) };
+}

@@ -1,0 +1,169 @@
+import type { CardElem, ImMessage, ImPicture, ImUser } from '@/im/types';
+import type { MessageFiles } from './attachments';
+
+interface CreateParts {
+  self(): ImUser;
+  platformID(): number;
+  /** the device's clock */
+  now(): number;
+  /** the server's clock */
+  serverNow(): number;
+  keepFiles(clientMsgID: string, files: MessageFiles): void;
+}
+
+interface VideoArgument {
+  duration: number;
+  videoType: string;
+  videoUUID: string;
+  videoUrl: string;
+  videoSize: number;
+  snapshotUUID: string;
+  snapshotSize: number;
+  snapshotUrl: string;
+  snapshotWidth: number;
+  snapshotHeight: number;
+  snapShotType: string;
+  videoFile: File;
+  snapshotFile: File;
+}
+
+const newMessageID = () => crypto.randomUUID().replaceAll('-', '');
+
+/** These only build messages: nothing is stored or sent. */
+export function messageCreators({ self, platformID, now, serverNow, keepFiles }: CreateParts) {
+  function create(contentType: number, element: Partial<ImMessage>): ImMessage {
+    const { userID, nickname, faceURL } = self();
+    return {
+      clientMsgID: newMessageID(),
+      serverMsgID: '',
+      seq: 0,
+      sendID: userID,
+      recvID: '',
+      groupID: '',
+      sessionType: 1,
+      contentType,
+      status: 1,
+      isRead: false,
+      sendTime: serverNow(),
+      createTime: now(),
+      senderNickname: nickname,
+      senderFaceUrl: faceURL,
+      senderPlatformID: platformID(),
+      ex: '',
+      localEx: '',
+      ...element,
+    };
+  }
+
+  function createWithFiles(contentType: number, element: Partial<ImMessage>, files: MessageFiles): ImMessage {
+    const message = create(contentType, element);
+    keepFiles(message.clientMsgID, files);
+    return message;
+  }
+
+  return {
+    createTextMessage: (text: string) => create(101, { textElem: { content: text } }),
+    createTextAtMessage: (given: {
+      text: string;
+      atUserIDList: string[];
+      atUsersInfo?: { atUserID: string; groupNickname: string }[];
+    }) =>
+      create(106, {
+        atTextElem: {
+          text: given.text,
+          atUserList: given.atUserIDList,
+          atUsersInfo: given.atUsersInfo ?? [],
+          isAtSelf: false,
+        },
+      }),
+    createQuoteMessage: ({ text, message }: { text: string; message: string | ImMessage }) =>
+      create(114, {
+        quoteElem: { text, quoteMessage: typeof message === 'string' ? JSON.parse(message) : message },
+      }),
+    createCustomMessage: (given: { data: string; extension: string; description: string }) =>
+      create(110, {
+        customElem: { data: given.data, extension: given.extension ?? '', description: given.description ?? '' },
+      }),
+    createCardMessage: ({ userID, nickname, faceURL, ex }: CardElem) =>
+      create(108, { cardElem: { userID, nickname, faceURL, ex: ex ?? '' } }),
+    createForwardMessage: (message: ImMessage) => {
+      const { clientMsgID, sendID, senderNickname, senderFaceUrl, senderPlatformID, createTime, sendTime } = create(
+        message.contentType,
+        {},
+      );
+      const { attachedInfoElem: _, conversationID: __, ...content } = message;
+      return {
+        ...content,
+        ...{ clientMsgID, sendID, senderNickname, senderFaceUrl, senderPlatformID, createTime, sendTime },
+        ...{ serverMsgID: '', seq: 0, recvID: '', groupID: '', status: 1, isRead: false, localEx: '' },
+      };
+    },
+    createMergerMessage: (given: { messageList: ImMessage[]; title: string; summaryList: string[] }) =>
+      create(107, {
+        mergeElem: { title: given.title, abstractList: given.summaryList, multiMessage: given.messageList },
+      }),
+    createImageMessageByFile: (given: {
+      sourcePicture: ImPicture;
+      bigPicture: ImPicture;
+      snapshotPicture: ImPicture;
+      file: File;
+    }) => {
+      const { sourcePicture, bigPicture, snapshotPicture, file } = given;
+      return createWithFiles(
+        102,
+        { pictureElem: { sourcePicture, bigPicture, snapshotPicture } },
+        { main: { uuid: sourcePicture.uuid, name: file.name || 'image', file } },
+      );
+    },
+    createVideoMessageByFile: (given: VideoArgument) =>
+      createWithFiles(
+        104,
+        {
+          videoElem: {
+            videoUrl: given.videoUrl,
+            videoType: given.videoType,
+            videoSize: given.videoSize,
+            duration: given.duration,
+            snapshotUrl: given.snapshotUrl,
+            snapshotWidth: given.snapshotWidth,
+            snapshotHeight: given.snapshotHeight,
+            snapshotType: given.snapShotType,
+          },
+        },
+        {
+          main: { uuid: given.videoUUID, name: given.videoFile.name || 'video', file: given.videoFile },
+          cover: { uuid: given.snapshotUUID, name: given.snapshotFile.name || 'cover.jpg', file: given.snapshotFile },
+        },
+      ),
+    createSoundMessageByFile: (given: {
+      uuid: string;
+      sourceUrl: string;
+      dataSize: number;
+      duration: number;
+      soundType: string;
+      file: File;
+    }) => {
+      const { uuid, sourceUrl, dataSize, duration, soundType, file } = given;
+      return createWithFiles(
+        103,
+        { soundElem: { uuid, sourceUrl, duration, dataSize, soundType } },
+        { main: { uuid, name: file.name || `voice.${soundType}`, file } },
+      );
+    },
+    createFileMessageByFile: (given: {
+      fileName: string;
+      file: File;
+      uuid: string;
+      fileType: string;
+      fileSize: number;
+      sourceUrl: string;
+    }) => {
+      const { fileName, file, uuid, fileType, fileSize, sourceUrl } = given;
+      return createWithFiles(
+        105,
+        { fileElem: { sourceUrl, fileName, fileSize, fileType } },
+        { main: { uuid, name: fileName, file } },
+      );
+    },
+  };
+}

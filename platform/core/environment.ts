@@ -1,0 +1,53 @@
+/** What the core needs from the place where it runs; tests bring their own. */
+
+export interface Socket {
+  send(text: string): void;
+  close(): void;
+}
+
+export interface SocketHandlers {
+  onOpen(): void;
+  onText(text: string): void;
+  onClose(): void;
+}
+
+/** The answer of a database method: `data` is JSON text for records and lists. */
+export interface DatabaseAnswer {
+  data: unknown;
+  errCode: number;
+  errMsg: string;
+}
+
+export interface DatabaseChannel {
+  call(method: string, params: unknown[]): Promise<DatabaseAnswer>;
+  /** Ends a database that failed to open; the next call starts afresh. */
+  restart(): void;
+}
+
+/** A database file that no other tab writes until `release`. */
+export interface DatabaseClaim {
+  prefix: string;
+  release(): void;
+}
+
+export interface Upload {
+  url: string;
+  token: string;
+  uuid: string;
+  name: string;
+  file: Blob;
+  onProgress?(sentBytes: number, totalBytes: number): void;
+}
+
+export interface CoreEnvironment {
+  now(): number;
+  /** Runs something later; the result cancels it. */
+  after(ms: number, run: () => void): () => void;
+  openSocket(url: string, handlers: SocketHandlers): Socket;
+  database: DatabaseChannel;
+  claimDatabase(userID: string): Promise<DatabaseClaim>;
+  /** Gives the absolute URL of the stored file. */
+  upload(upload: Upload): Promise<string>;
+  emit(event: string, data?: unknown, failure?: { errCode: number; errMsg: string }): void;
+  logError(text: string, error: unknown): void;
+}

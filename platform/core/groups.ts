@@ -1,0 +1,143 @@
+import type { ImEvents, SyncAnswer } from '@platform/wire';
+import type { ImGroup, ImGroupApplication } from '@/im/types';
+import type { Conversations } from './conversations';
+import type { CoreEnvironment } from './environment';
+import type { LocalDatabase } from './localDatabase';
+import type { Members } from './members';
+import { groupRecord, groupRequestRecord } from './records';
+
+type GroupEvents = Pick<
+  ImEvents,
+  | 'OnJoinedGroupAdded'
+  | 'OnJoinedGroupDeleted'
+  | 'OnGroupDismissed'
+  | 'OnGroupInfoChanged'
+  | 'OnGroupApplicationAdded'
+  | 'OnGroupApplicationAccepted'
+  | 'OnGroupApplicationRejected'
+>;
+
+interface GroupParts {
+  selfID: string;
+  db: LocalDatabase;
+  conversations: Conversations;
+  members: Members;
+  emit: CoreEnvironment['emit'];
+}
+
+/** Joined groups and requests to join: what is stored and what the app reads. */
+export function createGroups({ selfID, db, conversations, members, emit }: GroupParts) {
+  const putGroup = (group: ImGroup) =>
+    Promise.all([db.run('deleteGroup', group.groupID), db.run('insertGroup', groupRecord(group))]);
+
+  async function forgetGroup(groupID: string) {
+    await db.run('deleteGroup', groupID);
+    await members.forget(groupID);
+  }
+
+  function renameChats(groups: ImGroup[], held?: Set<string>) {
+    const byID = new Map(groups.map((group) => [group.groupID, group]));
+    const renamed = conversations.all().flatMap((conversation) => {
+      const group = byID.get(conversation.groupID);
+      return group ? [{ ...conversation, showName: group.groupName, faceURL: group.faceURL }] : [];
+    });
+    return conversations.store(renamed, held);
+  }
+
+  async function putRequest(request: ImGroupApplication) {
+    const own = request.userID === selfID;
+    const row = { ...groupRequestRecord(request), createTime: request.reqTime };
+    await Promise.all([
+      db.run(own ? 'deleteGroupRequest' : 'deleteAdminGroupRequest', request.groupID, request.userID),
+      db.run(own ? 'insertGroupRequest' : 'insertAdminGroupRequest', row),
+    ]);
+  }
+
+  async function requestChanged(event: keyof GroupEvents, request: ImGroupApplication) {
+    await putRequest(request);
+    emit(event, request);
+  }
+
+  const events: { [K in keyof GroupEvents]: (data: GroupEvents[K]) => Promise<void> } = {
+    async OnJoinedGroupAdded(group) {
+      await putGroup(group);
+      await renameChats([group]);
+      emit('OnJoinedGroupAdded', group);
+    },
+    async OnJoinedGroupDeleted(group) {
+      await forgetGroup(group.groupID);
+      emit('OnJoinedGroupDeleted', group);
+    },
+    async OnGroupDismissed(group) {
+      await forgetGroup(group.groupID);
+      emit('OnGroupDismissed', group);
+    },
+    async OnGroupInfoChanged(group) {
+      await db.run('updateGroup', group.groupID, groupRecord(group));
+      await renameChats([group]);
+      emit('OnGroupInfoChanged', group);
+    },
+    OnGroupApplicationAdded: (request) => requestChanged('OnGroupApplicationAdded', request),
+    OnGroupApplicationAccepted: (request) => requestChanged('OnGroupApplicationAccepted', request),
+    OnGroupApplicationRejected: (request) => requestChanged('OnGroupApplicationRejected', request),
+  };
+
+  const putRequests = async ({ items }: { items: ImGroupApplication[] }) => {
+    await Promise.all(items.map(putRequest));
+  };
+
+  const requestsFrom = async (method: string) => (await db.list<ImGroupApplication>(method)).map(groupRequestRecord);
+
+  return {
+    events,
+    sync: {
+      async groups({ items, gone }: SyncAnswer<'groups'>, held: Set<string>) {
+        for (const groupID of gone) await forgetGroup(groupID);
+        const groups = items.map(({ group }) => groupRecord(group));
+        const stored = await db.list<ImGroup>(
+          'getGroups',
+          groups.map(({ groupID }) => groupID),
+        );
+        await Promise.all(stored.map(({ groupID }) => db.run('deleteGroup', groupID)));
+        if (groups.length > 0) await db.run('batchInsertGroup', groups);
+        await members.syncOwn(items);
+        await renameChats(groups, held);
+      },
+      groupRequests: putRequests,
+      adminRequests: putRequests,
+    },
+    async clear() {
+      await db.run('deleteAllGroup');
+      for (const request of await requestsFrom('getSendGroupApplication')) {
+        await db.run('deleteGroupRequest', request.groupID, request.userID);
+      }
+      for (const request of await requestsFrom('getAdminGroupApplication')) {
+        await db.run('deleteAdminGroupRequest', request.groupID, request.userID);
+      }
+      await members.clear();
+    },
+    reads: {
+      async getJoinedGroupListPage({ offset, count }: { offset: number; count: number }) {
+        const groups = await db.list<ImGroup>('getJoinedGroupList');
+        return groups.slice(offset, offset + count).map(groupRecord);
+      },
+      async searchGroups(given: { keywordList: string[]; isSearchGroupID?: boolean; isSearchGroupName?: boolean }) {
+        const { keywordList, isSearchGroupID, isSearchGroupName } = given;
+        if (!isSearchGroupID && !isSearchGroupName) return [];
+        const found = new Map<string, ImGroup>();
+        for (const keyword of keywordList) {
+          const groups = await db.list<ImGroup>(
+            'getAllGroupInfoByGroupIDOrGroupName',
+            keyword,
+            !!isSearchGroupID,
+            !!isSearchGroupName,
+          );
+          for (const group of groups) found.set(group.groupID, groupRecord(group));
+        }
+        return [...found.values()];
+      },
+      getGroupApplicationListAsRecipient: () => requestsFrom('getAdminGroupApplication'),
+      getGroupApplicationListAsApplicant: () => requestsFrom('getSendGroupApplication'),
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import { CODE, CoreError } from './coreError';
+import type { DatabaseChannel } from './environment';
+
+const NO_RECORD = 10002;
+
+/** SQLite texts end at a NUL. */
+const withoutNul = (_key: string, value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
+
+function toParameter(value: unknown): unknown {
+  return typeof value === 'object' && value !== null ? JSON.stringify(value, withoutNul) : withoutNul('', value);
+}
+
+export interface LocalDatabase {
+  /** Fails with 10001 when the method does. */
+  run(method: string, ...params: unknown[]): Promise<void>;
+  /** For a conversation without messages every update and deletion fails: nothing there, nothing to do. */
+  runWhereStored(method: string, ...params: unknown[]): Promise<void>;
+  number(method: string, ...params: unknown[]): Promise<number>;
+  record<T>(method: string, ...params: unknown[]): Promise<T | null>;
+  list<T>(method: string, ...params: unknown[]): Promise<T[]>;
+}
+
+/** The methods of the database worker, records and lists in their own form. */
+export function createLocalDatabase(channel: DatabaseChannel): LocalDatabase {
+  async function call(method: string, params: unknown[]): Promise<unknown> {
+    const answer = await channel.call(method, params.map(toParameter));
+    if (answer.errCode === NO_RECORD) return null;
+    if (answer.errCode !== 0) throw new CoreError(CODE.Database, `${method}: ${answer.errMsg}`);
+    return answer.data;
+  }
+  const parse = (data: unknown) => (typeof data === 'string' && data !== '' ? JSON.parse(data) : null);
+
+  return {
+    run: async (method, ...params) => {
+      await call(method, params);
+    },
+    runWhereStored: async (method, ...params) => {
+      const answer = await channel.call(method, params.map(toParameter));
+      if (answer.errCode !== 0 && answer.errCode !== CODE.Database) throw new CoreError(answer.errCode, answer.errMsg);
+    },
+    number: async (method, ...params) => Number(await call(method, params)),
+    record: async (method, ...params) => {
+      const found = parse(await call(method, params));
+      return found && Object.keys(found).length > 0 ? found : null;
+    },
+    list: async (method, ...params) => parse(await call(method, params)) ?? [],
+  };
+}

@@ -1,0 +1,113 @@
+import type { ImMessage, MessageStatus, SessionType } from '@/im/types';
+
+/** A row of a conversation's message table. `content` is the JSON text of the message's one element. */
+export interface MessageRow {
+  clientMsgID: string;
+  serverMsgID: string;
+  sendID: string;
+  /** the group's ID in groups */
+  recvID: string;
+  senderPlatformID: number;
+  senderNickname: string;
+  senderFaceURL: string;
+  sessionType: SessionType;
+  msgFrom: number;
+  contentType: number;
+  content: string;
+  isRead: boolean;
+  status: MessageStatus;
+  seq: number;
+  sendTime: number;
+  createTime: number;
+  attachedInfo: string;
+  ex: string;
+  localEx: string;
+  isReact: boolean;
+  isExternalExtensions: boolean;
+  msgFirstModifyTime: number;
+}
+
+export interface StoredRow extends MessageRow {
+  /** For rows without a seq: the greatest seq that was stored before them. */
+  vqAnchor: number | null;
+}
+
+const ELEMENTS = {
+  101: 'textElem',
+  102: 'pictureElem',
+  103: 'soundElem',
+  104: 'videoElem',
+  105: 'fileElem',
+  106: 'atTextElem',
+  107: 'mergeElem',
+  108: 'cardElem',
+  109: 'locationElem',
+  110: 'customElem',
+  114: 'quoteElem',
+  115: 'faceElem',
+} as const;
+
+function elementOf(contentType: number): (typeof ELEMENTS)[keyof typeof ELEMENTS] | 'notificationElem' | null {
+  if (contentType >= 1000) return 'notificationElem';
+  return contentType in ELEMENTS ? ELEMENTS[contentType as keyof typeof ELEMENTS] : null;
+}
+
+function contentOf(message: ImMessage): string {
+  const name = elementOf(message.contentType);
+  const element = name && message[name];
+  return element ? JSON.stringify(element) : '';
+}
+
+export function toRow(message: ImMessage): MessageRow {
+  return {
+    clientMsgID: message.clientMsgID,
+    serverMsgID: message.serverMsgID ?? '',
+    sendID: message.sendID ?? '',
+    recvID: message.groupID || message.recvID || '',
+    senderPlatformID: message.senderPlatformID ?? 0,
+    senderNickname: message.senderNickname ?? '',
+    senderFaceURL: message.senderFaceUrl ?? '',
+    sessionType: message.sessionType,
+    msgFrom: 100,
+    contentType: message.contentType,
+    content: contentOf(message),
+    isRead: message.isRead ?? false,
+    status: message.status,
+    seq: message.seq ?? 0,
+    sendTime: message.sendTime,
+    createTime: message.createTime,
+    attachedInfo: message.attachedInfoElem ? JSON.stringify(message.attachedInfoElem) : '',
+    ex: message.ex ?? '',
+    localEx: message.localEx ?? '',
+    isReact: false,
+    isExternalExtensions: false,
+    msgFirstModifyTime: 0,
+  };
+}
+
+export function toMessage(conversationID: string, row: MessageRow): ImMessage {
+  const inGroup = row.sessionType === 3;
+  const element = elementOf(row.contentType);
+  return {
+    clientMsgID: row.clientMsgID,
+    serverMsgID: row.serverMsgID,
+    seq: row.seq,
+    sendID: row.sendID,
+    recvID: inGroup ? '' : row.recvID,
+    groupID: inGroup ? row.recvID : '',
+    sessionType: row.sessionType,
+    contentType: row.contentType,
+    status: row.status,
+    isRead: row.isRead,
+    sendTime: row.sendTime,
+    createTime: row.createTime,
+    senderNickname: row.senderNickname,
+    senderFaceUrl: row.senderFaceURL,
+    senderPlatformID: row.senderPlatformID,
+    ex: row.ex ?? '',
+    localEx: row.localEx ?? '',
+    conversationID,
+    ...(row.attachedInfo ? { attachedInfoElem: JSON.parse(row.attachedInfo) } : {}),
+    ...(element && row.content ? { [element]: JSON.parse(row.content) } : {}),
+  };
+}

@@ -1,0 +1,77 @@
+import type { ImMessage } from '@/im/types';
+import type { LocalDatabase } from './localDatabase';
+import { type MessageRow, type StoredRow, toMessage, toRow } from './messageRows';
+
+const ROWS_PER_INSERT = 500;
+const DELETED = 4;
+
+export interface MessageTables {
+  /** Stores messages as the server has them; the result names those that were not stored before. */
+  store(conversationID: string, messages: ImMessage[]): Promise<Set<string>>;
+  insert(message: ImMessage): Promise<void>;
+  update(conversationID: string, clientMsgID: string, changes: Partial<MessageRow>): Promise<void>;
+  find(conversationID: string, clientMsgID: string): Promise<ImMessage | null>;
+  findMany(conversationID: string, clientMsgIDs: string[]): Promise<ImMessage[]>;
+  clear(conversationID: string): Promise<void>;
+  /** The newest message that is stored and not deleted. */
+  newest(conversationID: string): Promise<ImMessage | null>;
+}
+
+/** What the server decides of a stored message; the rest stays as this device has it. */
+function serverChanges(stored: StoredRow, incoming: MessageRow): Partial<MessageRow> {
+  const changes: Partial<MessageRow> = {
+    serverMsgID: incoming.serverMsgID,
+    seq: incoming.seq,
+    status: incoming.status,
+    sendTime: incoming.sendTime,
+    contentType: incoming.contentType,
+    content: incoming.content,
+    ex: incoming.ex,
+    isRead: stored.isRead || incoming.isRead,
+    senderNickname: incoming.senderNickname,
+    senderFaceURL: incoming.senderFaceURL,
+    attachedInfo: incoming.attachedInfo || stored.attachedInfo,
+  };
+  const differs = Object.entries(changes).some(([key, value]) => stored[key as keyof MessageRow] !== value);
+  return differs ? changes : {};
+}
+
+export function createMessageTables(db: LocalDatabase): MessageTables {
+  const update = (conversationID: string, clientMsgID: string, changes: Partial<MessageRow>) =>
+    db.runWhereStored('updateMessage', conversationID, clientMsgID, changes);
+
+  return {
+    async store(conversationID, messages) {
+      const incoming = new Map(messages.map((message) => [message.clientMsgID, toRow(message)]));
+      const stored = await db.list<StoredRow>('getMultipleMessage', conversationID, [...incoming.keys()]);
+      for (const row of stored) {
+        const next = incoming.get(row.clientMsgID);
+        incoming.delete(row.clientMsgID);
+        // IDs are made by the senders: nobody replaces somebody else's message by reusing one.
+        const changes = next && next.sendID === row.sendID ? serverChanges(row, next) : {};
+        if (Object.keys(changes).length > 0) await update(conversationID, row.clientMsgID, changes);
+      }
+      const added = [...incoming.values()];
+      for (let start = 0; start < added.length; start += ROWS_PER_INSERT) {
+        await db.run('batchInsertMessageList', conversationID, added.slice(start, start + ROWS_PER_INSERT));
+      }
+      return new Set(incoming.keys());
+    },
+    insert: (message) => db.run('insertMessage', message.conversationID, toRow(message)),
+    update,
+    async find(conversationID, clientMsgID) {
+      const row = await db.record<StoredRow>('getMessage', conversationID, clientMsgID);
+      return row && toMessage(conversationID, row);
+    },
+    async findMany(conversationID, clientMsgIDs) {
+      const rows = await db.list<StoredRow>('getMultipleMessage', conversationID, clientMsgIDs);
+      return rows.map((row) => toMessage(conversationID, row)).reverse();
+    },
+    clear: (conversationID) => db.runWhereStored('deleteConversationAllMessages', conversationID),
+    async newest(conversationID) {
+      const rows = await db.list<StoredRow>('getMessageListNoTime', conversationID, 20, false);
+      const row = rows.find(({ status }) => status < DELETED);
+      return row ? toMessage(conversationID, row) : null;
+    },
+  };
+}
