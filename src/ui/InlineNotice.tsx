@@ -1,5 +1,11 @@
-import type { ReactNode } from 'react';
-import type { Markers } from './markers';
+import { CircleAlert, X } from 'lucide-react';
+import { type ReactNode, useRef } from 'react';
+import './inlineNotice.css';
+import './button.css';
+import { type Markers, markersOf } from './markers';
+import { useClosingItem } from './motion';
+import { Spinner } from './Spinner';
+import { useScrollTabStop } from './useScrollTabStop';
 
 export interface InlineNoticeProps extends Markers {
   text: string;
@@ -14,6 +20,71 @@ export interface InlineNoticeProps extends Markers {
   closeLabel?: string;
 }
 
-export function InlineNotice({ text }: InlineNoticeProps) {
-  return <div>{text}</div>;
+/* The outer elements are always there: a text that arrives later is announced. */
+
+function PlainNotice({ text, id, ...markers }: Pick<InlineNoticeProps, 'text' | 'id' | keyof Markers>) {
+  const { item, closing } = useClosingItem(text);
+  const box = useRef<HTMLDivElement>(null);
+  useScrollTabStop(box, item);
+  return (
+    <div className="vq-notice" id={id} role="alert" aria-live="assertive" aria-atomic="true" {...markersOf(markers)}>
+      {item && (
+        <div ref={box} className="vq-notice__box" data-leaving={closing ? 'true' : undefined}>
+          <CircleAlert className="vq-icon" />
+          <span>{item}</span>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function AlertBanner(props: InlineNoticeProps) {
+  const { text, id, tone = 'info', title, icon, action, onClose, closeLabel, ...markers } = props;
+  const isDanger = tone === 'danger';
+  const shownIcon = icon === undefined && tone !== 'brand' ? <CircleAlert className="vq-icon" /> : icon;
+  const isActionOff = action?.busy || action?.disabled;
+  return (
+    <div
+      className="vq-alert"
+      id={id}
+      data-tone={tone}
+      role={isDanger ? 'alert' : 'status'}
+      aria-live={isDanger ? 'assertive' : 'polite'}
+      aria-atomic="true"
+      {...markersOf(markers)}
+    >
+      {text && (
+        <div className="vq-alert__box">
+          {shownIcon}
+          <div className="vq-alert__text">
+            {title && <p className="vq-alert__title">{title}</p>}
+            <p>{text}</p>
+          </div>
+          {action && (
+            <button
+              type="button"
+              className="vq-btn vq-btn--text vq-btn--sm vq-alert__action"
+              aria-disabled={isActionOff}
+              aria-busy={action.busy}
+              data-state={action.disabled ? 'disabled' : undefined}
+              onClick={() => !isActionOff && action.onPress()}
+            >
+              {action.busy && <Spinner size="sm" tone="current" />}
+              <span className="vq-btn__label">{action.label}</span>
+            </button>
+          )}
+          {onClose && (
+            <button type="button" className="vq-alert__close" aria-label={closeLabel} onClick={onClose}>
+              <X className="vq-icon" />
+            </button>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+export function InlineNotice(props: InlineNoticeProps) {
+  const { text, id, tone, vqId, testId } = props;
+  return tone ? <AlertBanner {...props} /> : <PlainNotice text={text} id={id} vqId={vqId} testId={testId} />;
 }

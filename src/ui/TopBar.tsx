@@ -1,10 +1,10 @@
 import { ChevronLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useTranslation } from 'react-i18next';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 import './topBar.css';
 import { Button } from './Button';
 import { IconButton } from './IconButton';
+import { useTexts } from './useTexts';
 
 export interface TopBarProps {
   title?: string;
@@ -24,7 +24,7 @@ export interface TopBarProps {
 }
 
 export function TopBar({ title, back, onBack, center, right, cancel, action, size = 'default', line }: TopBarProps) {
-  const { t } = useTranslation();
+  const t = useTexts();
   return (
     <header className="vq-topbar" data-size={size} data-line={line ? 'true' : undefined} data-center-exclude="true">
       {cancel ? (

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 
 /** The time that a duration token stands for now: none when the user asks for reduced motion. */
@@ -14,9 +14,14 @@ export function useClosingItem<T>(item: T | null | undefined, token = '--vrel-du
   const [kept, setKept] = useState<T | null>(item ?? null);
   if (item && kept !== item) setKept(item);
   const closing = !item && kept !== null;
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!closing) return;
-    const timer = setTimeout(() => setKept(null), motionDurationMs(token));
+    const ms = motionDurationMs(token);
+    if (ms === 0) {
+      setKept(null);
+      return;
+    }
+    const timer = setTimeout(() => setKept(null), ms);
     return () => clearTimeout(timer);
   }, [closing, token]);
   return item ? { item, closing: false } : { item: kept, closing };

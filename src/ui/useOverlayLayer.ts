@@ -1,4 +1,5 @@
-import type { RefObject } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { openLayer } from './layerStack';
 
 export interface OverlayLayerOptions {
   open: boolean;
@@ -11,4 +12,15 @@ export interface OverlayLayerOptions {
 }
 
 /** Gives a modal layer its place in the stack: focus, Escape, back button, and everything else out of reach. */
-export function useOverlayLayer(_layer: RefObject<HTMLElement | null>, _options: OverlayLayerOptions): void {}
+export function useOverlayLayer(layer: RefObject<HTMLElement | null>, options: OverlayLayerOptions): void {
+  const latest = useRef(options);
+  useEffect(() => {
+    latest.current = options;
+  });
+  useLayoutEffect(() => {
+    const element = layer.current;
+    if (!options.open || !element) return;
+    const { autoFocus, opener } = latest.current;
+    return openLayer({ element, autoFocus, opener, dismiss: () => latest.current.onDismiss() });
+  }, [layer, options.open]);
+}

@@ -1,0 +1,91 @@
+import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
+
+export interface OpenLayer {
+  element: HTMLElement;
+  dismiss: () => void;
+  /** ":self", a selector inside the layer, or absent for its first control */
+  autoFocus?: string;
+  /** where focus returns to */
+  opener?: Element | null;
+}
+
+const FOCUS_CANDIDATES = [
+  'button:not(:disabled)',
+  '[href]',
+  'input:not(:disabled)',
+  'textarea:not(:disabled)',
+  'select:not(:disabled)',
+  '[tabindex]:not([tabindex="-1"])',
+].join(',');
+
+/** The open modal layers as they are drawn, the top one last. */
+const openLayers: OpenLayer[] = [];
+const inertElements = new Set<Element>();
+let stopListening = () => {};
+
+const topLayer = () => openLayers.at(-1);
+
+const isDrawnAbove = (a: Element, b: Element) =>
+  Boolean(b.compareDocumentPosition(a) & Node.DOCUMENT_POSITION_FOLLOWING);
+
+const focusOn = (element: Element | null | undefined) =>
+  element instanceof HTMLElement || element instanceof SVGElement ? element.focus({ preventScroll: true }) : undefined;
+
+function focusInto({ element, autoFocus }: OpenLayer) {
+  const wanted = autoFocus && autoFocus !== ':self' ? element.querySelector(autoFocus) : null;
+  focusOn(autoFocus === ':self' ? element : (wanted ?? element.querySelector(FOCUS_CANDIDATES) ?? element));
+}
+
+/** Only the top layer, and the toasts, can be reached. */
+function syncInert() {
+  const top = topLayer()?.element;
+  const outside = new Set<Element>();
+  const shell = top?.closest('#vq-shell, .vq-shell');
+  for (const child of shell?.children ?? []) {
+    const isOverlayRoot = child.id === 'vq-overlay-root';
+    const candidates = isOverlayRoot ? child.children : [child];
+    for (const element of candidates) {
+      if (!element.contains(top ?? null) && !element.classList.contains('vq-toasts')) outside.add(element);
+    }
+  }
+  for (const element of outside) element.toggleAttribute('inert', true);
+  for (const element of inertElements) if (!outside.has(element)) element.removeAttribute('inert');
+  inertElements.clear();
+  for (const element of outside) inertElements.add(element);
+}
+
+function listen() {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.isComposing || event.keyCode === 229) return;
+    event.preventDefault();
+    topLayer()?.dismiss();
+  };
+  document.addEventListener('keydown', onKeyDown);
+  return () => document.removeEventListener('keydown', onKeyDown);
+}
+
+/** Opens a modal layer; the result closes it and gives the focus back. */
+export function openLayer(layer: OpenLayer): () => void {
+  if (!openLayers.length) stopListening = listen();
+  const above = openLayers.findIndex((other) => isDrawnAbove(other.element, layer.element));
+  openLayers.splice(above < 0 ? openLayers.length : above, 0, layer);
+  const stopBack = registerBackHandler(BACK_PRIORITY.overlay, () => topLayer()?.dismiss());
+  syncInert();
+  if (topLayer() === layer) focusInto(layer);
+
+  return () => {
+    const { activeElement, body } = document;
+    const isFocusFree = !activeElement || activeElement === body || layer.element.contains(activeElement);
+    openLayers.splice(openLayers.indexOf(layer), 1);
+    stopBack();
+    syncInert();
+    if (!openLayers.length) stopListening();
+    if (!isFocusFree) return;
+    const { opener } = layer;
+    if (opener?.isConnected && !opener.closest('[inert]')) focusOn(opener);
+    else {
+      const next = topLayer();
+      if (next) focusInto(next);
+    }
+  };
+}
