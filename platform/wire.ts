@@ -284,6 +284,10 @@ export interface ImRequests {
 
 export type RequestName = keyof ImRequests;
 
+/** What a function that carries out the request returns. */
+// biome-ignore lint/suspicious/noConfusingVoidType: it stands for the result of functions that answer nothing
+export type RequestAnswer<M extends RequestName> = ImRequests[M]['d'] extends undefined ? void : ImRequests[M]['d'];
+
 /** The server believes only the content of what is sent; the rest of the record may come along. */
 export type OutgoingMessage = Partial<ImMessage> & Pick<ImMessage, 'clientMsgID' | 'contentType'>;
 

@@ -1,6 +1,6 @@
 /** The only two ways in which the business side and the IM side of the server speak to each other. */
 
-import type { ImRequests, MessageContents, RequestName } from '@platform/wire';
+import type { ImRequests, MessageContents, RequestAnswer, RequestName } from '@platform/wire';
 import type { ImGroup, ImMessage } from '@/im/types';
 
 /** Content and its type, as `post` takes them. */
@@ -77,7 +77,7 @@ export interface ImPort {
   closeSessions(sessionIDs: string[]): void;
 
   /** A request of the IM protocol in that user's name. */
-  request<M extends RequestName>(userID: string, name: M, argument: ImRequests[M]['p']): ImRequests[M]['d'];
+  request<M extends RequestName>(userID: string, name: M, argument: ImRequests[M]['p']): RequestAnswer<M>;
 }
 
 export interface ImSession {

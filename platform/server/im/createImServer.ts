@@ -2,6 +2,27 @@ import type { Db } from '@platform/server/database';
 import type { HostPort, ImPort } from '@platform/server/ports';
 import type { PublicUser } from '@platform/wire';
 import type { WebSocket } from 'ws';
+import { z } from 'zod';
+import { dropUser, groupsOf, putUser } from './accounts';
+import { CODE } from './codes';
+import { serveConnection } from './connection';
+import { conversationRow, lastSeqOf, sideRow } from './conversations';
+import { befriend } from './friendActions';
+import { areFriends, isBlocked } from './friends';
+import { dismissGroup, setRole } from './groupActions';
+import { enter } from './groupRequests';
+import { groupRow, memberIDs, memberRow, requireGroup } from './groups';
+import { type Im, openIm, tell } from './im';
+import { ImError } from './imError';
+import { expel } from './membership';
+import { type MessageRow, messageWriter } from './messageRecords';
+import { editText, removeMessages, takesPart } from './messages';
+import { postMessage } from './posting';
+import { createPresence, type Presence } from './presence';
+import { runRequest } from './requests';
+import { refusalByGroup, refusalByPerson } from './sending';
+import { sendOwnSignal } from './signals';
+import { existingUser, publicUser } from './users';
 
 export interface ImServerOptions {
   /** The IM side makes and keeps the tables named `im_…` in it. */
@@ -17,10 +38,128 @@ export interface ImServer {
   /** The two IM REST answers: `data` of the envelope, or a thrown `ImError`. The token is the request's header. */
   rest: {
     getUsersInfo(imToken: string, body: unknown): { usersInfo: PublicUser[] };
-    getReadAndMaxSeqs(imToken: string, body: unknown): { seqs: Record<string, { hasReadSeq: number; maxSeq: number }> };
+    getReadAndMaxSeqs(imToken: string, body: unknown): { seqs: Record<string, ReadAndMaxSeq> };
   };
-  /** Closes all connections and ends all timers; the database stays open. */
+  /** Closes all connections; the database stays open. */
   close(): void;
 }
 
-export declare function createImServer(options: ImServerOptions): ImServer;
+interface ReadAndMaxSeq {
+  hasReadSeq: number;
+  maxSeq: number;
+}
+
+const WEB = 5;
+
+export function createImServer({ db, host, now = Date.now }: ImServerOptions): ImServer {
+  const im = openIm(db, host, now);
+  const presence = createPresence(im);
+  const sockets = new Set<WebSocket>();
+  return {
+    port: createPort(im, presence),
+    accept(socket) {
+      sockets.add(socket);
+      socket.on('close', () => sockets.delete(socket));
+      serveConnection(im, presence, socket);
+    },
+    rest: {
+      getUsersInfo(imToken, body) {
+        requireSession(im, imToken);
+        const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(1000) }), body);
+        return { usersInfo: userIDs.flatMap((userID) => existingUser(im, userID) ?? []).map(publicUser) };
+      },
+      getReadAndMaxSeqs(imToken, body) {
+        const userID = requireSession(im, imToken);
+        const { conversationIDs } = parse(z.object({ conversationIDs: z.array(z.string()).max(1000) }), body);
+        return { seqs: readAndMaxSeqs(im, userID, conversationIDs) };
+      },
+    },
+    close() {
+      for (const socket of sockets) socket.terminate();
+    },
+  };
+}
+
+function requireSession(im: Im, imToken: string): string {
+  const session = im.host.session(imToken);
+  if ('errCode' in session) throw new ImError(session.errCode, 'the token is refused');
+  return session.userID;
+}
+
+function parse<T>(schema: z.ZodType<T>, body: unknown): T {
+  const { success, data } = schema.safeParse(body);
+  if (!success) throw new ImError(CODE.badArgument, 'malformed body');
+  return data;
+}
+
+function readAndMaxSeqs(im: Im, userID: string, conversationIDs: string[]): Record<string, ReadAndMaxSeq> {
+  const seqs: Record<string, ReadAndMaxSeq> = {};
+  for (const conversationID of conversationIDs) {
+    const conversation = conversationRow(im, conversationID);
+    const side = sideRow(im, userID, conversationID);
+    if (!conversation || !side) continue;
+    seqs[conversationID] = { hasReadSeq: side.hasReadSeq, maxSeq: lastSeqOf(conversation, side) };
+  }
+  return seqs;
+}
+
+function createPort(im: Im, presence: Presence): ImPort {
+  const { db } = im;
+  return {
+    putUser: (user) => db.transact(() => putUser(im, user)),
+    dropUser: (userID, withMessages) => db.transact(() => dropUser(im, userID, withMessages)),
+
+    befriend: (userID, otherID) => db.transact(() => befriend(im, userID, otherID)),
+    friends: (userID, otherID) => areFriends(im, userID, otherID),
+    friendsOf: (userID) =>
+      db.all<{ userID: string; remark: string }>(
+        'select userID, remark from im_friends where ownerUserID = ? and gone = 0',
+        userID,
+      ),
+    blocked: (byUserID, whoID) => isBlocked(im, byUserID, whoID),
+
+    group: (groupID) => groupRow(im, groupID) ?? null,
+    roleOf: (groupID, userID) => memberRow(im, groupID, userID)?.roleLevel ?? 0,
+    membersOf: (groupID) => memberIDs(im, groupID),
+    groupsOf: (userID) => groupsOf(im, userID),
+    addMember: (groupID, userID) => db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, 2)),
+    setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
+    removeMember: (groupID, userID) =>
+      db.transact(() => expel(im, groupID, [userID], requireGroup(im, groupID).ownerUserID, 'removed')),
+    dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),
+
+    mayPost: (userID, to) => (groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
+    post: (message) => db.transact(() => postMessage(im, message)),
+    signal: (userIDs, custom, exceptSession) => sendOwnSignal(im, userIDs, custom, exceptSession),
+    business: (userIDs, key, data, exceptSession) =>
+      tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { exceptSession }),
+
+    message(conversationID, seq) {
+      const conversation = conversationRow(im, conversationID);
+      const row = db.get<MessageRow>(
+        'select * from im_messages where conversationID = ? and seq = ? and status < 4',
+        conversationID,
+        seq,
+      );
+      if (!conversation || !row) return null;
+      const nobody = { userID: '', hasReadSeq: 0, peerReadSeq: 0 };
+      return messageWriter(im, conversationID, conversation.groupID)(row, nobody);
+    },
+    remove: (conversationID, seqs, forUser) => db.transact(() => removeMessages(im, conversationID, seqs, forUser)),
+    edit: (conversationID, seq, text) => db.transact(() => editText(im, conversationID, seq, text)),
+    takesPart: (userID, conversationID) => db.transact(() => takesPart(im, userID, conversationID)),
+
+    watchPresence: (userID, targets) => presence.watch(userID, targets),
+    setAway: (userID, platformID, away) => presence.setAway(userID, platformID, away),
+    online: (userID) => presence.statusOf(userID).status === 1,
+    closeSessions(sessionIDs) {
+      db.afterCommit(() => {
+        const ended = [...im.devices.all()].filter(({ sessionID }) => sessionIDs.includes(sessionID));
+        for (const device of ended) device.bye(CODE.sessionRevoked, 'the session has ended');
+      });
+    },
+
+    request: (userID, name, argument) =>
+      runRequest({ im, presence, caller: { userID, platformID: WEB } }, name, argument),
+  };
+}

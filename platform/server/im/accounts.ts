@@ -1,0 +1,103 @@
+import { deleteFriend, tellFriend } from './friendActions';
+import { dismissGroup, transferGroup } from './groupActions';
+import { memberRows } from './groups';
+import { type Im, tell } from './im';
+import { expel } from './membership';
+import { removeMessages } from './messages';
+import { existingUser, requireUser, selfRecord, userRow } from './users';
+
+export interface AccountProfile {
+  userID: string;
+  nickname: string;
+  faceURL: string;
+  ex?: string;
+  createTime?: number;
+}
+
+/** A new account, or its new name and picture. */
+export function putUser(im: Im, { userID, nickname, faceURL, ex, createTime }: AccountProfile): void {
+  const before = userRow(im, userID);
+  const profile = { nickname, faceURL, ex: ex ?? before?.ex ?? '' };
+  if (before && !before.gone && Object.entries(profile).every(([key, value]) => Reflect.get(before, key) === value))
+    return;
+  const ver = im.clock.tick();
+  im.db.run(
+    'insert or replace into im_users (userID, nickname, faceURL, ex, createTime, ver) values (?, ?, ?, ?, ?, ?)',
+    userID,
+    nickname,
+    faceURL,
+    profile.ex,
+    createTime ?? before?.createTime ?? im.now(),
+    ver,
+  );
+  if (!before) return;
+  tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(requireUser(im, userID)), { ver });
+  im.db.run('update im_friends set ver = ? where userID = ? and gone = 0', ver, userID);
+  for (const holderID of holdersOf(im, userID)) tellFriend(im, 'OnFriendInfoChanged', holderID, userID, ver);
+  // the member lists that devices keep hold the picture
+  im.db.run(
+    'update im_groups set memberVer = ?1, ver = ?1 where groupID in (select groupID from im_group_members where userID = ?2 and gone = 0)',
+    ver,
+    userID,
+  );
+}
+
+const holdersOf = (im: Im, userID: string) =>
+  im.db
+    .all<{ ownerUserID: string }>('select ownerUserID from im_friends where userID = ? and gone = 0', userID)
+    .map(({ ownerUserID }) => ownerUserID);
+
+export const groupsOf = (im: Im, userID: string) =>
+  im.db
+    .all<{ groupID: string }>('select groupID from im_group_members where userID = ? and gone = 0', userID)
+    .map(({ groupID }) => groupID);
+
+/** Takes a deleted account out of everything but the conversations of others. */
+export function dropUser(im: Im, userID: string, withMessages: boolean): void {
+  if (!existingUser(im, userID)) return;
+  for (const groupID of groupsOf(im, userID)) leaveForGood(im, groupID, userID);
+  for (const holderID of holdersOf(im, userID)) deleteFriend(im, holderID, userID);
+  const friends = im.db.all<{ userID: string }>(
+    'select userID from im_friends where ownerUserID = ? and gone = 0',
+    userID,
+  );
+  for (const friend of friends) deleteFriend(im, userID, friend.userID);
+  if (withMessages) {
+    const sent = im.db.all<{ conversationID: string; seqs: string }>(
+      `select conversationID, json_group_array(seq) as seqs from im_messages where sendID = ? and status < 4 and contentType < 1000
+       group by conversationID`,
+      userID,
+    );
+    for (const { conversationID, seqs } of sent) removeMessages(im, conversationID, JSON.parse(seqs), 'all');
+  }
+  const ver = im.clock.tick();
+  im.db.run(
+    `update im_friend_requests set handleResult = -1, ver = ?1 where handleResult = 0 and (fromUserID = ?2 or toUserID = ?2)`,
+    ver,
+    userID,
+  );
+  im.db.run(
+    'update im_group_requests set handleResult = -1, ver = ? where handleResult = 0 and userID = ?',
+    ver,
+    userID,
+  );
+  im.db.run(
+    "update im_users set gone = 1, nickname = '', faceURL = '', ex = '', ver = ? where userID = ?",
+    ver,
+    userID,
+  );
+}
+
+/** A group goes on under its highest remaining member. */
+function leaveForGood(im: Im, groupID: string, userID: string): void {
+  const members = memberRows(im, groupID);
+  if (members.find((member) => member.userID === userID)?.roleLevel === 100) {
+    const heir = members.find((member) => member.userID !== userID);
+    if (!heir) {
+      dismissGroup(im, userID, groupID);
+      return;
+    }
+    transferGroup(im, userID, { groupID, newOwnerUserID: heir.userID });
+  }
+  expel(im, groupID, [userID], userID, 'left');
+}

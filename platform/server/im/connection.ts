@@ -1,0 +1,119 @@
+import type { ServerFrame } from '@platform/wire';
+import type { RawData, WebSocket } from 'ws';
+import { z } from 'zod';
+import { CODE } from './codes';
+import type { Device } from './devices';
+import type { Im } from './im';
+import { ImError } from './imError';
+import type { Presence } from './presence';
+import { isRequestName, runRequest } from './requests';
+import { requireUser, selfRecord } from './users';
+
+const HELLO_WITHIN_MS = 10_000;
+const SILENCE_MS = 70_000;
+const FRAME_LIMIT = 2 * 1024 * 1024;
+/** A device that reads too slowly is cut off; it fetches what it missed when it comes back. */
+const BACKLOG_LIMIT = 32 * 1024 * 1024;
+
+const helloFrame = z.object({
+  t: z.literal('hello'),
+  v: z.number(),
+  token: z.string(),
+  since: z.number().int().min(0).catch(0),
+  epoch: z.string().catch(''),
+});
+const requestFrame = z.object({ t: z.literal('req'), id: z.number().int(), m: z.string(), p: z.unknown() });
+const pingFrame = z.object({ t: z.literal('ping'), n: z.number() });
+const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFrame]);
+
+/** Speaks the protocol on one connection. Frames are handled one after another, each to its end. */
+export function serveConnection(im: Im, presence: Presence, socket: WebSocket): void {
+  let device: Device | null = null;
+
+  const sendText = (text: string) => {
+    if (socket.bufferedAmount > BACKLOG_LIMIT) socket.terminate();
+    else socket.send(text);
+  };
+  const send = (frame: ServerFrame) => sendText(JSON.stringify(frame));
+  const bye = (code: number, msg: string) => {
+    send({ t: 'bye', code, msg });
+    socket.close(1000);
+  };
+
+  const greeting = setTimeout(() => socket.close(1008, 'no hello'), HELLO_WITHIN_MS);
+  const silence = setTimeout(() => socket.terminate(), SILENCE_MS);
+
+  const hello = ({ v, token, since, epoch }: z.infer<typeof helloFrame>) => {
+    if (device || v !== 1) return bye(CODE.badArgument, 'unknown version');
+    clearTimeout(greeting);
+    const session = im.host.session(token);
+    if ('errCode' in session) {
+      const { errCode, reason, deviceID } = session;
+      // the app words the end of its session by this signal, so it comes first
+      if (reason) {
+        const data = { reason, deviceID };
+        send({ t: 'ev', k: 'OnRecvCustomBusinessMessage', d: { key: 'vrel.session.revoked', data } });
+      }
+      return bye(errCode, 'the token is refused');
+    }
+    const { sessionID, userID, platformID } = session;
+    const self = selfRecord(requireUser(im, userID));
+    const full = since === 0 || epoch !== im.clock.epoch || since > im.clock.value();
+    device = { userID, sessionID, platformID, follows: new Set(), send: sendText, bye };
+    send({ t: 'welcome', v: 1, now: im.now(), ver: im.clock.value(), epoch: im.clock.epoch, full, self });
+    presence.arrived(device);
+    im.host.seen(sessionID);
+  };
+
+  const request = ({ id, m, p }: z.infer<typeof requestFrame>) => {
+    try {
+      if (!device) throw new ImError(CODE.noPermission, 'say hello first');
+      if (!isRequestName(m)) throw new ImError(CODE.badArgument, 'no such request');
+      const { userID, platformID } = device;
+      const d = runRequest({ im, presence, caller: { userID, platformID, device } }, m, p);
+      send({ t: 'res', id, d });
+    } catch (error) {
+      if (error instanceof ImError) send({ t: 'res', id, err: { errCode: error.errCode, errMsg: error.message } });
+      else {
+        console.error(`im: ${m} failed`, error);
+        send({ t: 'res', id, err: { errCode: CODE.serverFault, errMsg: 'server fault' } });
+      }
+    }
+  };
+
+  const receive = (data: RawData) => {
+    silence.refresh();
+    const frame = readFrame(data);
+    if (!frame) send({ t: 'res', id: 0, err: { errCode: CODE.badArgument, errMsg: 'malformed frame' } });
+    else if (frame.t === 'hello') hello(frame);
+    else if (frame.t === 'req') request(frame);
+    else send({ t: 'pong', n: frame.n });
+  };
+
+  socket.on('message', (data) => {
+    try {
+      receive(data);
+    } catch (error) {
+      console.error('im: a connection failed', error);
+      socket.close(1011);
+    }
+  });
+  socket.on('error', () => socket.terminate());
+  socket.on('close', () => {
+    clearTimeout(greeting);
+    clearTimeout(silence);
+    if (!device) return;
+    presence.left(device);
+    im.host.seen(device.sessionID);
+  });
+}
+
+function readFrame(data: RawData): z.infer<typeof clientFrame> | null {
+  const text = Array.isArray(data) ? Buffer.concat(data).toString() : data.toString();
+  if (text.length > FRAME_LIMIT) return null;
+  try {
+    return clientFrame.parse(JSON.parse(text));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,22 @@
+/** User and group IDs hold no "_", so conversation IDs can be taken apart. */
+export const pairConversation = (a: string, b: string) => (a < b ? `si_${a}_${b}` : `si_${b}_${a}`);
+
+export const groupConversation = (groupID: string) => `sg_${groupID}`;
+
+export type ConversationParties = { pair: [string, string] } | { groupID: string };
+
+export function partiesOf(conversationID: string): ConversationParties | null {
+  const [kind, first, second, ...rest] = conversationID.split('_');
+  if (!first || rest.length > 0) return null;
+  if (kind === 'sg' && second === undefined) return { groupID: first };
+  if (kind === 'si' && second && pairConversation(first, second) === conversationID) return { pair: [first, second] };
+  return null;
+}
+
+/** The other one of a pair; oneself among saved messages, '' in groups. */
+export function peerOf(conversationID: string, userID: string): string {
+  const parties = partiesOf(conversationID);
+  if (!parties || !('pair' in parties)) return '';
+  const [a, b] = parties.pair;
+  return a === userID ? b : a;
+}

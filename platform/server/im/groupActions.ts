@@ -1,0 +1,244 @@
+import { randomInt } from 'node:crypto';
+import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/wire';
+import type { ImGroup } from '@/im/types';
+import { CODE } from './codes';
+import { groupConversation } from './conversationIds';
+import { isBlocked } from './friends';
+import { askToJoin, settleRequest, showOpenRequests } from './groupRequests';
+import {
+  groupRecord,
+  groupRow,
+  isManager,
+  type MemberRow,
+  memberIDs,
+  memberRecord,
+  memberRow,
+  memberRows,
+  requireGroup,
+  requireManager,
+  requireMember,
+} from './groups';
+import { type Im, tell } from './im';
+import { ImError } from './imError';
+import { admit, closeMembership, expel, recount, tellConversation } from './membership';
+import { markAnnounced } from './messages';
+import { NOTICE, postGroupNotice } from './notices';
+import { requireOwnPath } from './ownMedia';
+import { named } from './users';
+
+type Argument<M extends keyof ImRequests> = ImRequests[M]['p'];
+
+const OUTSIDERS_SEE = 10;
+
+function newGroupID(im: Im): string {
+  for (;;) {
+    // ten digits, so that it is never a user's
+    const groupID = String(randomInt(1_000_000_000, 10_000_000_000));
+    if (!groupRow(im, groupID)) return groupID;
+  }
+}
+
+export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }: Argument<'createGroup'>): ImGroup {
+  const groupID = newGroupID(im);
+  const ver = im.clock.tick();
+  im.db.run(
+    `insert into im_groups (groupID, groupName, faceURL, createTime, creatorUserID, ownerUserID, applyMemberFriend,
+     memberVer, ver) values (?1, ?2, ?3, ?4, ?5, ?5, ?6, ?7, ?7)`,
+    groupID,
+    groupInfo.groupName,
+    groupInfo.faceURL ? requireOwnPath(im, groupInfo.faceURL) : '',
+    im.now(),
+    userID,
+    groupInfo.applyMemberFriend ?? 0,
+    ver,
+  );
+  admit(im, groupID, [userID], { joinSource: 0, inviterUserID: '', roleLevel: 100 });
+  admit(im, groupID, willing(im, userID, memberUserIDs), { joinSource: 2, inviterUserID: userID });
+  postGroupNotice(im, groupID, userID, NOTICE.groupCreated);
+  return groupRecord(requireGroup(im, groupID));
+}
+
+/** Nobody is brought into a group by somebody he has blocked. */
+const willing = (im: Im, byUserID: string, userIDs: string[]) => userIDs.filter((id) => !isBlocked(im, id, byUserID));
+
+export function inviteToGroup(im: Im, userID: string, { groupID, reason, userIDList }: GroupMembersChoice): void {
+  const group = requireGroup(im, groupID);
+  const inviter = requireMember(im, groupID, userID);
+  const invited = willing(im, userID, userIDList);
+  if (group.needVerification === 1 && !isManager(inviter)) {
+    for (const invitedID of invited) {
+      if (memberRow(im, groupID, invitedID)) continue;
+      askToJoin(im, groupID, invitedID, { reqMsg: reason, joinSource: 2, inviterUserID: userID });
+    }
+    return;
+  }
+  const added = admit(im, groupID, invited, { joinSource: 2, inviterUserID: userID });
+  if (added.length === 0) return;
+  for (const addedID of added) {
+    settleRequest(im, groupID, addedID, { handleResult: 1, handleUserID: userID, handledMsg: '' });
+  }
+  postGroupNotice(im, groupID, userID, NOTICE.membersInvited, { invitedUserList: added.map((id) => named(im, id)) });
+}
+
+/** The member that `userID` wants to act on, if his level allows it. */
+function requireBelow(im: Im, groupID: string, userID: string, targetID: string): MemberRow {
+  const actor = requireMember(im, groupID, userID);
+  const target = requireMember(im, groupID, targetID);
+  if (!isManager(actor) || actor.roleLevel <= target.roleLevel) throw new ImError(CODE.noPermission, 'not below you');
+  return target;
+}
+
+export function kickMembers(im: Im, userID: string, { groupID, userIDList }: GroupMembersChoice): void {
+  requireGroup(im, groupID);
+  requireManager(im, groupID, userID);
+  const present = [...new Set(userIDList)].filter((id) => memberRow(im, groupID, id));
+  for (const targetID of present) requireBelow(im, groupID, userID, targetID);
+  expel(im, groupID, present, userID, 'removed');
+}
+
+export function quitGroup(im: Im, userID: string, groupID: string): void {
+  requireGroup(im, groupID);
+  const member = requireMember(im, groupID, userID);
+  if (member.roleLevel === 100) throw new ImError(CODE.noPermission, 'the owner cannot leave');
+  if (member.roleLevel === 20 && im.host.disallowLeave(groupID)) {
+    throw new ImError(CODE.noPermission, 'members may not leave');
+  }
+  expel(im, groupID, [userID], userID, 'left');
+}
+
+function requireOwner(im: Im, groupID: string, userID: string): void {
+  requireGroup(im, groupID);
+  if (requireMember(im, groupID, userID).roleLevel !== 100) throw new ImError(CODE.noPermission, 'only for the owner');
+}
+
+export function dismissGroup(im: Im, userID: string, groupID: string): void {
+  requireOwner(im, groupID, userID);
+  const { seq } = postGroupNotice(im, groupID, userID, NOTICE.groupDismissed, {
+    group: { groupID, groupName: requireGroup(im, groupID).groupName },
+  });
+  const ver = im.clock.tick();
+  const members = memberIDs(im, groupID);
+  im.db.run('update im_groups set status = 2, ver = ? where groupID = ?', ver, groupID);
+  for (const memberID of members) closeMembership(im, groupID, memberID, seq, ver);
+  const group = groupRow(im, groupID);
+  if (group) tell(im, members, 'OnGroupDismissed', groupRecord(group), { ver });
+  for (const memberID of members) tellConversation(im, memberID, groupConversation(groupID), ver);
+}
+
+export function transferGroup(
+  im: Im,
+  userID: string,
+  { groupID, newOwnerUserID }: Argument<'transferGroupOwner'>,
+): void {
+  requireOwner(im, groupID, userID);
+  requireMember(im, groupID, newOwnerUserID);
+  if (newOwnerUserID === userID) return;
+  im.db.run('update im_groups set ownerUserID = ? where groupID = ?', newOwnerUserID, groupID);
+  tellGroup(im, groupID, im.clock.tick());
+  setRole(im, groupID, userID, 20);
+  setRole(im, groupID, newOwnerUserID, 100);
+  postGroupNotice(im, groupID, userID, NOTICE.newOwner, { newGroupOwner: named(im, newOwnerUserID) });
+}
+
+export function setRole(im: Im, groupID: string, userID: string, roleLevel: 100 | 60 | 20): void {
+  const before = requireMember(im, groupID, userID).roleLevel;
+  changeMember(im, groupID, userID, 'roleLevel', roleLevel);
+  if (before < 60 && roleLevel >= 60) showOpenRequests(im, groupID, userID);
+}
+
+function changeMember(
+  im: Im,
+  groupID: string,
+  userID: string,
+  field: 'roleLevel' | 'nickname' | 'muteEndTime',
+  value: string | number,
+): void {
+  const ver = im.clock.tick();
+  im.db.run(
+    `update im_group_members set ${field} = ?, ver = ? where groupID = ? and userID = ?`,
+    value,
+    ver,
+    groupID,
+    userID,
+  );
+  recount(im, groupID, ver);
+  tell(im, memberIDs(im, groupID), 'OnGroupMemberInfoChanged', memberRecord(requireMember(im, groupID, userID)), {
+    ver,
+  });
+}
+
+function tellGroup(im: Im, groupID: string, ver: number): void {
+  im.db.run('update im_groups set ver = ? where groupID = ?', ver, groupID);
+  tell(im, memberIDs(im, groupID), 'OnGroupInfoChanged', groupRecord(requireGroup(im, groupID)), { ver });
+}
+
+const GROUP_FIELDS: GroupInfoField[] = [
+  'groupName',
+  'faceURL',
+  'notification',
+  'introduction',
+  'needVerification',
+  'lookMemberInfo',
+  'applyMemberFriend',
+];
+
+export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Argument<'setGroupInfo'>): void {
+  requireGroup(im, groupID);
+  requireManager(im, groupID, userID);
+  if (changes.faceURL) changes.faceURL = requireOwnPath(im, changes.faceURL);
+  for (const field of GROUP_FIELDS) {
+    const value = changes[field];
+    if (value !== undefined) im.db.run(`update im_groups set ${field} = ? where groupID = ?`, value, groupID);
+  }
+  if (changes.notification !== undefined) {
+    im.db.run(
+      'update im_groups set notificationUpdateTime = ?, notificationUserID = ? where groupID = ?',
+      im.now(),
+      userID,
+      groupID,
+    );
+    if (changes.notification) markAnnounced(im, groupConversation(groupID), userID);
+  }
+  tellGroup(im, groupID, im.clock.tick());
+  if (changes.groupName !== undefined) {
+    postGroupNotice(im, groupID, userID, NOTICE.groupRenamed, { group: { groupName: changes.groupName } });
+  } else {
+    postGroupNotice(im, groupID, userID, changes.notification ? NOTICE.announcement : NOTICE.groupInfoChanged);
+  }
+}
+
+export function muteGroup(im: Im, userID: string, { groupID, isMute }: Argument<'changeGroupMute'>): void {
+  requireGroup(im, groupID);
+  requireManager(im, groupID, userID);
+  im.db.run('update im_groups set status = ? where groupID = ?', isMute ? 3 : 0, groupID);
+  tellGroup(im, groupID, im.clock.tick());
+  postGroupNotice(im, groupID, userID, isMute ? NOTICE.allMuted : NOTICE.allUnmuted);
+}
+
+export function muteMember(
+  im: Im,
+  userID: string,
+  { groupID, userID: targetID, mutedSeconds }: Argument<'changeGroupMemberMute'>,
+): void {
+  requireGroup(im, groupID);
+  requireBelow(im, groupID, userID, targetID);
+  changeMember(im, groupID, targetID, 'muteEndTime', mutedSeconds > 0 ? im.now() + mutedSeconds * 1000 : 0);
+  const mutedUser = named(im, targetID);
+  if (mutedSeconds > 0) postGroupNotice(im, groupID, userID, NOTICE.memberMuted, { mutedUser, mutedSeconds });
+  else postGroupNotice(im, groupID, userID, NOTICE.memberUnmuted, { mutedUser });
+}
+
+export function setOwnNickname(im: Im, userID: string, argument: Argument<'setGroupMemberInfo'>): void {
+  if (argument.userID !== userID) throw new ImError(CODE.noPermission, 'only your own name');
+  requireGroup(im, argument.groupID);
+  requireMember(im, argument.groupID, userID);
+  changeMember(im, argument.groupID, userID, 'nickname', argument.nickname);
+}
+
+export function membersFor(im: Im, userID: string, groupID: string): ImRequests['members']['d'] {
+  const group = requireGroup(im, groupID);
+  const members = memberRows(im, groupID).map(memberRecord);
+  if (members.some((member) => member.userID === userID)) return { members, ver: group.memberVer };
+  if (group.lookMemberInfo === 1) throw new ImError(CODE.notMember, 'only members may see the members');
+  return { members: members.slice(0, OUTSIDERS_SEE), ver: 0 };
+}

@@ -1,0 +1,88 @@
+import { randomBytes } from 'node:crypto';
+import type { Db } from '@platform/server/database';
+import type { HostPort } from '@platform/server/ports';
+import type { EventName, ImEvents } from '@platform/wire';
+import { createDevices, type Device, type Devices } from './devices';
+import { IM_TABLES } from './tables';
+
+/** What every module of the IM side works with. */
+export interface Im {
+  db: Db;
+  host: HostPort;
+  now(): number;
+  clock: Clock;
+  devices: Devices;
+  unread: UnreadCache;
+}
+
+/** Every change gets the next value; devices remember the last one they have seen. */
+interface Clock {
+  /** tells this database from any other */
+  epoch: string;
+  value(): number;
+  tick(): number;
+}
+
+/** conversation → user → messages counted so far; see unreadCounts.ts */
+export type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count: number }>>;
+
+export function openIm(db: Db, host: HostPort, now: () => number): Im {
+  db.exec(IM_TABLES);
+  return { db, host, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
+}
+
+function openClock(db: Db): Clock {
+  const stored = (k: string) => db.get<{ v: string | number }>('select v from im_meta where k = ?', k)?.v;
+  let epoch = stored('epoch');
+  if (!epoch) {
+    epoch = randomBytes(12).toString('hex');
+    db.run("insert into im_meta values ('epoch', ?), ('clock', 1)", epoch);
+  }
+  let value = Number(stored('clock'));
+  return {
+    epoch: String(epoch),
+    value: () => value,
+    tick() {
+      // after a rollback the file lags behind: values are skipped, never given twice
+      value += 1;
+      db.run("update im_meta set v = ? where k = 'clock'", value);
+      return value;
+    },
+  };
+}
+
+interface Telling {
+  ver?: number;
+  except?: Device;
+  exceptSession?: string;
+}
+
+/** Sends an event to all connected devices of these users as soon as the change is stored. */
+export function tell<K extends EventName>(
+  im: Im,
+  userIDs: Iterable<string>,
+  k: K,
+  d: ImEvents[K],
+  { ver, except, exceptSession }: Telling = {},
+): void {
+  const devices = [...new Set(userIDs)]
+    .flatMap((userID) => [...im.devices.of(userID)])
+    .filter((device) => device !== except && (!exceptSession || device.sessionID !== exceptSession));
+  if (devices.length === 0) return;
+  const frame = JSON.stringify({ t: 'ev', k, d, ver });
+  im.db.afterCommit(() => {
+    for (const device of devices) device.send(frame);
+  });
+}
+
+/** Calls into the business side: after the commit and the answer, and without a chance to spoil either. */
+export function afterwards(im: Im, what: string, task: () => void): void {
+  const guarded = () => {
+    try {
+      task();
+    } catch (error) {
+      console.error(`im: ${what} failed`, error);
+    }
+  };
+  im.db.afterCommit(() => queueMicrotask(guarded));
+}

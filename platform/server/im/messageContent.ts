@@ -1,0 +1,146 @@
+import type { MessageContents, OutgoingMessage } from '@platform/wire';
+import { z } from 'zod';
+import type { ImMessage } from '@/im/types';
+import { CODE } from './codes';
+import { type CustomPayload, checkForwarded, isForClients, parseCustom } from './customTypes';
+import type { Im } from './im';
+import { ImError } from './imError';
+import { parseObject, requireOwnPath, withOwnMedia } from './ownMedia';
+
+const SIZE_LIMIT = 1024 * 1024;
+
+const text = z.string().default('');
+const number = z.number().default(0);
+const picture = z.object({ uuid: text, type: text, size: number, width: number, height: number, url: text });
+const inner = z.looseObject({ clientMsgID: z.string(), contentType: z.number() });
+
+interface Sending {
+  im: Im;
+  senderID: string;
+  toSelf: boolean;
+}
+
+type Reader = (message: OutgoingMessage, sending: Sending) => object;
+
+/** Reads one element as the app expects it and leaves out everything else. */
+function element<T extends object>(
+  field: keyof ImMessage,
+  schema: z.ZodType<T>,
+  finish: (value: T, sending: Sending) => object = (value) => value,
+): Reader {
+  return (message, sending) => {
+    const { success, data } = schema.safeParse(message[field]);
+    if (!success) throw new ImError(CODE.badArgument, `malformed ${field}`);
+    return finish(data, sending);
+  };
+}
+
+const READERS: Record<keyof MessageContents, Reader> = {
+  101: element('textElem', z.object({ content: z.string() })),
+  102: element(
+    'pictureElem',
+    z.object({ sourcePicture: picture, bigPicture: picture.prefault({}), snapshotPicture: picture.prefault({}) }),
+    ({ sourcePicture, bigPicture, snapshotPicture }, { im }) => ({
+      sourcePicture: { ...sourcePicture, url: requireOwnPath(im, sourcePicture.url) },
+      bigPicture: { ...bigPicture, url: bigPicture.url && requireOwnPath(im, bigPicture.url) },
+      snapshotPicture: { ...snapshotPicture, url: snapshotPicture.url && requireOwnPath(im, snapshotPicture.url) },
+    }),
+  ),
+  103: element(
+    'soundElem',
+    z.object({ uuid: text, sourceUrl: text, duration: number, dataSize: number, soundType: text }),
+    (sound, { im, senderID }) => {
+      const sourceUrl = requireOwnPath(im, sound.sourceUrl);
+      if (im.host.uploadedBy(sourceUrl) !== senderID && !im.host.isAdmin(senderID)) {
+        throw new ImError(CODE.voiceNotForwardable, 'somebody else spoke this');
+      }
+      return { ...sound, sourceUrl };
+    },
+  ),
+  104: element(
+    'videoElem',
+    z.object({
+      videoUrl: text,
+      videoType: text,
+      videoSize: number,
+      duration: number,
+      snapshotUrl: text,
+      snapshotWidth: number,
+      snapshotHeight: number,
+      snapshotType: text,
+    }),
+    (video, { im }) => ({
+      ...video,
+      videoUrl: requireOwnPath(im, video.videoUrl),
+      snapshotUrl: video.snapshotUrl && requireOwnPath(im, video.snapshotUrl),
+    }),
+  ),
+  105: element(
+    'fileElem',
+    z.object({ sourceUrl: text, fileName: text, fileSize: number, fileType: text }),
+    (file, { im }) => ({ ...file, sourceUrl: requireOwnPath(im, file.sourceUrl) }),
+  ),
+  106: element(
+    'atTextElem',
+    z.object({
+      text: z.string(),
+      atUserList: z.array(z.string()).default([]),
+      atUsersInfo: z.array(z.object({ atUserID: z.string(), groupNickname: text })).default([]),
+    }),
+    (mention) => ({ ...mention, isAtSelf: false }),
+  ),
+  107: element(
+    'mergeElem',
+    z.object({ title: text, abstractList: z.array(z.string()).default([]), multiMessage: z.array(inner) }),
+    (merged, { im, senderID, toSelf }) => {
+      for (const message of merged.multiMessage) {
+        checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+      }
+      return withOwnMedia(im, merged);
+    },
+  ),
+  108: element('cardElem', z.object({ userID: z.string(), nickname: text, faceURL: text, ex: text }), (card, { im }) =>
+    withOwnMedia(im, card),
+  ),
+  109: element('locationElem', z.object({ description: z.string() })),
+  110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
+  114: element('quoteElem', z.object({ text: z.string(), quoteMessage: inner }), (quote, { im }) =>
+    withOwnMedia(im, quote),
+  ),
+  115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
+    const sticker = parseObject(face.data);
+    if (!sticker) return { data: requireOwnPath(im, face.data) };
+    return { data: JSON.stringify({ ...sticker, url: requireOwnPath(im, String(sticker.url)) }) };
+  }),
+};
+
+function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Sending): MessageContents[110] {
+  const parsed = parseCustom(custom.data);
+  if (!parsed) throw new ImError(CODE.badArgument, 'malformed custom data');
+  if (!isForClients(parsed)) throw new ImError(CODE.noPermission, 'only the server posts this');
+  const { type, payload } = parsed;
+  if (type === '300') checkForwarded(payload.originalMsg, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+  if (type === '902') {
+    const sticker = z.looseObject({ url: z.string() }).safeParse(payload.data).data;
+    if (!sticker) throw new ImError(CODE.badArgument, 'malformed sticker');
+    const data = { ...sticker, url: requireOwnPath(im, sticker.url) };
+    return { ...custom, data: JSON.stringify({ ...payload, data }) };
+  }
+  return withOwnMedia(im, custom);
+}
+
+/** JSON text of the element as it is stored; whatever is malformed or not the sender's to send is refused. */
+export function readContent(
+  message: OutgoingMessage,
+  sending: Sending,
+): { content: string; custom: CustomPayload | null } {
+  const { contentType } = message;
+  if (!isSendable(contentType)) throw new ImError(CODE.noPermission, 'not for clients');
+  const value = READERS[contentType](message, sending);
+  const content = JSON.stringify(value);
+  if (content.length > SIZE_LIMIT) throw new ImError(CODE.badArgument, 'too large');
+  const data = contentType === 110 && 'data' in value ? String(value.data) : '';
+  return { content, custom: data ? parseCustom(data) : null };
+}
+
+const isSendable = (contentType: number): contentType is keyof MessageContents => Object.hasOwn(READERS, contentType);

@@ -1,0 +1,101 @@
+import type { ImMessage, MessageStatus } from '@/im/types';
+import { groupConversation, peerOf } from './conversationIds';
+import type { Im } from './im';
+import { userRow } from './users';
+
+export interface MessageRow {
+  conversationID: string;
+  seq: number;
+  sendID: string;
+  clientMsgID: string;
+  serverMsgID: string;
+  platformID: number;
+  contentType: number;
+  /** JSON text of the message's one element */
+  content: string;
+  ex: string;
+  sendTime: number;
+  createTime: number;
+  status: MessageStatus;
+  quiet: 0 | 1;
+}
+
+/** For whom a message is written out, and what has been read of the conversation. */
+export interface Viewer {
+  userID: string;
+  hasReadSeq: number;
+  peerReadSeq: number;
+}
+
+const ELEMENTS: Record<number, keyof ImMessage> = {
+  101: 'textElem',
+  102: 'pictureElem',
+  103: 'soundElem',
+  104: 'videoElem',
+  105: 'fileElem',
+  106: 'atTextElem',
+  107: 'mergeElem',
+  108: 'cardElem',
+  109: 'locationElem',
+  110: 'customElem',
+  114: 'quoteElem',
+  115: 'faceElem',
+};
+
+export const EVERYONE = 'AtAllTag';
+
+function elementOf(row: MessageRow, viewerID: string): Partial<ImMessage> {
+  if (row.status === 4) return {};
+  const element = JSON.parse(row.content);
+  if (row.contentType === 106) {
+    const named: string[] = element.atUserList;
+    element.isAtSelf = row.sendID !== viewerID && (named.includes(viewerID) || named.includes(EVERYONE));
+  }
+  return { [ELEMENTS[row.contentType] ?? 'notificationElem']: element };
+}
+
+/** Writes out messages of one conversation; names are looked up once for each sender. */
+export function messageWriter(im: Im, conversationID: string, groupID: string) {
+  const senders = new Map<string, { senderNickname: string; senderFaceUrl: string }>();
+
+  const senderOf = (userID: string) => {
+    let sender = senders.get(userID);
+    if (!sender) {
+      const user = userRow(im, userID);
+      const inGroup = groupID
+        ? im.db.get<{ nickname: string }>(
+            'select nickname from im_group_members where groupID = ? and userID = ?',
+            groupID,
+            userID,
+          )
+        : undefined;
+      sender = { senderNickname: inGroup?.nickname || user?.nickname || '', senderFaceUrl: user?.faceURL ?? '' };
+      senders.set(userID, sender);
+    }
+    return sender;
+  };
+
+  return (row: MessageRow, viewer: Viewer): ImMessage => {
+    const own = row.sendID === viewer.userID;
+    return {
+      clientMsgID: row.clientMsgID,
+      serverMsgID: row.serverMsgID,
+      seq: row.seq,
+      sendID: row.sendID,
+      recvID: groupID ? '' : peerOf(conversationID, row.sendID),
+      groupID,
+      sessionType: groupID ? 3 : 1,
+      contentType: row.contentType,
+      status: row.status,
+      isRead: row.seq <= (own ? viewer.peerReadSeq : viewer.hasReadSeq),
+      sendTime: row.sendTime,
+      createTime: row.createTime,
+      ...senderOf(row.sendID),
+      senderPlatformID: row.platformID,
+      ex: row.ex,
+      localEx: '',
+      conversationID: groupID ? groupConversation(groupID) : conversationID,
+      ...elementOf(row, viewer.userID),
+    };
+  };
+}

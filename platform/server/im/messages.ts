@@ -1,0 +1,279 @@
+import { randomUUID } from 'node:crypto';
+import type { ConvState } from '@platform/wire';
+import type { ImMessage } from '@/im/types';
+import { CODE } from './codes';
+import {
+  type ConversationRow,
+  conversationRow,
+  lastSeqOf,
+  requireSide,
+  type SideRow,
+  sideRows,
+  stateWriter,
+  viewerOf,
+} from './conversations';
+import type { Device } from './devices';
+import { requireMember } from './groups';
+import { afterwards, type Im, tell } from './im';
+import { ImError } from './imError';
+import { EVERYONE, type MessageRow, messageWriter } from './messageRecords';
+import { countUnread, recountUnread } from './unreadCounts';
+
+export interface NewMessage {
+  sendID: string;
+  contentType: number;
+  /** JSON text of the element */
+  content: string;
+  clientMsgID?: string;
+  platformID?: number;
+  createTime?: number;
+  ex?: string;
+  /** unread for nobody, no web push */
+  quiet?: boolean;
+  /** an earlier time, for seed data */
+  at?: number;
+  /** the sending connection: it gets the message as its answer */
+  from?: Device;
+}
+
+const HISTORY_LIMIT = 500;
+
+export const newMessageID = () => randomUUID().replaceAll('-', '');
+
+/** Gives a message its place in the conversation, then tells everybody who takes part. */
+export function storeMessage(im: Im, conversation: ConversationRow, message: NewMessage): MessageRow {
+  const { conversationID, groupID } = conversation;
+  const ver = im.clock.tick();
+  // strictly rising: a message must never fall behind the moment at which somebody deleted the chat
+  const sendTime = Math.max(message.at ?? im.now(), conversation.lastTime + 1);
+  const row: MessageRow = {
+    conversationID,
+    seq: conversation.maxSeq + 1,
+    sendID: message.sendID,
+    clientMsgID: message.clientMsgID ?? newMessageID(),
+    serverMsgID: newMessageID(),
+    platformID: message.platformID ?? 0,
+    contentType: message.contentType,
+    content: message.content,
+    ex: message.ex ?? '',
+    sendTime,
+    createTime: message.createTime ?? sendTime,
+    status: 2,
+    quiet: message.quiet ? 1 : 0,
+  };
+  im.db.run(
+    `insert into im_messages (conversationID, seq, sendID, clientMsgID, serverMsgID, platformID, contentType, content,
+     ex, sendTime, createTime, quiet) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    conversationID,
+    row.seq,
+    row.sendID,
+    row.clientMsgID,
+    row.serverMsgID,
+    row.platformID,
+    row.contentType,
+    row.content,
+    row.ex,
+    sendTime,
+    row.createTime,
+    row.quiet,
+  );
+  im.db.run(
+    'update im_conversations set maxSeq = ?, lastTime = ?, ver = ? where conversationID = ?',
+    row.seq,
+    sendTime,
+    ver,
+    conversationID,
+  );
+  const stored = { ...conversation, maxSeq: row.seq, lastTime: sendTime };
+  if (groupID && row.contentType === 106) markMentioned(im, row, ver);
+
+  const write = messageWriter(im, conversationID, groupID);
+  const stateOf = stateWriter(im, stored);
+  const countsForOthers = !message.quiet && (row.contentType < 1000 || row.contentType === 1400);
+  const plain = write(row, { userID: '', hasReadSeq: 0, peerReadSeq: 0 });
+  for (const side of sideRows(im, conversationID)) {
+    if (side.endSeq !== null) continue;
+    const { userID } = side;
+    if (im.devices.of(userID).size > 0) {
+      const record = write(row, { userID, hasReadSeq: side.hasReadSeq, peerReadSeq: 0 });
+      const { latestMsg: _, ...state } = stateOf(side, record);
+      tell(im, [userID], 'message', { message: record, conversation: state }, { ver, except: message.from });
+    }
+    if (countsForOthers && userID !== row.sendID && side.recvMsgOpt === 0) {
+      afterwards(im, 'web push', () => im.host.push(userID, plain, () => totalUnread(im, userID)));
+    }
+  }
+  return row;
+}
+
+/** Remembers who is named; being named twice or by everybody adds up until the chat is read. */
+function markMentioned(im: Im, row: MessageRow, ver: number): void {
+  const named: string[] = JSON.parse(row.content).atUserList;
+  const everyone = named.includes(EVERYONE);
+  if (named.length === 0) return;
+  for (const side of sideRows(im, row.conversationID)) {
+    const mention = (named.includes(side.userID) ? 1 : 0) | (everyone ? 2 : 0);
+    if (side.userID === row.sendID || side.endSeq !== null || mention === 0) continue;
+    const before = side.groupAtType === 4 ? 0 : side.groupAtType;
+    setAtType(im, side, before | mention, ver);
+  }
+}
+
+/** Members who have not been named since they last read see that there is a new announcement. */
+export function markAnnounced(im: Im, conversationID: string, byUserID: string): void {
+  for (const side of sideRows(im, conversationID)) {
+    if (side.userID === byUserID || side.endSeq !== null || side.groupAtType !== 0) continue;
+    setAtType(im, side, 4, im.clock.tick());
+  }
+}
+
+function setAtType(im: Im, side: SideRow, groupAtType: number, ver: number): void {
+  im.db.run(
+    'update im_user_conversations set groupAtType = ?, ver = ? where userID = ? and conversationID = ?',
+    groupAtType,
+    ver,
+    side.userID,
+    side.conversationID,
+  );
+}
+
+/** What the badge of the app shows: muted chats do not count. */
+function totalUnread(im: Im, userID: string): number {
+  const chats = im.db.all<SideRow & { maxSeq: number }>(
+    `select s.*, min(c.maxSeq, coalesce(s.endSeq, c.maxSeq)) as maxSeq from im_user_conversations s
+     join im_conversations c on c.conversationID = s.conversationID
+     where s.userID = ? and s.recvMsgOpt = 0 and c.maxSeq > s.hasReadSeq`,
+    userID,
+  );
+  let total = 0;
+  for (const { conversationID, hasReadSeq, minSeq, maxSeq } of chats) {
+    total += countUnread(im, userID, conversationID, Math.max(hasReadSeq, minSeq - 1), maxSeq);
+  }
+  return total;
+}
+
+/** A stored message as its sender sees it, with the state of his conversation. */
+export function sentMessage(im: Im, row: MessageRow): { message: ImMessage; conversation: ConvState } {
+  const { conversation, side } = requireSide(im, row.sendID, row.conversationID);
+  const write = messageWriter(im, conversation.conversationID, conversation.groupID);
+  const message = write(row, viewerOf(im, conversation, side));
+  const isNewest = row.status < 4 && row.seq === lastSeqOf(conversation, side);
+  return { message, conversation: stateWriter(im, conversation)(side, isNewest ? message : undefined) };
+}
+
+/** Messages of a conversation by seq for one user; deleted ones come as stubs. */
+export function rowsFor(
+  im: Im,
+  side: SideRow,
+  conversation: ConversationRow,
+  where: string,
+  ...values: (string | number)[]
+) {
+  const rows = im.db.all<MessageRow & { hidden: 0 | 1 }>(
+    `select m.*, exists (select 1 from im_deleted d where d.userID = ?1 and d.conversationID = m.conversationID
+     and d.seq = m.seq) as hidden from im_messages m where conversationID = ?2 and seq >= ?3 and seq <= ?4 and ${where}`,
+    side.userID,
+    conversation.conversationID,
+    side.minSeq,
+    lastSeqOf(conversation, side),
+    ...values,
+  );
+  const write = messageWriter(im, conversation.conversationID, conversation.groupID);
+  const viewer = viewerOf(im, conversation, side);
+  return rows.map(({ hidden, ...row }) => write(hidden ? { ...row, status: 4, ex: '' } : row, viewer));
+}
+
+export function history(
+  im: Im,
+  userID: string,
+  argument: { conversationID: string; count: number; before?: number; after?: number },
+): { messages: ImMessage[] } {
+  const { conversation, side } = requireSide(im, userID, argument.conversationID);
+  const count = Math.min(argument.count, HISTORY_LIMIT);
+  const messages =
+    argument.after === undefined
+      ? rowsFor(
+          im,
+          side,
+          conversation,
+          'seq < ?5 order by seq desc limit ?6',
+          argument.before ?? conversation.maxSeq + 1,
+          count,
+        ).reverse()
+      : rowsFor(im, side, conversation, 'seq > ?5 order by seq limit ?6', argument.after, count);
+  return { messages };
+}
+
+/** Deletes messages for one user, or for everybody in the conversation. */
+export function removeMessages(im: Im, conversationID: string, seqs: number[], forUser: string | 'all'): void {
+  const conversation = conversationRow(im, conversationID);
+  if (!conversation || seqs.length === 0) return;
+  const ver = im.clock.tick();
+  for (const seq of new Set(seqs)) {
+    if (forUser === 'all') {
+      im.db.run(
+        "update im_messages set status = 4, content = '', ex = '', changed = ? where conversationID = ? and seq = ? and status < 4",
+        ver,
+        conversationID,
+        seq,
+      );
+    } else if (seq > 0 && seq <= conversation.maxSeq) {
+      im.db.run('insert or ignore into im_deleted values (?, ?, ?, ?)', forUser, conversationID, seq, ver);
+    }
+  }
+  recountUnread(im, conversationID);
+  touch(im, conversationID, forUser, ver);
+  tellChanged(im, conversation, seqs, ver, forUser);
+}
+
+export function editText(im: Im, conversationID: string, seq: number, text: string): void {
+  const conversation = conversationRow(im, conversationID);
+  const ver = im.clock.tick();
+  const { changes } = im.db.run(
+    `update im_messages set content = ?, ex = '{"edited":true}', changed = ?
+     where conversationID = ? and seq = ? and contentType = 101 and status < 4`,
+    JSON.stringify({ content: text }),
+    ver,
+    conversationID,
+    seq,
+  );
+  if (!conversation || changes === 0) throw new ImError(CODE.badArgument, 'no such text message');
+  touch(im, conversationID, 'all', ver);
+  tellChanged(im, conversation, [seq], ver, 'all');
+}
+
+/** Devices that are away read the conversation's new state with their next sync. */
+function touch(im: Im, conversationID: string, forUser: string | 'all', ver: number): void {
+  if (forUser === 'all') im.db.run('update im_conversations set ver = ? where conversationID = ?', ver, conversationID);
+  else {
+    im.db.run(
+      'update im_user_conversations set ver = ? where userID = ? and conversationID = ?',
+      ver,
+      forUser,
+      conversationID,
+    );
+  }
+}
+
+function tellChanged(im: Im, conversation: ConversationRow, seqs: number[], ver: number, forUser: string | 'all') {
+  const { conversationID } = conversation;
+  const stateOf = stateWriter(im, conversation);
+  for (const side of sideRows(im, conversationID)) {
+    if ((forUser !== 'all' && side.userID !== forUser) || im.devices.of(side.userID).size === 0) continue;
+    const items = rowsFor(im, side, conversation, 'seq in (select value from json_each(?5))', JSON.stringify(seqs));
+    if (items.length === 0) continue;
+    tell(im, [side.userID], 'change', { conversationID, items, conversation: stateOf(side) }, { ver });
+  }
+}
+
+/** May the user read the conversation now? Whoever left a group may not. */
+export function takesPart(im: Im, userID: string, conversationID: string): boolean {
+  try {
+    const { conversation } = requireSide(im, userID, conversationID);
+    if (conversation.groupID) requireMember(im, conversation.groupID, userID);
+    return true;
+  } catch (error) {
+    if (error instanceof ImError) return false;
+    throw error;
+  }
+}

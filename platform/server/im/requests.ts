@@ -1,0 +1,242 @@
+import type { ImRequests, OutgoingMessage, RequestAnswer, RequestName } from '@platform/wire';
+import { z } from 'zod';
+import type { Caller } from './caller';
+import { CODE } from './codes';
+import { clearConversation, markRead, setConversation, tellTyping } from './conversationActions';
+import { addBlack, addFriend, answerFriendRequest, deleteFriend, removeBlack, updateFriends } from './friendActions';
+import {
+  createGroup,
+  dismissGroup,
+  inviteToGroup,
+  kickMembers,
+  membersFor,
+  muteGroup,
+  muteMember,
+  quitGroup,
+  setGroupInfo,
+  setOwnNickname,
+  transferGroup,
+} from './groupActions';
+import { answerGroupRequest, joinGroup } from './groupRequests';
+import { groupRecord, groupRow } from './groups';
+import type { Im } from './im';
+import { ImError } from './imError';
+import { history } from './messages';
+import type { Presence } from './presence';
+import { sendMessage } from './sending';
+import { sync } from './sync';
+import { publicUser, requireUser } from './users';
+
+interface Context {
+  im: Im;
+  presence: Presence;
+  caller: Caller;
+}
+
+interface Operation<M extends RequestName> {
+  argument: z.ZodType<ImRequests[M]['p']>;
+  run(argument: ImRequests[M]['p'], context: Context): RequestAnswer<M>;
+}
+
+const id = z.string().min(1).max(64);
+const ids = z.array(id).max(10_000);
+const note = z.string().max(10_000).default('');
+const json = z.string().max(100_000);
+const count = z.number().int().min(0).max(Number.MAX_SAFE_INTEGER);
+const flag = z.number().int().min(0).max(1);
+const atType = z.union([z.literal(0), z.literal(1), z.literal(2), z.literal(3), z.literal(4)]);
+
+const outgoing: z.ZodType<OutgoingMessage> = z.looseObject({
+  clientMsgID: id,
+  contentType: z.number().int(),
+  createTime: count.optional(),
+  ex: json.optional(),
+});
+
+const choice = z.object({ groupID: id, reason: note, userIDList: ids });
+const groupAnswer = z.object({ groupID: id, fromUserID: id, handleMsg: note });
+const friendAnswer = z.object({ toUserID: id, handleMsg: note });
+
+const OPERATIONS: { [M in RequestName]: Operation<M> } = {
+  getUsersInfo: {
+    argument: ids,
+    run: (userIDs, { im }) => userIDs.map((userID) => publicUser(requireUser(im, userID))),
+  },
+  setAppBackgroundStatus: {
+    argument: z.boolean(),
+    run: (_, { im, caller }) => {
+      if (caller.device) im.host.seen(caller.device.sessionID);
+    },
+  },
+  subscribeUsersStatus: {
+    argument: ids,
+    run: (userIDs, { presence, caller }) => (caller.device ? presence.follow(caller.device, userIDs) : []),
+  },
+  unsubscribeUsersStatus: {
+    argument: ids,
+    run: (userIDs, { caller }) => {
+      for (const userID of userIDs) caller.device?.follows.delete(userID);
+    },
+  },
+
+  sync: {
+    argument: z.object({
+      part: z.enum([
+        'friends',
+        'blacks',
+        'friendRequests',
+        'groups',
+        'groupRequests',
+        'adminRequests',
+        'conversations',
+        'changes',
+        'reads',
+        'signals',
+      ]),
+      since: count,
+      offset: count,
+    }),
+    run: (query, { im, caller }) => sync(im, caller.userID, query),
+  },
+  history: {
+    argument: z
+      .object({ conversationID: id, count: count.min(1) })
+      .and(z.union([z.object({ before: count }), z.object({ after: count })])),
+    run: (query, { im, caller }) => history(im, caller.userID, query),
+  },
+  sendMessage: {
+    argument: z.object({
+      recvID: z.string().max(64).default(''),
+      groupID: z.string().max(64).default(''),
+      message: outgoing,
+      isOnlineOnly: z.boolean().optional(),
+    }),
+    run: (message, { im, caller }) => sendMessage(im, caller, message),
+  },
+  markConversationMessageAsRead: {
+    argument: z.object({ conversationID: id, seq: count }),
+    run: (position, { im, caller }) => markRead(im, caller.userID, position),
+  },
+  changeInputStates: {
+    argument: z.object({ conversationID: id, focus: z.boolean() }),
+    run: (state, { im, caller }) => tellTyping(im, caller, state),
+  },
+  setConversation: {
+    argument: z.object({
+      conversationID: id,
+      ex: json.optional(),
+      isPinned: z.boolean().optional(),
+      recvMsgOpt: z.union([z.literal(0), z.literal(1), z.literal(2)]).optional(),
+      groupAtType: atType.optional(),
+    }),
+    run: (changes, { im, caller }) => setConversation(im, caller.userID, changes),
+  },
+  clearConversationAndDeleteAllMsg: {
+    argument: id,
+    run: (conversationID, { im, caller }) => clearConversation(im, caller.userID, conversationID, true),
+  },
+  deleteConversationAndDeleteAllMsg: {
+    argument: id,
+    run: (conversationID, { im, caller }) => clearConversation(im, caller.userID, conversationID, false),
+  },
+
+  addFriend: {
+    argument: z.object({ toUserID: id, reqMsg: note }),
+    run: (request, { im, caller }) => addFriend(im, caller.userID, request),
+  },
+  acceptFriendApplication: {
+    argument: friendAnswer,
+    run: (answer, { im, caller }) => answerFriendRequest(im, caller.userID, answer, true),
+  },
+  refuseFriendApplication: {
+    argument: friendAnswer,
+    run: (answer, { im, caller }) => answerFriendRequest(im, caller.userID, answer, false),
+  },
+  deleteFriend: { argument: id, run: (friendID, { im, caller }) => deleteFriend(im, caller.userID, friendID) },
+  updateFriends: {
+    argument: z.object({ friendUserIDs: ids, remark: z.string().max(1000) }),
+    run: (changes, { im, caller }) => updateFriends(im, caller.userID, changes),
+  },
+  addBlack: {
+    argument: z.object({ toUserID: id, ex: json.optional() }),
+    run: (block, { im, caller }) => addBlack(im, caller.userID, block),
+  },
+  removeBlack: { argument: id, run: (userID, { im, caller }) => removeBlack(im, caller.userID, userID) },
+
+  getSpecifiedGroupsInfo: {
+    argument: ids,
+    run: (groupIDs, { im }) => groupIDs.flatMap((groupID) => groupRow(im, groupID) ?? []).map(groupRecord),
+  },
+  members: {
+    argument: z.object({ groupID: id }),
+    run: ({ groupID }, { im, caller }) => membersFor(im, caller.userID, groupID),
+  },
+  createGroup: {
+    argument: z.object({
+      groupInfo: z.object({
+        groupName: z.string().max(1000),
+        faceURL: z.string().max(2000).optional(),
+        groupType: z.number().optional(),
+        applyMemberFriend: flag.optional(),
+      }),
+      memberUserIDs: ids,
+    }),
+    run: (group, { im, caller }) => createGroup(im, caller.userID, group),
+  },
+  joinGroup: {
+    argument: z.object({ groupID: id, reqMsg: note, joinSource: z.number().int(), ex: json.optional() }),
+    run: (request, { im, caller }) => joinGroup(im, caller.userID, request),
+  },
+  inviteUserToGroup: { argument: choice, run: (users, { im, caller }) => inviteToGroup(im, caller.userID, users) },
+  kickGroupMember: { argument: choice, run: (users, { im, caller }) => kickMembers(im, caller.userID, users) },
+  quitGroup: { argument: id, run: (groupID, { im, caller }) => quitGroup(im, caller.userID, groupID) },
+  dismissGroup: { argument: id, run: (groupID, { im, caller }) => dismissGroup(im, caller.userID, groupID) },
+  transferGroupOwner: {
+    argument: z.object({ groupID: id, newOwnerUserID: id }),
+    run: (transfer, { im, caller }) => transferGroup(im, caller.userID, transfer),
+  },
+  setGroupInfo: {
+    argument: z.object({
+      groupID: id,
+      groupName: z.string().max(1000).optional(),
+      faceURL: z.string().max(2000).optional(),
+      notification: json.optional(),
+      introduction: json.optional(),
+      needVerification: flag.optional(),
+      lookMemberInfo: flag.optional(),
+      applyMemberFriend: flag.optional(),
+    }),
+    run: (changes, { im, caller }) => setGroupInfo(im, caller.userID, changes),
+  },
+  changeGroupMute: {
+    argument: z.object({ groupID: id, isMute: z.boolean() }),
+    run: (mute, { im, caller }) => muteGroup(im, caller.userID, mute),
+  },
+  changeGroupMemberMute: {
+    argument: z.object({ groupID: id, userID: id, mutedSeconds: count }),
+    run: (mute, { im, caller }) => muteMember(im, caller.userID, mute),
+  },
+  setGroupMemberInfo: {
+    argument: z.object({ groupID: id, userID: id, nickname: z.string().max(1000) }),
+    run: (name, { im, caller }) => setOwnNickname(im, caller.userID, name),
+  },
+  acceptGroupApplication: {
+    argument: groupAnswer,
+    run: (answer, { im, caller }) => answerGroupRequest(im, caller.userID, answer, true),
+  },
+  refuseGroupApplication: {
+    argument: groupAnswer,
+    run: (answer, { im, caller }) => answerGroupRequest(im, caller.userID, answer, false),
+  },
+};
+
+export const isRequestName = (name: unknown): name is RequestName =>
+  typeof name === 'string' && Object.hasOwn(OPERATIONS, name);
+
+/** Runs one request as one transaction; its events leave with the commit, before the answer. */
+export function runRequest<M extends RequestName>(context: Context, name: M, argument: unknown): RequestAnswer<M> {
+  const operation: Operation<M> = OPERATIONS[name];
+  const parsed = operation.argument.safeParse(argument);
+  if (!parsed.success) throw new ImError(CODE.badArgument, `${name}: ${z.prettifyError(parsed.error)}`);
+  return context.im.db.transact(() => operation.run(parsed.data, context));
+}

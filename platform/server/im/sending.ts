@@ -1,0 +1,104 @@
+import type { ImRequests } from '@platform/wire';
+import { z } from 'zod';
+import type { Caller } from './caller';
+import { CODE } from './codes';
+import { openGroupConversation, openPair } from './conversations';
+import { type CustomPayload, isCallSignal } from './customTypes';
+import { areFriends, isBlocked } from './friends';
+import { groupRow, memberRow } from './groups';
+import { afterwards, type Im } from './im';
+import { ImError } from './imError';
+import { readContent } from './messageContent';
+import { EVERYONE, type MessageRow } from './messageRecords';
+import { sentMessage, storeMessage } from './messages';
+import { type CallSignal, sendCallSignal, sendOnlineOnly } from './signals';
+import { existingUser } from './users';
+
+const OFFICIAL_ACCOUNT = '10000';
+
+/** 0, or the code that refuses an ordinary message to this person. */
+export function refusalByPerson(im: Im, userID: string, recvID: string): number {
+  if (recvID === OFFICIAL_ACCOUNT) return CODE.officialReadOnly;
+  if (recvID === userID) return 0;
+  if (!existingUser(im, recvID)) return CODE.noReceiver;
+  if (isBlocked(im, recvID, userID)) return CODE.blocked;
+  return areFriends(im, userID, recvID) ? 0 : CODE.notFriends;
+}
+
+export function refusalByGroup(im: Im, userID: string, groupID: string): number {
+  const group = groupRow(im, groupID);
+  if (!group) return CODE.noGroup;
+  if (group.status === 2) return CODE.dismissed;
+  const member = memberRow(im, groupID, userID);
+  if (!member) return CODE.notMember;
+  if (member.roleLevel !== 100 && member.muteEndTime > im.now()) return CODE.muted;
+  return group.status === 3 && member.roleLevel === 20 ? CODE.allMuted : 0;
+}
+
+type Sent = ImRequests['sendMessage'];
+
+export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['d'] {
+  const { recvID, groupID, message, isOnlineOnly } = argument;
+  const { userID, platformID } = caller;
+  const namesakes = im.db.all<MessageRow>('select * from im_messages where clientMsgID = ?', message.clientMsgID);
+  const repeated = namesakes.find((row) => row.sendID === userID);
+  if (repeated) return sentMessage(im, repeated);
+  if ((recvID === '') === (groupID === '')) throw new ImError(CODE.badArgument, 'one receiver, please');
+
+  const { content, custom } = readContent(message, { im, senderID: userID, toSelf: recvID === userID });
+  const refusal = groupID ? refusalByGroup(im, userID, groupID) : refusalByPerson(im, userID, recvID);
+  if (refusal) throw new ImError(refusal, 'this receiver takes no message from you');
+
+  const { clientMsgID, contentType, ex } = message;
+  const passing = { clientMsgID, contentType, content, ex };
+  if (custom && isCallSignal(custom)) {
+    if (groupID) throw new ImError(CODE.noPermission, 'calls are between two people');
+    return { message: sendCallSignal(im, caller, recvID, passing, readCall(custom, userID, recvID)) };
+  }
+  if (isOnlineOnly) return { message: sendOnlineOnly(im, caller, { recvID, groupID }, passing) };
+
+  const conversation = groupID ? openGroupConversation(im, groupID) : openPair(im, userID, recvID);
+  // devices keep a conversation's messages under this ID: nobody may write over another's message
+  if (namesakes.some(({ conversationID }) => conversationID === conversation.conversationID)) {
+    throw new ImError(CODE.badArgument, 'the message ID is taken');
+  }
+  const row = storeMessage(im, conversation, {
+    sendID: userID,
+    contentType,
+    content: contentType === 106 ? withOwnMentions(im, content, groupID, userID) : content,
+    clientMsgID,
+    platformID,
+    createTime: message.createTime,
+    ex,
+    from: caller.device,
+  });
+  const sent = sentMessage(im, row);
+  afterwards(im, 'what follows a message', () => im.host.stored(sent.message));
+  return sent;
+}
+
+/** Only owner and admins can call everybody. */
+function withOwnMentions(im: Im, content: string, groupID: string, userID: string): string {
+  const mention = JSON.parse(content);
+  const member = groupID ? memberRow(im, groupID, userID) : undefined;
+  if (member && member.roleLevel >= 60) return content;
+  return JSON.stringify({ ...mention, atUserList: mention.atUserList.filter((id: string) => id !== EVERYONE) });
+}
+
+const invitation = z.object({
+  roomID: z.string().min(1),
+  inviterUserID: z.string(),
+  inviteeUserIDList: z.array(z.string()).nullish(),
+});
+
+/** The app believes the invitation inside a signal, so it must be about these two. */
+function readCall({ type, payload }: CustomPayload, senderID: string, recvID: string): CallSignal {
+  const { success, data } = invitation.safeParse(payload.data);
+  if (!success) throw new ImError(CODE.badArgument, 'malformed invitation');
+  const people = [data.inviterUserID, ...(data.inviteeUserIDList ?? [])];
+  if (people.some((id) => id !== senderID && id !== recvID)) {
+    throw new ImError(CODE.noPermission, 'an invitation between others');
+  }
+  if (type === '200' && data.inviterUserID !== senderID) throw new ImError(CODE.noPermission, 'not your invitation');
+  return { customType: Number(type), callID: data.roomID };
+}

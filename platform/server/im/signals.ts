@@ -1,0 +1,105 @@
+import type { CustomSignal } from '@platform/server/ports';
+import type { ImMessage } from '@/im/types';
+import type { Caller } from './caller';
+import { groupConversation, pairConversation } from './conversationIds';
+import { memberIDs } from './groups';
+import { type Im, tell } from './im';
+import { type MessageRow, messageWriter } from './messageRecords';
+import { newMessageID } from './messages';
+
+const KEPT_MS = 120_000;
+const CALL_ACCEPT = 201;
+const CALL_REJECT = 202;
+
+interface Receiver {
+  recvID: string;
+  groupID: string;
+}
+
+export interface Passing {
+  clientMsgID: string;
+  contentType: number;
+  /** JSON text of the element */
+  content: string;
+  ex?: string;
+}
+
+/** A message without a place in any conversation. */
+function passingMessage(im: Im, { userID: sendID, platformID }: Caller, to: Receiver, message: Passing): ImMessage {
+  const now = im.now();
+  const row: MessageRow = {
+    conversationID: to.groupID ? groupConversation(to.groupID) : pairConversation(sendID, to.recvID),
+    seq: 0,
+    sendID,
+    clientMsgID: message.clientMsgID,
+    serverMsgID: newMessageID(),
+    platformID,
+    contentType: message.contentType,
+    content: message.content,
+    ex: message.ex ?? '',
+    sendTime: now,
+    createTime: now,
+    status: 2,
+    quiet: 1,
+  };
+  const nobody = { userID: '', hasReadSeq: -1, peerReadSeq: -1 };
+  return messageWriter(im, row.conversationID, to.groupID)(row, nobody);
+}
+
+export interface CallSignal {
+  customType: number;
+  callID: string;
+}
+
+/** To the receiver's devices, those included that connect within two minutes, and to the sender's other ones. */
+export function sendCallSignal(
+  im: Im,
+  sender: Caller,
+  recvID: string,
+  message: Passing,
+  { customType, callID }: CallSignal,
+): ImMessage {
+  const signal = passingMessage(im, sender, { recvID, groupID: '' }, message);
+  if (customType === CALL_ACCEPT || customType === CALL_REJECT) {
+    im.db.run('delete from im_signals where userID = ? and callID = ?', sender.userID, callID);
+  }
+  const ver = keepForLater(im, recvID, signal, callID);
+  tell(im, [sender.userID, recvID], 'message', { message: signal }, { ver, except: sender.device });
+  return signal;
+}
+
+/** Missed signals and call records come with the next sync, so that a call which is over does not ring. */
+export function keepForLater(im: Im, userID: string, message: ImMessage, callID: string): number {
+  const ver = im.clock.tick();
+  im.db.run('delete from im_signals where expireTime < ?', im.now());
+  im.db.run(
+    'insert or replace into im_signals values (?, ?, ?, ?, ?, ?)',
+    userID,
+    message.clientMsgID,
+    JSON.stringify(message),
+    callID,
+    im.now() + KEPT_MS,
+    ver,
+  );
+  return ver;
+}
+
+/** A message that only connected devices get. */
+export function sendOnlineOnly(im: Im, sender: Caller, to: Receiver, message: Passing): ImMessage {
+  const passing = passingMessage(im, sender, to, message);
+  const receivers = to.groupID ? memberIDs(im, to.groupID) : [to.recvID];
+  tell(im, [sender.userID, ...receivers], 'message', { message: passing }, { except: sender.device });
+  return passing;
+}
+
+/** To one's own devices only: the sender is the receiver, so that the app can refuse the same from anybody else. */
+export function sendOwnSignal(im: Im, userIDs: string[], custom: CustomSignal, exceptSession?: string): void {
+  for (const userID of new Set(userIDs)) {
+    if (im.devices.of(userID).size === 0) continue;
+    const content = JSON.stringify({ data: JSON.stringify(custom), extension: '', description: '' });
+    const sender = { userID, platformID: 0 };
+    const to = { recvID: userID, groupID: '' };
+    const message = passingMessage(im, sender, to, { clientMsgID: newMessageID(), contentType: 110, content });
+    tell(im, [userID], 'message', { message }, { exceptSession });
+  }
+}

@@ -1,0 +1,94 @@
+import { once } from 'node:events';
+import { openDatabase } from '@platform/server/database';
+import type { HostPort, ImSession, RefusedSession } from '@platform/server/ports';
+import type { EventFrame, ImRequests, RequestName, ServerFrame, WelcomeFrame, WireError } from '@platform/wire';
+import { WebSocket, WebSocketServer } from 'ws';
+import { createImServer, type ImServer } from './createImServer';
+
+/** An IM server on a free port over a business side that lives in memory: token "ben" is user ben's, "ben 2" his second device's. */
+export async function startTestServer(file = ':memory:', users = ['alice', 'ben', 'chen', 'dora']) {
+  const db = openDatabase(file);
+  const refused = new Map<string, RefusedSession>();
+  const pushed: string[] = [];
+  const host: HostPort = {
+    session(token): ImSession | RefusedSession {
+      const [userID = '', device = '1'] = token.split(' ');
+      const isKnown = db.get('select 1 from im_users where userID = ?', userID) !== undefined;
+      return refused.get(token) ?? (isKnown ? { sessionID: token, userID, platformID: 5, deviceID: device } : { errCode: 1503 });
+    },
+    seen() {},
+    allowsFriendRequests: (userID) => userID !== 'dora',
+    disallowLeave: () => false,
+    isAdmin: (userID) => userID === 'olive',
+    uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
+    stored() {},
+    push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),
+  };
+  const im: ImServer = createImServer({ db, host });
+  for (const userID of users) im.port.putUser({ userID, nickname: userID, faceURL: '' });
+
+  const sockets = new WebSocketServer({ port: 0 });
+  sockets.on('connection', (socket) => im.accept(socket));
+  await once(sockets, 'listening');
+  const address = sockets.address();
+  const url = `ws://localhost:${typeof address === 'object' ? address?.port : ''}`;
+  return {
+    url,
+    db,
+    port: im.port,
+    rest: im.rest,
+    refused,
+    pushed,
+    connect: (token: string, since = 0, epoch = '') => connect(url, token, since, epoch),
+    async stop() {
+      im.close();
+      sockets.close();
+      await once(sockets, 'close');
+      db.close();
+    },
+  };
+}
+
+export class RequestRefused extends Error {
+  constructor(readonly error: WireError) {
+    super(`${error.errCode} ${error.errMsg}`);
+  }
+}
+
+export type TestDevice = Awaited<ReturnType<typeof connect>>;
+
+async function connect(url: string, token: string, since: number, epoch: string) {
+  const socket = new WebSocket(url);
+  const frames: ServerFrame[] = [];
+  const waiting = new Map<number, (frame: Extract<ServerFrame, { t: 'res' }>) => void>();
+  const closed = once(socket, 'close');
+  let lastID = 0;
+  socket.on('message', (data) => {
+    const frame: ServerFrame = JSON.parse(String(data));
+    frames.push(frame);
+    if (frame.t === 'res') waiting.get(frame.id)?.(frame);
+  });
+  await once(socket, 'open');
+  socket.send(JSON.stringify({ t: 'hello', v: 1, token, since, epoch, background: false }));
+  while (!frames.some(({ t }) => t === 'welcome' || t === 'bye')) await once(socket, 'message');
+
+  return {
+    frames,
+    closed,
+    welcome: frames.find((frame): frame is WelcomeFrame => frame.t === 'welcome'),
+    write: (text: string) => socket.send(text),
+    close: () => socket.terminate(),
+    /** All events so far, in order, and forgets them. */
+    events: (): EventFrame[] => frames.splice(0).filter((frame): frame is EventFrame => frame.t === 'ev'),
+    async ask<M extends RequestName>(m: M, p: ImRequests[M]['p']): Promise<ImRequests[M]['d']> {
+      lastID += 1;
+      const id = lastID;
+      const answer = new Promise<Extract<ServerFrame, { t: 'res' }>>((resolve) => waiting.set(id, resolve));
+      socket.send(JSON.stringify({ t: 'req', id, m, p }));
+      const { d, err } = await answer;
+      waiting.delete(id);
+      if (err) throw new RequestRefused(err);
+      return d as ImRequests[M]['d'];
+    },
+  };
+}
