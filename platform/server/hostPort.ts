@@ -1,5 +1,6 @@
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
+import { disallowsLeave } from './groups/groupEndpoints';
 import { objectOf } from './objects/objectStore';
 import type { Platform } from './platform';
 import type { HostPort } from './ports';
@@ -13,7 +14,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     session: (imToken) => imSession(db, imToken),
     seen: (sessionID) => markSeen(db, sessionID),
     allowsFriendRequests: (userID) => findUser(db, userID)?.allowAddFriend === 1,
-    disallowLeave: () => false,
+    disallowLeave: (groupID) => disallowsLeave(db, groupID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
     stored: () => undefined,

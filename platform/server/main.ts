@@ -12,14 +12,22 @@ import { invitationTables } from './account/registration';
 import { securityTables } from './account/security';
 import { sessionTables } from './account/sessions';
 import { userTables } from './account/users';
+import { addDraftEndpoints, draftTables } from './chats/draftEndpoints';
+import { addMessageEndpoints } from './chats/messageEndpoints';
+import { addPinEndpoints } from './chats/pinEndpoints';
+import { pinTables } from './chats/pins';
 import { addClientEndpoints, startupTables } from './client/clientEndpoints';
 import { openDatabase } from './database';
+import { addGroupEndpoints, groupTables } from './groups/groupEndpoints';
 import { createHostPort } from './hostPort';
+import { startHousekeeping } from './housekeeping';
 import { createHttpApp } from './http/app';
 import { createEndpoints, envelope, tokenOf } from './http/endpoints';
 import { createImServer, type ImServer } from './im/createImServer';
 import { addObjectRoutes } from './objects/objectRoutes';
 import { objectTables } from './objects/objectStore';
+import { addFriendEndpoints } from './people/friendEndpoints';
+import { addPresenceEndpoints } from './people/presenceEndpoints';
 import { addProfileEndpoints } from './people/profileEndpoints';
 import type { Platform } from './platform';
 import { addPushEndpoints, pushTables } from './push/pushEndpoints';
@@ -37,6 +45,9 @@ const TABLES = [
   resetTables,
   deletionTables,
   objectTables,
+  groupTables,
+  draftTables,
+  pinTables,
   pushTables,
   startupTables,
 ];
@@ -76,6 +87,12 @@ export async function startPlatform({ port, dataDir, appDir, settings }: StartOp
   addPasswordEndpoints(platform, endpoints);
   addDeviceEndpoints(platform, endpoints);
   addProfileEndpoints(platform, endpoints);
+  addPresenceEndpoints(platform, endpoints);
+  addFriendEndpoints(platform, endpoints);
+  addGroupEndpoints(platform, endpoints);
+  addDraftEndpoints(platform, endpoints);
+  addMessageEndpoints(platform, endpoints);
+  addPinEndpoints(platform, endpoints);
   addClientEndpoints(platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
   addObjectRoutes(app, platform);
@@ -91,7 +108,9 @@ export async function startPlatform({ port, dataDir, appDir, settings }: StartOp
     await app.register(fastifyStatic, { root: appDir, decorateReply: false });
   }
 
+  const stopHousekeeping = startHousekeeping(platform);
   app.addHook('onClose', async () => {
+    stopHousekeeping();
     imServer.close();
     db.close();
   });

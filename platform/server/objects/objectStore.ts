@@ -62,6 +62,8 @@ interface Upload {
   name: string;
   /** moved into the store */
   file: string;
+  /** Stickers have a place of their own, where nothing is scaled. */
+  place?: 'sticker';
 }
 
 export const findUpload = (db: Db, { ownerID, uploadID }: Pick<Upload, 'ownerID' | 'uploadID'>) =>
@@ -79,8 +81,8 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
   const { size: bytes } = await stat(upload.file);
   if (type.isPicture && bytes > MAX_PICTURE_BYTES) throw new Refusal(1702, 'The picture is too large');
 
-  const month = new Date().toISOString().slice(0, 7).replace('-', '');
-  const key = `${month}/${randomBytes(18).toString('base64url')}.${type.extension}`;
+  const place = upload.place ?? new Date().toISOString().slice(0, 7).replace('-', '');
+  const key = `${place}/${randomBytes(18).toString('base64url')}.${type.extension}`;
   const target = objectFile(platform, key);
   await mkdir(dirname(target), { recursive: true });
   await rename(upload.file, target);

@@ -1,5 +1,5 @@
 import type { Platform } from '@platform/server/platform';
-import webpush, { WebPushError } from 'web-push';
+import { sendNotification, WebPushError } from 'web-push';
 import type { ImMessage } from '@/im/types';
 import type { PushKeys } from './pushKeys';
 
@@ -54,7 +54,7 @@ export function createPushSender(platform: Platform, keys: PushKeys) {
 
   const send = async ({ endpoint, p256dh, auth }: Subscription, payload: string) => {
     try {
-      await webpush.sendNotification({ endpoint, keys: { p256dh, auth } }, payload, { vapidDetails, timeout: 10_000 });
+      await sendNotification({ endpoint, keys: { p256dh, auth } }, payload, { vapidDetails, timeout: 10_000 });
     } catch (error) {
       const isGone = error instanceof WebPushError && (error.statusCode === 404 || error.statusCode === 410);
       if (isGone) db.run('delete from pushSubscriptions where endpoint = ?', endpoint);

@@ -1,0 +1,13 @@
+import { badRequest } from '@platform/server/http/refusal';
+
+/** Whom a message in this conversation goes to, seen by one of its people. */
+export type Receiver = { recvID: string } | { groupID: string };
+
+export function receiverIn(conversationID: string, userID: string): Receiver {
+  const [kind, first, second] = conversationID.split('_');
+  if (kind === 'sg' && first) return { groupID: first };
+  if (kind === 'si' && first && second && (first === userID || second === userID)) {
+    return { recvID: first === userID ? second : first };
+  }
+  throw badRequest('Not a conversation of yours');
+}

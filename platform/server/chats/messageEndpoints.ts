@@ -1,0 +1,107 @@
+import { randomInt } from 'node:crypto';
+import { countGraphemes } from '@platform/server/account/names';
+import { newID } from '@platform/server/account/secrets';
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
+import { objectOf } from '@platform/server/objects/objectStore';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import { receiverIn } from './conversationPeers';
+import { dropPins, renewPins } from './pins';
+
+const TEXT = 101;
+const VOICE = 103;
+const CUSTOM = 110;
+const TEXT_MAX_GRAPHEMES = 4000;
+const BUDGET = [[20, 1000, 20804]] as const;
+
+const GAMES = {
+  dice: { customType: 901, roll: () => randomInt(1, 7), description: '[Dice]' },
+  rps: { customType: 903, roll: () => randomInt(3), description: '[Rock Paper Scissors]' },
+};
+
+const conversationField = z.string().max(200);
+
+export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpoints) {
+  const requireMayPost = (userID: string, to: string) => {
+    const errCode = im.mayPost(userID, to);
+    if (errCode) throw new Refusal(errCode, 'You cannot write here');
+  };
+
+  user(
+    '/user/delete_msg',
+    z.object({ conversationID: conversationField, seqs: z.array(z.number().int().min(1)).min(1).max(1000) }),
+    ({ conversationID, seqs }, { userID, isAdmin }) => {
+      if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
+      db.transact(() => {
+        im.remove(conversationID, seqs, isAdmin ? 'all' : userID);
+        if (!isAdmin || dropPins(db, conversationID, seqs) === 0) return;
+        const to = receiverIn(conversationID, userID);
+        const readers = 'groupID' in to ? im.membersOf(to.groupID) : [...new Set([userID, to.recvID])];
+        im.signal(readers, { customType: 'pin_update', conversationID });
+      });
+    },
+    { budget: BUDGET },
+  );
+
+  admin(
+    '/user/edit_msg',
+    z.object({ conversationID: conversationField, seq: z.number().int().min(1), text: z.string().max(100_000) }),
+    ({ conversationID, seq, text }, { userID }) => {
+      if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
+      const message = im.message(conversationID, seq);
+      if (!message) throw new Refusal(20802, 'No such message');
+      if (message.sendID !== userID || message.contentType !== TEXT) throw notAllowed('Only your own texts');
+      const length = countGraphemes(text);
+      if (text.trim() === '' || length > TEXT_MAX_GRAPHEMES) throw badRequest('The text is empty or too long');
+      db.transact(() => {
+        im.edit(conversationID, seq, text);
+        const edited = im.message(conversationID, seq);
+        if (edited) renewPins(db, conversationID, edited);
+      });
+    },
+    { budget: BUDGET },
+  );
+
+  admin(
+    '/user/silent_forward',
+    z.object({
+      recvID: z.string().max(64),
+      contentType: z.literal(VOICE),
+      content: z.object({ sourceUrl: z.string().max(1000), duration: z.number().min(0).max(3600) }),
+    }),
+    ({ recvID, content: { sourceUrl, duration } }, { userID }) => {
+      const object = objectOf(db, sourceUrl);
+      if (!object || !/^(audio|video)\//.test(object.mime)) throw new Refusal(1410, 'Not a voice on our storage');
+      requireMayPost(userID, recvID);
+      im.post({
+        sendID: userID,
+        recvID,
+        contentType: VOICE,
+        content: {
+          uuid: newID(),
+          sourceUrl: `/object/${object.key}`,
+          duration,
+          dataSize: object.bytes,
+          soundType: object.mime,
+        },
+      });
+    },
+    { budget: BUDGET },
+  );
+
+  user(
+    '/msg/send_game',
+    z.object({ conversationID: conversationField, gameType: z.enum(['dice', 'rps']) }),
+    ({ conversationID, gameType }, { userID }) => {
+      const to = receiverIn(conversationID, userID);
+      requireMayPost(userID, 'groupID' in to ? to.groupID : to.recvID);
+      const { customType, roll, description } = GAMES[gameType];
+      const value = roll();
+      const data = JSON.stringify({ customType, data: { value } });
+      im.post({ sendID: userID, ...to, contentType: CUSTOM, content: { data, extension: '', description } });
+      return { value };
+    },
+    { budget: BUDGET },
+  );
+}

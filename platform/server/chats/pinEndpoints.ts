@@ -1,0 +1,107 @@
+import { findUser } from '@platform/server/account/users';
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { notAllowed, Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import type { ImMessage } from '@/im/types';
+import { receiverIn } from './conversationPeers';
+import { addPin, countPins, EVERYBODY, pinsFor } from './pins';
+
+const PINS_MAX = 100;
+/** Money, calls and invitations change or run out: a pinned copy would mislead. */
+const NEVER_PINNED = new Set(['205', '930', '931', 'group_invite_card']);
+
+function isPinnable({ customElem, contentType }: ImMessage) {
+  if (contentType >= 1000) return false;
+  if (!customElem) return true;
+  const { customType } = JSON.parse(customElem.data) as { customType?: string | number };
+  return !NEVER_PINNED.has(String(customType));
+}
+
+const pinBody = z.object({
+  conversationID: z.string().max(200),
+  messageSeq: z.number().int(),
+  pinType: z.union([z.literal(0), z.literal(1)]),
+  notify: z.boolean().default(false),
+});
+
+export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
+  const requirePart = (conversationID: string, userID: string) => {
+    if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
+  };
+
+  /** In groups only owner and admins pin and unpin. */
+  const mayPin = (conversationID: string, userID: string) => {
+    const to = receiverIn(conversationID, userID);
+    return !('groupID' in to) || im.roleOf(to.groupID, userID) >= 60;
+  };
+
+  const announce = (conversationID: string, userID: string, ownerID: string) => {
+    const to = receiverIn(conversationID, userID);
+    const readers =
+      ownerID !== EVERYBODY ? [userID] : 'groupID' in to ? im.membersOf(to.groupID) : [...new Set([userID, to.recvID])];
+    im.signal(readers, { customType: 'pin_update', conversationID });
+  };
+
+  user('/msg/pin', pinBody, ({ conversationID, messageSeq, pinType, notify }, { userID }) => {
+    requirePart(conversationID, userID);
+    const isGroup = conversationID.startsWith('sg_');
+    if (!mayPin(conversationID, userID) || (isGroup && pinType === 0)) throw notAllowed('You cannot pin here');
+    if (messageSeq < 1) throw new Refusal(20801, 'This message is not sent yet');
+    // what everybody will see comes from the stored message, never from the request
+    const message = im.message(conversationID, messageSeq);
+    if (!message) throw new Refusal(20802, 'No such message');
+    const ownerID = pinType === 1 ? EVERYBODY : userID;
+    if (!isPinnable(message)) throw notAllowed('Messages of this kind are not pinned');
+    if (countPins(db, conversationID, ownerID) >= PINS_MAX) throw notAllowed('Too many pins');
+
+    db.transact(() => {
+      addPin(db, conversationID, ownerID, message, userID);
+      if (!notify || ownerID !== EVERYBODY) return announce(conversationID, userID, ownerID);
+      const senderName = findUser(db, userID)?.nickname ?? '';
+      const text = `${senderName} pinned a message`;
+      im.post({
+        sendID: userID,
+        ...receiverIn(conversationID, userID),
+        contentType: 110,
+        content: {
+          data: JSON.stringify({ customType: 'pin_tip', conversationID, senderName, text }),
+          extension: '',
+          description: text,
+        },
+      });
+    });
+  });
+
+  const removePins = (conversationID: string, userID: string, messageID?: string) => {
+    requirePart(conversationID, userID);
+    for (const ownerID of mayPin(conversationID, userID) ? [EVERYBODY, userID] : [userID]) {
+      const { changes } = db.run(
+        'delete from pins where conversationID = ? and ownerID = ? and (?3 is null or messageID = ?3)',
+        conversationID,
+        ownerID,
+        messageID ?? null,
+      );
+      if (changes > 0) announce(conversationID, userID, ownerID);
+    }
+  };
+
+  user(
+    '/msg/unpin',
+    z.object({ conversationID: z.string().max(200), messageID: z.string().max(100) }),
+    ({ conversationID, messageID }, { userID }) => {
+      if (!mayPin(conversationID, userID)) throw notAllowed('You cannot unpin here');
+      removePins(conversationID, userID, messageID);
+    },
+  );
+
+  user('/msg/unpin_all', z.object({ conversationID: z.string().max(200) }), ({ conversationID }, { userID }) => {
+    if (!mayPin(conversationID, userID)) throw notAllowed('You cannot unpin here');
+    removePins(conversationID, userID);
+  });
+
+  user('/msg/get_pins', z.object({ conversationID: z.string().max(200) }), ({ conversationID }, { userID }) => {
+    requirePart(conversationID, userID);
+    return pinsFor(db, conversationID, userID);
+  });
+}

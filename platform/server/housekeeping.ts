@@ -1,0 +1,33 @@
+import { runDueDeletions } from './account/deletion';
+import { removeIdleDevices } from './account/devices';
+import { forgetOldFailures } from './account/failures';
+import type { Platform } from './platform';
+
+const EVERY_MS = 60_000;
+const KEEP_ENDED_SESSIONS_MS = 30 * 86_400_000;
+
+function tidy(platform: Platform) {
+  const { db } = platform;
+  const now = Date.now();
+  runDueDeletions(platform, now);
+  removeIdleDevices(platform, now);
+  forgetOldFailures(db, now);
+  db.run('delete from challenges where expiresAt < ?', now);
+  db.run('delete from resetTokens where expiresAt < ?', now);
+  // an ended session still tells a device that was offline why it ended
+  db.run('delete from sessions where max(endedAt, expiresAt * (endedAt = 0)) < ?', now - KEEP_ENDED_SESSIONS_MS);
+}
+
+/** Does what has come due, at once what came due while the server was down. */
+export function startHousekeeping(platform: Platform) {
+  const run = () => {
+    try {
+      tidy(platform);
+    } catch (error) {
+      console.error('Housekeeping failed:', error);
+    }
+  };
+  run();
+  const timer = setInterval(run, EVERY_MS);
+  return () => clearInterval(timer);
+}
