@@ -100,7 +100,7 @@ export const SystemBarsPlugin = plugin<{
 }>('SystemBars');
 
 export const VrelImSdk = plugin<
-  ListenerHost<{ sessionEnd: { reason?: string }; im: { event: string; data?: unknown; [field: string]: unknown } }> & {
+  ListenerHost<{ sessionEnd: { reason?: string }; im: { m: string; a: unknown[] } }> & {
     invoke: Call<[{ method: string; args: unknown[]; [field: string]: unknown }]>;
     stageFileOpen: Call<[{ name: string; size: number }], { id: string }>;
     stageFileAppend: Call<[{ id: string; data: string }]>;

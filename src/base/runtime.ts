@@ -31,6 +31,8 @@ export const isIos = shellRuntime === 'ios-pwa' || shellRuntime === 'ios-browser
 interface DesktopShell {
   ipcInvoke(channel: string, ...args: unknown[]): Promise<unknown>;
   subscribe(channel: string, handler: (payload: unknown) => void): () => void;
+  getPlatform?(): number;
+  getDataPath?(name: string): string;
 }
 interface DesktopImBridge {
   imMethodsInvoke(method: string, ...args: unknown[]): Promise<unknown>;

@@ -18,8 +18,8 @@ const toAppLocale = (chinese: boolean): AppLocale => (chinese ? 'zh-CN' : 'en-US
 
 /** The system counts as Chinese when any of its preferred languages is. */
 export function systemLocale(): AppLocale {
-  const languages = navigator.languages?.length ? navigator.languages : [navigator.language];
-  return toAppLocale(languages.some(isChinese));
+  const { languages = [], language = '' } = globalThis.navigator ?? {};
+  return toAppLocale((languages.length > 0 ? languages : [language]).some(isChinese));
 }
 
 export const isLocaleFollowingSystem = () => readLocal(FOLLOW_KEY) !== '0' || !readLocal(LOCALE_KEY);

@@ -1,0 +1,37 @@
+import { type QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import { afterPaint } from '@/base/timers';
+import { bootMark } from '@/mobile/perf/bootMark';
+import { AppRoot } from './AppRoot';
+import { AppShell } from './AppShell';
+import { removeBootLayer } from './bootLayer';
+import { startShellDeepLinks } from './deepLinks';
+import { registerRealtimeHandlers } from './realtimeHandlers';
+import { restoreSignIn } from './restoreSignIn';
+
+/** A start that takes longer shows what there is. */
+const BOOT_LAYER_FORCE_MS = 8000;
+
+export function App({ queryClient }: { queryClient: QueryClient }) {
+  useEffect(() => {
+    bootMark('web:react-mounted');
+    const cancelMark = afterPaint(() => bootMark('web:react-first-frame'));
+    const timer = setTimeout(() => void removeBootLayer({ force: true }), BOOT_LAYER_FORCE_MS);
+    const unregister = registerRealtimeHandlers();
+    startShellDeepLinks();
+    restoreSignIn();
+    return () => {
+      cancelMark();
+      clearTimeout(timer);
+      unregister();
+    };
+  }, []);
+
+  return (
+    <QueryClientProvider client={queryClient}>
+      <AppShell>
+        <AppRoot />
+      </AppShell>
+    </QueryClientProvider>
+  );
+}

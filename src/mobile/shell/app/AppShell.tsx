@@ -1,0 +1,45 @@
+import { type ReactNode, useEffect } from 'react';
+import { shellRuntime } from '@/base/runtime';
+import { readLocal } from '@/base/storage';
+import { handleBack, installBackButton } from '@/mobile/shell/frame/backHandlers';
+import { startBarColors } from '@/mobile/shell/frame/barColors';
+import { navDepths, pushPage, startNavigation, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { startViewportTracking } from '@/mobile/shell/frame/viewport';
+import { OverlayHost } from '@/ui/OverlayHost';
+
+/** Without a touch listener on the page, iOS shows no pressed state on anything. */
+const allowPressedStates = () => {};
+const preventPinch = (event: Event) => event.preventDefault();
+
+/** Lets the shells' own tests look into the navigation. */
+function installProbe(): void {
+  if (readLocal('VREL_SHELL_PROBE') !== '1') return;
+  Object.assign(globalThis, { __vqShell: { handleBack, navDepths, push: pushPage, nav: useNavStore.getState } });
+}
+
+/** What stands around every screen: the phone's bars, its keyboard, its back button, and the layers above. */
+export function AppShell({ children }: { children: ReactNode }) {
+  useEffect(() => {
+    const stops = [startBarColors(), startViewportTracking(), startNavigation()];
+    installBackButton();
+    document.addEventListener('touchstart', allowPressedStates, { passive: true });
+    if (shellRuntime === 'ios-browser') document.addEventListener('gesturestart', preventPinch);
+    document.documentElement.dataset.runtime = shellRuntime;
+    installProbe();
+    return () => {
+      for (const stop of stops) stop();
+      document.removeEventListener('touchstart', allowPressedStates);
+      document.removeEventListener('gesturestart', preventPinch);
+    };
+  }, []);
+
+  return (
+    <div className="vq-shell" id="vq-shell">
+      {children}
+      <div className="vq-viewer-root" id="vq-viewer-root" />
+      <div className="vq-overlay-root" id="vq-overlay-root">
+        <OverlayHost />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import { type ComponentType, useEffect, useState } from 'react';
+
+/** A component whose code is loaded on demand. */
+export interface ScreenSource<Props extends object = object> {
+  /** the component, when its code has arrived */
+  loaded(): ComponentType<Props> | undefined;
+  /** undefined for a screen that this build does not hold */
+  load(): Promise<ComponentType<Props> | undefined>;
+}
+
+interface LazyScreenProps<Props extends object> {
+  source: ScreenSource<Props>;
+  props: Props;
+  /** stands in for a screen that this build does not hold */
+  missing?: ComponentType;
+}
+
+type Outcome = 'loading' | 'loaded' | 'missing' | { failure: unknown };
+
+/** Shows nothing while the code arrives; a failure goes to the error boundary around it. */
+export function LazyScreen<Props extends object>({ source, props, missing: Missing }: LazyScreenProps<Props>) {
+  const [outcome, setOutcome] = useState<Outcome>(() => (source.loaded() ? 'loaded' : 'loading'));
+
+  useEffect(() => {
+    if (outcome !== 'loading') return;
+    let gone = false;
+    const settle = (next: Outcome) => {
+      if (!gone) setOutcome(next);
+    };
+    source.load().then(
+      (screen) => settle(screen ? 'loaded' : 'missing'),
+      (failure: unknown) => settle({ failure }),
+    );
+    return () => {
+      gone = true;
+    };
+  }, [outcome, source]);
+
+  if (typeof outcome === 'object') throw outcome.failure;
+  if (outcome === 'missing') return Missing ? <Missing /> : null;
+  const Screen = source.loaded();
+  return Screen ? <Screen {...props} /> : null;
+}

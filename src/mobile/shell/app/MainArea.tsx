@@ -1,0 +1,53 @@
+import { useEffect } from 'react';
+import { afterFrames, runWhenIdle } from '@/base/timers';
+import { messageSoundPlayer } from '@/notifications/messageSound';
+import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
+import { useConversationStore } from '@/store/useConversationStore';
+import { preloadTabChunks } from './lazyScreens';
+import type { MainAreaProps } from './mainAreaModule';
+import { renderRoutePage } from './RoutePage';
+import { StackView } from './StackView';
+import { MainTabBar } from './TabBar';
+
+const WARM_UP_AFTER_MS = 5000;
+
+offerNotificationsAfterFirstMessage();
+
+/** Loads what is opened next once the chats are there, or after five seconds; gives the function that cancels it. */
+function startWarmUp(): () => void {
+  let cancel = () => {};
+  const begin = () => {
+    stopWaiting();
+    cancel = afterFrames(2, () => {
+      cancel = runWhenIdle(preloadTabChunks, { timeout: 5000, fallback: 1000 });
+    });
+  };
+  const timer = setTimeout(begin, WARM_UP_AFTER_MS);
+  const unsubscribe = useConversationStore.subscribe(({ conversationList }) => {
+    if (conversationList.length > 0) begin();
+  });
+  function stopWaiting(): void {
+    clearTimeout(timer);
+    unsubscribe();
+  }
+  if (useConversationStore.getState().conversationList.length > 0) begin();
+  return () => {
+    stopWaiting();
+    cancel();
+  };
+}
+
+function MainTabsHost() {
+  useEffect(startWarmUp, []);
+  useEffect(() => {
+    messageSoundPlayer.arm();
+    return () => messageSoundPlayer.disarm();
+  }, []);
+  return <StackView renderPage={renderRoutePage} tabBar={<MainTabBar />} />;
+}
+
+/** The signed-in app. */
+export default function MainArea({ onMounted }: MainAreaProps) {
+  useEffect(onMounted, [onMounted]);
+  return <MainTabsHost />;
+}

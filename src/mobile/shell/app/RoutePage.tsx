@@ -1,0 +1,32 @@
+import { type ReactNode, useMemo } from 'react';
+import { RouteContext, usePageContext } from '@/mobile/shell/frame/pageContext';
+import { TopBar } from '@/ui/TopBar';
+import { LazyScreen } from './LazyScreen';
+import { screenSource } from './lazyScreens';
+import { PageErrorBoundary } from './PageErrorBoundary';
+import { matchRoute, type RouteMatch } from './routeTable';
+
+/** A page whose feature is not part of this build. */
+function EmptyPage() {
+  return usePageContext().isRoot ? null : <TopBar back />;
+}
+
+const NO_PROPS = {};
+
+function RoutePage({ path, match: { page, params } }: { path: string; match: RouteMatch }) {
+  const { isRoot } = usePageContext();
+  const route = useMemo(() => ({ path, params }), [path, params]);
+  return (
+    <RouteContext value={route}>
+      <PageErrorBoundary back={!isRoot}>
+        <LazyScreen source={screenSource(page)} props={NO_PROPS} missing={EmptyPage} />
+      </PageErrorBoundary>
+    </RouteContext>
+  );
+}
+
+/** The page of a stack entry; nothing for a path that leads nowhere. */
+export function renderRoutePage(path: string): ReactNode {
+  const match = matchRoute(path);
+  return match && <RoutePage path={path} match={match} />;
+}

@@ -1,0 +1,106 @@
+import { deepLinkHosts } from '@/base/config';
+import { AppPlugin } from '@/base/plugins';
+import { isAndroidShell } from '@/base/runtime';
+import { readSession, writeSession } from '@/base/storage';
+import { diagLog } from '@/diagnostics/diagLog';
+
+export interface DeepLinkTarget {
+  kind: 'joinGroup';
+  token: string;
+}
+
+const CONSUMED_KEY = 'vq.launchUrlConsumed';
+const CONSUMED_LAUNCH_URLS_MAX = 8;
+const URL_MAX_LENGTH = 2048;
+const DEEP_LINK_DEDUP_MS = 3000;
+const INVITE_TOKEN = /^[A-Za-z0-9_-]{8,128}$/;
+
+/** An invite link of one of the app's own web hosts. */
+export function parseDeepLink(text: string): DeepLinkTarget | null {
+  if (!text || text.length > URL_MAX_LENGTH || !URL.canParse(text)) return null;
+  const url = new URL(text);
+  if (url.protocol !== 'https:' || !deepLinkHosts.includes(url.hostname)) return null;
+  const [path = '', query = ''] = url.hash.slice(1).split('?');
+  if (path.replace(/\/+$/, '') !== '/join/group') return null;
+  const token = new URLSearchParams(query).get('t') ?? '';
+  return INVITE_TOKEN.test(token) ? { kind: 'joinGroup', token } : null;
+}
+
+interface ConsumedStore {
+  read(key: string): string | null;
+  write(key: string, value: string): unknown;
+}
+
+type Source = 'launch' | 'open';
+
+/**
+ * Holds the newest link until the app can follow it. The phone shell reports the address that launched it
+ * again after every reload of the page: one that was followed is remembered for as long as the tab lives.
+ */
+export function createLaunchUrlQueue(
+  parse: (url: string) => DeepLinkTarget | null,
+  storage: ConsumedStore,
+  now: () => number = Date.now,
+) {
+  let pending: { target: DeepLinkTarget; url: string } | null = null;
+  let last = { url: '', at: Number.NEGATIVE_INFINITY };
+  const listeners = new Set<() => void>();
+
+  function consumed(): string[] {
+    try {
+      const stored: unknown = JSON.parse(storage.read(CONSUMED_KEY) ?? '[]');
+      return Array.isArray(stored) ? stored.filter((url) => typeof url === 'string') : [];
+    } catch {
+      return [];
+    }
+  }
+
+  return {
+    /** Says whether the link was taken up. */
+    offer(url: string, source: Source): boolean {
+      const target = parse(url);
+      if (!target || (source === 'launch' && consumed().includes(url))) return false;
+      const at = now();
+      if (url === last.url && at - last.at < DEEP_LINK_DEDUP_MS) return false;
+      last = { url, at };
+      pending = { target, url };
+      for (const listener of [...listeners]) listener();
+      return true;
+    },
+    take(): DeepLinkTarget | null {
+      if (!pending) return null;
+      const { target, url } = pending;
+      pending = null;
+      const urls = [...consumed().filter((other) => other !== url), url].slice(-CONSUMED_LAUNCH_URLS_MAX);
+      storage.write(CONSUMED_KEY, JSON.stringify(urls));
+      return target;
+    },
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+const launchUrlQueue = createLaunchUrlQueue(parseDeepLink, { read: readSession, write: writeSession });
+export const takeLaunchTarget = launchUrlQueue.take;
+export const subscribeLaunchTargets = launchUrlQueue.subscribe;
+
+function offerLink(url: string | undefined, source: Source): void {
+  if (url && launchUrlQueue.offer(url, source)) diagLog('shell deep link: join group');
+}
+
+/** An invite link opened in a browser: must run before the navigation writes the page's hash. */
+export const offerPageLink = () => offerLink(`https://${deepLinkHosts[0]}/${location.hash}`, 'launch');
+
+let started = false;
+
+/** Invite links that the phone's system hands to the shell. */
+export function startShellDeepLinks(): void {
+  if (!isAndroidShell || started) return;
+  started = true;
+  AppPlugin.addListener('appUrlOpen', ({ url }) => offerLink(url, 'open')).catch(() => {});
+  AppPlugin.getLaunchUrl()
+    .then((launch) => offerLink(launch?.url, 'launch'))
+    .catch(() => {});
+}

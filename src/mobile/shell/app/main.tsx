@@ -1,0 +1,38 @@
+import { QueryClient } from '@tanstack/react-query';
+import { createRoot } from 'react-dom/client';
+import { readDeviceFacts } from '@/api/deviceIdentity';
+import { setToastSink } from '@/api/toast';
+import { BUILD_INFO } from '@/base/buildInfo';
+import { installConsoleRedaction, startDiagSession } from '@/diagnostics/consoleCapture';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { setReadWatermarkLogger } from '@/diagnostics/readWatermark';
+import { installStaleChunkRecovery } from '@/diagnostics/staleChunk';
+import { getI18n } from '@/i18n/i18n';
+import { bootMark } from '@/mobile/perf/bootMark';
+import { startStartupReport } from '@/mobile/perf/startupReport';
+import { showToast } from '@/ui/feedback';
+import { App } from './App';
+import { offerPageLink } from './deepLinks';
+import { registerServiceWorker } from './serviceWorkerRegistration';
+import { pushThemeToShell } from './shellTheme';
+import '@/styles/index.css';
+import './bootLayer.css';
+
+const queryClient = new QueryClient({ defaultOptions: { queries: { refetchOnWindowFocus: false } } });
+setToastSink(({ type, content }) => showToast(content, type === 'warning' ? 'info' : type));
+startStartupReport(BUILD_INFO.commit);
+bootMark('web:modules-evaluated');
+installConsoleRedaction();
+pushThemeToShell();
+startDiagSession();
+setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info'));
+installStaleChunkRecovery(describeError, diagLog);
+offerPageLink();
+
+async function start(): Promise<void> {
+  await Promise.allSettled([readDeviceFacts(), getI18n()]);
+  const root = document.getElementById('root');
+  if (root) createRoot(root).render(<App queryClient={queryClient} />);
+}
+void start();
+void registerServiceWorker();

@@ -1,0 +1,22 @@
+import type { ComponentType } from 'react';
+import { importWithRecovery } from '@/diagnostics/staleChunk';
+import type { ScreenSource } from './LazyScreen';
+
+export interface MainAreaProps {
+  /** called when the main area is on the screen */
+  onMounted: () => void;
+}
+
+let mainArea: ComponentType<MainAreaProps> | undefined;
+
+export const mainAreaSource: ScreenSource<MainAreaProps> = {
+  loaded: () => mainArea,
+  load: async () => {
+    const module = await importWithRecovery(() => import('./MainArea'));
+    mainArea = module.default;
+    return mainArea;
+  },
+};
+
+/** A failure shows when the main area is wanted. */
+export const preloadMainArea = () => void mainAreaSource.load().catch(() => {});
