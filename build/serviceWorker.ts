@@ -1,0 +1,65 @@
+/** Builds the service worker as one script at the site's root, with the list of files it keeps and its texts. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build, type Plugin } from 'vite';
+import { getManifest } from 'workbox-build';
+
+/** Fonts and compiled modules are fetched as they are needed. */
+const PRECACHED = ['**/*.{html,js,css,svg,png,webmanifest,mp3}'];
+const NOT_PRECACHED = ['sw.js', 'splash/**', 'build-*.json', '**/*.map'];
+
+function readTextPack(root: string, language: 'en' | 'zh') {
+  const pack = JSON.parse(readFileSync(join(root, `src/res/lang/translation.${language}.json`), 'utf8'));
+  const { packetSummary, transferSummary } = pack.wallet;
+  const { officialAccountName } = pack.placeholder;
+  return {
+    messageDescription: pack.messageDescription,
+    wallet: { packetSummary, transferSummary },
+    placeholder: { officialAccountName },
+  };
+}
+
+export function serviceWorker(): Plugin {
+  let root = process.cwd();
+  let outDir = 'dist';
+  return {
+    name: 'vrelmoot-service-worker',
+    apply: 'build',
+    configResolved(config) {
+      root = config.root;
+      outDir = join(root, config.build.outDir);
+    },
+    closeBundle: {
+      order: 'post',
+      sequential: true,
+      async handler() {
+        const { manifestEntries, warnings } = await getManifest({
+          globDirectory: outDir,
+          globPatterns: PRECACHED,
+          globIgnores: NOT_PRECACHED,
+          // Vite has put the content's digest into these names.
+          dontCacheBustURLsMatching: /^assets\//,
+        });
+        for (const warning of warnings) this.warn(warning);
+        await build({
+          root,
+          configFile: false,
+          logLevel: 'error',
+          publicDir: false,
+          resolve: { tsconfigPaths: true },
+          define: {
+            SW_PRECACHE: JSON.stringify(manifestEntries),
+            SW_TEXT_PACKS: JSON.stringify({ en: readTextPack(root, 'en'), zh: readTextPack(root, 'zh') }),
+            'process.env.NODE_ENV': '"production"',
+          },
+          build: {
+            outDir,
+            emptyOutDir: false,
+            target: 'es2022',
+            lib: { entry: join(root, 'src/sw/sw.ts'), formats: ['iife'], name: 'sw', fileName: () => 'sw.js' },
+          },
+        });
+      },
+    },
+  };
+}

@@ -1,0 +1,65 @@
+import { IMSDK } from '@/im/imsdk';
+import type { SdkEvent, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
+import { isRevokeForThisDevice, parseSessionRevoked } from '@/im/session/businessSignals';
+import { type RealtimeHandlerName, SDK_EVENT_OWNERS } from '@/im/session/sdkEventOwners';
+import type { ImFriend, ImGroupMember, ImMessage } from '@/im/types';
+import { setSelfRoleFromMember } from '@/store/selfGroupRole';
+import { refreshEntityOnFriendChange } from '@/store/useEntityStore';
+import { patchLoadedMember, reloadMembersIfLoaded } from '@/store/useGroupMembersStore';
+import { subscribeStatusSignals } from '@/store/useLightStatusStore';
+import { setUserPlatforms } from '@/store/useUserStatusStore';
+
+// Found at build time, so that the app also builds without calls or the device list.
+const [calls] = Object.values(
+  import.meta.glob<{ onCallSignalMessages(event: { data: ImMessage[] }): void }>('/src/call/callHost.ts', {
+    eager: true,
+  }),
+);
+const [devices] = Object.values(
+  import.meta.glob<{ bumpDeviceTrustEpoch(): void }>('/src/auth/deviceTrust.ts', { eager: true }),
+);
+
+type Handler<Data> = (event: SdkEvent<Data>) => void;
+
+const onCallSignalsRealtime: Handler<ImMessage[]> = (event) => calls?.onCallSignalMessages(event);
+const onFriendInfoRealtime: Handler<ImFriend> = ({ data }) => refreshEntityOnFriendChange(data.userID);
+const onSelfGroupRoleRealtime: Handler<ImGroupMember> = ({ data }) => setSelfRoleFromMember(data);
+const onGroupMembersRealtime: Handler<ImGroupMember> = ({ data }) => reloadMembersIfLoaded(data.groupID);
+const onGroupMemberInfoRealtime: Handler<ImGroupMember> = ({ data }) => patchLoadedMember(data);
+const onUserStatusRealtime: Handler<{ userID: string; platformIDs?: number[] }> = ({ data }) =>
+  setUserPlatforms(data.userID, data.platformIDs);
+/** Another device has left the account: an open list of devices shows it. */
+const onDeviceRemovedRealtime: Handler<unknown> = ({ data }) => {
+  const revoked = parseSessionRevoked(data);
+  if (revoked?.reason === 'device_removed' && !isRevokeForThisDevice(revoked)) devices?.bumpDeviceTrustEpoch();
+};
+
+const handlers = {
+  onCallSignalsRealtime,
+  onFriendInfoRealtime,
+  onSelfGroupRoleRealtime,
+  onGroupMembersRealtime,
+  onGroupMemberInfoRealtime,
+  onUserStatusRealtime,
+  onDeviceRemovedRealtime,
+} satisfies Record<RealtimeHandlerName, Handler<never>>;
+
+let unregister: (() => void) | null = null;
+
+/** Connects what follows the IM core's events beside the stores; gives the function that disconnects it. */
+export function registerRealtimeHandlers(): () => void {
+  if (unregister) return unregister;
+  const registered = SDK_EVENT_OWNERS.flatMap((row) =>
+    row.owner === 'realtime' && row.handler
+      ? [{ event: row.event, handler: handlers[row.handler] as SdkEventHandler<SdkEventName> }]
+      : [],
+  );
+  for (const { event, handler } of registered) IMSDK.on(event, handler);
+  const stopStatusSignals = subscribeStatusSignals();
+  unregister = () => {
+    for (const { event, handler } of registered) IMSDK.off(event, handler);
+    stopStatusSignals();
+    unregister = null;
+  };
+  return unregister;
+}

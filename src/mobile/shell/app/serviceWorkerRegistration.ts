@@ -1,0 +1,66 @@
+import { BUILD_INFO } from '@/base/buildInfo';
+import { isAndroidShell } from '@/base/runtime';
+import { readSession, writeSession } from '@/base/storage';
+import { isReloadHeld } from '@/store/reloadHold';
+
+const SW_RELOAD_AT_KEY = 'vq.sw.reloadAt';
+const SW_RELOAD_GUARD_MS = 10_000;
+
+/** Keeps the page on the newest build: a waiting worker takes over while nobody looks, and the page follows it. */
+export async function registerServiceWorker(build: string = BUILD_INFO.commit): Promise<void> {
+  if (!('serviceWorker' in navigator)) return;
+  const container = navigator.serviceWorker;
+  if (isAndroidShell) {
+    // The shell brings its files along; a worker would keep old ones alive.
+    const registrations = await container.getRegistrations().catch(() => []);
+    for (const registration of registrations) registration.unregister().catch(() => undefined);
+    return;
+  }
+  if (import.meta.env.DEV) return;
+
+  let registration: ServiceWorkerRegistration | undefined;
+  let hasRequestedActivation = false;
+  const requestActivation = () => {
+    // A call, an upload or an unsaved form would end with the reload: the next time the page hides will do.
+    if (hasRequestedActivation || !registration?.waiting || isReloadHeld()) return;
+    hasRequestedActivation = true;
+    registration.waiting.postMessage({ type: 'SKIP_WAITING' });
+  };
+
+  container.addEventListener('controllerchange', () => {
+    if (hasRequestedActivation) reloadOnce();
+  });
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') registration?.update().catch(() => undefined);
+    else requestActivation();
+  });
+  try {
+    registration = await container.register(`./sw.js?v=${encodeURIComponent(build)}`);
+    if (container.controller) requestActivation();
+  } catch (error) {
+    console.warn('[sw] register failed', error);
+  }
+}
+
+/** A worker that keeps changing must not keep the page reloading. */
+function reloadOnce(): void {
+  const now = Date.now();
+  if (now - Number(readSession(SW_RELOAD_AT_KEY) ?? 0) < SW_RELOAD_GUARD_MS) return;
+  writeSession(SW_RELOAD_AT_KEY, String(now));
+  location.reload();
+}
+
+let hasAskedForStorage = false;
+
+/** Asks the browser, once per page, not to clear the app's data on its own; true when it promises that. */
+export async function requestPersistentStorage(): Promise<boolean> {
+  if (hasAskedForStorage) return false;
+  hasAskedForStorage = true;
+  try {
+    const storage = navigator.storage;
+    if (!storage?.persist) return false;
+    return (await storage.persisted()) || (await storage.persist());
+  } catch {
+    return false;
+  }
+}

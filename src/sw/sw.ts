@@ -1,0 +1,58 @@
+import { cleanupOutdatedCaches, precacheAndRoute } from 'workbox-precaching';
+import {
+  closeConversationNotifications,
+  handleNotificationClick,
+  handlePush,
+  retractNotification,
+} from './swNotifications';
+import { scope } from './swScope';
+import { saveDisplayNames, saveLocale, saveShowDetail, takePendingNavigation } from './swState';
+import { serveWasm } from './wasmCache';
+
+/** The files of this build with their revisions, written by the build. */
+declare const SW_PRECACHE: { url: string; revision: string | null }[];
+
+cleanupOutdatedCaches();
+precacheAndRoute(SW_PRECACHE);
+
+const logError = (error: unknown) => console.error('[SW] error:', error instanceof Error ? error.message : error);
+scope.addEventListener('error', (event) => logError(event.error ?? event.message));
+scope.addEventListener('unhandledrejection', (event) => logError(event.reason));
+
+scope.addEventListener('activate', (event) => event.waitUntil(scope.clients.claim()));
+scope.addEventListener('push', (event) => event.waitUntil(handlePush(event)));
+scope.addEventListener('notificationclick', (event) => event.waitUntil(handleNotificationClick(event.notification)));
+scope.addEventListener('fetch', (event) => {
+  const { method, url } = event.request;
+  if (method === 'GET' && new URL(url).pathname.endsWith('.wasm')) event.respondWith(serveWasm(event.request));
+});
+scope.addEventListener('message', (event) => event.waitUntil(handleMessage(event.data, event.ports[0])));
+
+async function handleMessage(data: unknown, replyPort: MessagePort | undefined): Promise<void> {
+  const message = (typeof data === 'object' && data !== null ? data : {}) as Record<string, unknown>;
+  const conversationID = typeof message.conversationID === 'string' ? message.conversationID : '';
+  switch (message.type) {
+    case 'SKIP_WAITING':
+      return scope.skipWaiting();
+    case 'VREL_CLAIM_PENDING_NAV':
+      return replyPort?.postMessage(await takePendingNavigation());
+    case 'VREL_SET_LOCALE':
+      return saveLocale(message.locale);
+    case 'VREL_SET_SHOW_DETAIL':
+      return saveShowDetail(message.showDetail);
+    case 'VREL_SET_DISPLAY_NAMES':
+      return saveDisplayNames(message.displayNames);
+    case 'VREL_CLEAR_CONVERSATION_NOTIFICATIONS':
+      if (conversationID) await closeConversationNotifications(conversationID);
+      return;
+    case 'VREL_RETRACT_CONVERSATION_NOTIFICATION': {
+      const { remaining, latestText } = message;
+      if (!conversationID) return;
+      return retractNotification(
+        conversationID,
+        typeof remaining === 'number' ? remaining : 0,
+        typeof latestText === 'string' ? latestText : '',
+      );
+    }
+  }
+}
