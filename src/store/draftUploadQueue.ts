@@ -61,7 +61,7 @@ export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadP
         try {
           const updatedAt = await upload(conversationID, text);
           // A sign-out in between ends the upload: its answer is about another user's draft.
-          if (!states.has(conversationID)) return;
+          if (states.get(conversationID) !== state) return;
           state.backoff = null;
           onUploaded(conversationID, text, updatedAt);
         } catch (error) {
@@ -76,9 +76,11 @@ export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadP
       const state = states.get(conversationID);
       if (state) state.backoff = null;
     },
+    /** Nobody waits any more for what the last user's drafts still wait for. */
     reset: (): void => {
       for (const state of states.values()) state.generation += 1;
       states.clear();
+      chains.clear();
     },
   };
 }

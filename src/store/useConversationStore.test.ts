@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ImConversation, ImGroupMember } from '@/im/types';
+
+const sdk = vi.hoisted(() => ({
+  getConversationListSplit: vi.fn(),
+  hideConversation: vi.fn(async () => ({})),
+  setConversationRecvMessageOpt: vi.fn(async () => ({})),
+  getSpecifiedGroupMembersInfo: vi.fn(),
+  getSpecifiedGroupsInfo: vi.fn(async ([groupID]: string[]) => ({ data: [{ groupID }] })),
+}));
+vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
+vi.mock('@/api/userApi', () => ({
+  findUsersFull: async (ids: string[]) => ({ data: { users: ids.map((userID) => ({ userID })) } }),
+}));
+
+import { forgetUnreadCarryOver, sortConversations, takeUnreadCarryOver } from './conversationOrder';
+import { isSoftDeleted, writeDeletionTombstone } from './deletionTombstone';
+import { markRecentlyJoinedGroup } from './groupJoinMarks';
+import { useConnectionStore } from './useConnectionStore';
+import { useContactStore } from './useContactStore';
+import { useConversationStore } from './useConversationStore';
+import { runUserCleared } from './userScope';
+import { useUserStore } from './useUserStore';
+
+const chat = (conversationID: string, fields: Partial<ImConversation> = {}) =>
+  ({
+    conversationID,
+    conversationType: 1,
+    userID: `peer-${conversationID}`,
+    groupID: '',
+    showName: conversationID,
+    recvMsgOpt: 0,
+    unreadCount: 0,
+    latestMsgSendTime: 100,
+    draftTextTime: 0,
+    isPinned: false,
+    ex: '',
+    ...fields,
+  }) as ImConversation;
+
+const groupChat = (groupID: string) => chat(`sg_${groupID}`, { conversationType: 3, userID: '', groupID });
+const member = (groupID: string) => ({ groupID, userID: 'me', roleLevel: 20 }) as ImGroupMember;
+
+const store = () => useConversationStore.getState();
+const listedIDs = () => store().conversationList.map(({ conversationID }) => conversationID);
+
+beforeEach(() => {
+  useUserStore.getState().updateSelfInfo({ userID: 'me' });
+  sdk.getConversationListSplit.mockResolvedValue({ data: [] });
+  sdk.getSpecifiedGroupMembersInfo.mockResolvedValue({ data: [] });
+});
+
+afterEach(() => {
+  runUserCleared();
+  useConnectionStore.getState().reset();
+  vi.clearAllMocks();
+});
+
+test.each<[string, ImConversation[], ImConversation[] | undefined, string[]]>([
+  [
+    'pinned chats lead, then the latest message or newer draft',
+    [
+      chat('old'),
+      chat('new', { latestMsgSendTime: 300 }),
+      chat('draft', { draftTextTime: 200 }),
+      chat('pin', { isPinned: true }),
+    ],
+    undefined,
+    ['pin', 'new', 'draft', 'old'],
+  ],
+  [
+    'of equal chats a new one comes first and the others keep their places',
+    [chat('b'), chat('new'), chat('a'), chat('b')],
+    [chat('a'), chat('b')],
+    ['new', 'a', 'b'],
+  ],
+  ['without a previous list equal chats stay as they come', [chat('b'), chat('a')], undefined, ['b', 'a']],
+])('order: %s', (_, list, previous, expected) => {
+  expect(sortConversations(list, previous).map(({ conversationID }) => conversationID)).toEqual(expected);
+});
+
+test('a message for one of a thousand chats leaves all other rows as they are', () => {
+  const rows = Array.from({ length: 1000 }, (_, index) => chat(`c${index}`, { latestMsgSendTime: 5000 - index }));
+  store().updateConversationList(rows, 'push');
+  const before = new Set(store().conversationList);
+  store().updateConversationList([{ ...chat('c700'), latestMsgSendTime: 9000, unreadCount: 1 }], 'filter');
+  expect(listedIDs()[0]).toBe('c700');
+  expect(store().conversationList.filter((row) => !before.has(row))).toHaveLength(1);
+
+  const list = store().conversationList;
+  store().updateConversationList(
+    list.slice(0, 40).map((row) => ({ ...row })),
+    'filter',
+  );
+  expect(store().conversationList).toBe(list);
+});
+
+test('a chat deleted on another device disappears, closes and comes back with a newer message', () => {
+  const gone = chat('gone', { ex: '{"vrelDeletedAt":100,"mine":1}' });
+  store().updateConversationList([chat('gone'), chat('stays')], 'push');
+  store().updateCurrentConversation(chat('gone'));
+  store().updateConversationList([gone], 'filter');
+  expect(listedIDs()).toEqual(['stays']);
+  expect(store().currentConversation).toBeUndefined();
+  expect(sdk.hideConversation).toHaveBeenCalledWith('gone');
+
+  store().updateConversationList([{ ...gone, latestMsgSendTime: 101 }], 'filter');
+  expect(listedIDs()).toEqual(['gone', 'stays']);
+});
+
+test('the tombstone keeps what else `ex` holds, and needs a message', async () => {
+  const setEx = vi.fn(async (_id: string, _ex: string) => {});
+  expect(await writeDeletionTombstone(chat('a', { ex: '{"mine":1}' }), { setEx })).toBe(true);
+  const ex = setEx.mock.calls[0]?.[1] ?? '';
+  expect(JSON.parse(ex)).toEqual({ mine: 1, vrelDeletedAt: 100 });
+  expect(isSoftDeleted(chat('a', { ex }))).toBe(true);
+  expect(await writeDeletionTombstone(chat('b', { latestMsgSendTime: 0 }), { setEx })).toBe(false);
+});
+
+test('answers of earlier loads and of a user who has signed out are dropped', async () => {
+  const answers: ((rows: ImConversation[]) => void)[] = [];
+  sdk.getConversationListSplit.mockImplementation(
+    () => new Promise((resolve) => answers.push((data) => resolve({ data }))),
+  );
+  const more = store().getConversationListByReq(true);
+  const fresh = store().getConversationListByReq();
+  answers[1]?.([chat('fresh')]);
+  answers[0]?.([chat('late')]);
+  await Promise.all([more, fresh]);
+  expect(listedIDs()).toEqual(['fresh']);
+
+  const loads = store().freshLoads;
+  const foreign = store().getConversationListByReq();
+  runUserCleared();
+  answers[2]?.([chat('foreign')]);
+  await foreign;
+  expect(store()).toMatchObject({ conversationList: [], conversationListLoaded: false, freshLoads: loads });
+});
+
+test('a failed load keeps the list, says so and does not end the paging', async () => {
+  store().updateConversationList([chat('a')], 'push');
+  sdk.getConversationListSplit.mockRejectedValueOnce({ errCode: 10001 });
+  expect(await store().getConversationListByReq()).toBe(true);
+  expect(store()).toMatchObject({ conversationLoadFailed: true, conversationList: [{ conversationID: 'a' }] });
+});
+
+test('a chat remembers its unread count from when it was opened', () => {
+  store().updateCurrentConversation(chat('a', { unreadCount: 7 }));
+  store().updateConversationList([chat('a', { unreadCount: 0 })], 'filter');
+  expect(takeUnreadCarryOver('a', 0)).toBe(7);
+  expect(takeUnreadCarryOver('a', 2)).toBe(2);
+  store().updateCurrentConversation(chat('b', { unreadCount: 3 }));
+  forgetUnreadCarryOver('b');
+  expect(takeUnreadCarryOver('b', 0)).toBe(0);
+});
+
+test('without a member record the user has left a group only once that can be known', async () => {
+  store().updateCurrentConversation(groupChat('g'));
+  await vi.waitFor(() => expect(sdk.getSpecifiedGroupMembersInfo).toHaveBeenCalledTimes(1));
+  expect(store().currentGroupJoined).toBeUndefined();
+  useContactStore.setState({ groupListLoadState: 'ready' });
+  useConnectionStore.getState().onSyncFinish();
+  await vi.waitFor(() => expect(store().currentGroupJoined).toBe(false));
+
+  markRecentlyJoinedGroup('new');
+  store().updateCurrentConversation(groupChat('new'));
+  await vi.waitFor(() => expect(store().currentGroupJoined).toBe(true));
+});
+
+test("a late member record does not land in the next group's chat", async () => {
+  const answers = new Map<string, () => void>();
+  sdk.getSpecifiedGroupMembersInfo.mockImplementation(
+    ({ groupID }: { groupID: string }) =>
+      new Promise((resolve) => answers.set(groupID, () => resolve({ data: [member(groupID)] }))),
+  );
+  store().updateCurrentConversation(groupChat('one'));
+  store().updateCurrentConversation(groupChat('two'));
+  answers.get('two')?.();
+  await vi.waitFor(() => expect(store().currentGroupInfo?.groupID).toBe('two'));
+  answers.get('one')?.();
+  await Promise.resolve();
+  expect(store().currentMemberInGroup?.groupID).toBe('two');
+});
+
+test('a chat that receives nothing is set to receive silently, once', async () => {
+  sdk.setConversationRecvMessageOpt.mockRejectedValueOnce({ errCode: 90004 });
+  const deaf = chat('deaf', { recvMsgOpt: 1 });
+  for (let batch = 0; batch < 3; batch += 1) {
+    store().updateConversationList([deaf], 'filter');
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(sdk.setConversationRecvMessageOpt.mock.calls).toEqual(
+    Array.from({ length: 2 }, () => [{ conversationID: 'deaf', opt: 2 }]),
+  );
+});
