@@ -1,7 +1,20 @@
 import { resolve } from 'node:path';
 import { startPlatform } from './main';
+import type { Welcome } from './seeds/prepareData';
 
 const { PORT = '4180', DATA_DIR = 'data', DEMO_PASSWORD = '', DEVICE_ENFORCE } = process.env;
+
+function welcomeText({ invitation, demo }: Welcome) {
+  const lines = [`Invitation code for new accounts: ${invitation}`];
+  if (demo) {
+    lines.push(`Demo accounts: ${demo.accounts.join(', ')}`);
+    if (!demo.password) lines.push('Their password is the one of an earlier start; set DEMO_PASSWORD to change it.');
+    else if (DEMO_PASSWORD) lines.push('Their password is the one in DEMO_PASSWORD.');
+    else lines.push(`Their password: ${demo.password} (shown only now)`);
+    if (demo.securityAnswer) lines.push(`Answer to their security question: ${demo.securityAnswer} (shown only now)`);
+  }
+  return lines.join('\n');
+}
 
 const platform = await startPlatform({
   port: Number(PORT),
@@ -11,6 +24,7 @@ const platform = await startPlatform({
 });
 
 console.log(`Vrelmoot is ready at ${platform.url}`);
+console.log(welcomeText(platform.welcome));
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void platform.close().then(() => process.exit(0)));

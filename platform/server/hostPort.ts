@@ -1,6 +1,6 @@
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
-import { disallowsLeave } from './groups/groupEndpoints';
+import { disallowsLeave } from './groups/groupExtras';
 import { objectOf } from './objects/objectStore';
 import type { Platform } from './platform';
 import type { HostPort } from './ports';

@@ -18,7 +18,8 @@ import { addPinEndpoints } from './chats/pinEndpoints';
 import { pinTables } from './chats/pins';
 import { addClientEndpoints, startupTables } from './client/clientEndpoints';
 import { openDatabase } from './database';
-import { addGroupEndpoints, groupTables } from './groups/groupEndpoints';
+import { addGroupEndpoints } from './groups/groupEndpoints';
+import { groupTables } from './groups/groupExtras';
 import { createHostPort } from './hostPort';
 import { startHousekeeping } from './housekeeping';
 import { createHttpApp } from './http/app';
@@ -32,6 +33,7 @@ import { addProfileEndpoints } from './people/profileEndpoints';
 import type { Platform } from './platform';
 import { addPushEndpoints, pushTables } from './push/pushEndpoints';
 import { loadPushKeys } from './push/pushKeys';
+import { prepareData } from './seeds/prepareData';
 import { DEFAULT_SETTINGS, type Settings } from './settings';
 
 const TABLES = [
@@ -77,8 +79,14 @@ export async function startPlatform({ port, dataDir, appDir, settings }: StartOp
     },
   };
   const pushKeys = loadPushKeys(dataDir);
-  const imServer = createImServer({ db, host: createHostPort(platform, pushKeys) });
+  // the demo people of the first start act in the past
+  let time: number | null = null;
+  const now = () => time ?? Date.now();
+  const imServer = createImServer({ db, host: createHostPort(platform, pushKeys), now });
   im = imServer;
+  const welcome = await prepareData(platform, (value) => {
+    time = value;
+  });
 
   const app = await createHttpApp();
   await app.register(fastifyStatic, { root: dataDir, serve: false });
@@ -117,5 +125,5 @@ export async function startPlatform({ port, dataDir, appDir, settings }: StartOp
   await app.listen({ port, host: '::' });
   const address = app.server.address();
   const actualPort = typeof address === 'object' && address ? address.port : port;
-  return { url: `http://localhost:${actualPort}`, port: actualPort, close: () => app.close() };
+  return { url: `http://localhost:${actualPort}`, port: actualPort, welcome, close: () => app.close() };
 }

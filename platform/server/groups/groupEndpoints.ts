@@ -1,34 +1,11 @@
-import { newToken } from '@platform/server/account/secrets';
 import { dropPins } from '@platform/server/chats/pins';
-import type { Db } from '@platform/server/database';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-
-export const groupTables = `
-  create table if not exists groupExtras (
-    groupID text primary key,
-    disallowLeave integer not null default 0,
-    linkToken text not null unique,
-    linkEnabled integer not null default 0
-  ) strict;
-`;
-
-interface GroupExtras {
-  groupID: string;
-  disallowLeave: 0 | 1;
-  linkToken: string;
-  linkEnabled: 0 | 1;
-}
+import { behindInviteLink, disallowsLeave, enableInviteLink, extrasOf, type GroupExtras } from './groupExtras';
 
 const DISMISSED = 2;
-const findExtras = (db: Db, groupID: string) =>
-  db.get<GroupExtras>('select * from groupExtras where groupID = ?', groupID);
-
-/** Whether plain members have to stay. */
-export const disallowsLeave = (db: Db, groupID: string) => findExtras(db, groupID)?.disallowLeave === 1;
-
 const groupBody = z.object({ groupID: z.string().max(64) });
 const linkBody = z.object({ token: z.string().max(128) });
 
@@ -37,17 +14,10 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
     if (im.roleOf(groupID, userID) < 60) throw new Refusal(errCode, 'Only for the owner and admins of the group');
   };
 
-  const extrasOf = (groupID: string): GroupExtras => {
-    db.run('insert or ignore into groupExtras (groupID, linkToken) values (?, ?)', groupID, newToken());
-    const extras = findExtras(db, groupID);
-    if (!extras) throw new Error('The settings of a group were not stored');
-    return extras;
-  };
-
   const linkOf = ({ linkToken, linkEnabled }: GroupExtras) => ({ token: linkToken, enabled: linkEnabled === 1 });
 
   const groupBehind = (token: string, userID: string) => {
-    const extras = db.get<GroupExtras>('select * from groupExtras where linkToken = ? and linkEnabled = 1', token);
+    const extras = behindInviteLink(db, token);
     const group = extras && im.group(extras.groupID);
     if (!group || group.status === DISMISSED) throw new Refusal(20501, 'This link leads nowhere');
     return {
@@ -67,21 +37,19 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
     groupBody.extend({ disallowLeave: z.boolean() }),
     ({ groupID, disallowLeave }, { userID }) => {
       requireManager(groupID, userID, 20702);
-      extrasOf(groupID);
+      extrasOf(db, groupID);
       db.run('update groupExtras set disallowLeave = ? where groupID = ?', disallowLeave ? 1 : 0, groupID);
     },
   );
 
   user('/group/invite_link/get', groupBody, ({ groupID }, { userID }) => {
     requireManager(groupID, userID, 1002);
-    return linkOf(extrasOf(groupID));
+    return linkOf(extrasOf(db, groupID));
   });
 
   user('/group/invite_link/enable', groupBody, ({ groupID }, { userID }) => {
     requireManager(groupID, userID, 1002);
-    const extras = extrasOf(groupID);
-    db.run('update groupExtras set linkEnabled = 1 where groupID = ?', groupID);
-    return linkOf({ ...extras, linkEnabled: 1 });
+    return linkOf(enableInviteLink(db, groupID));
   });
 
   user('/group/invite_link/resolve', linkBody, ({ token }, { userID }) => groupBehind(token, userID));

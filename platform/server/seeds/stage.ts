@@ -1,0 +1,47 @@
+import { newID } from '@platform/server/account/secrets';
+import type { Platform } from '@platform/server/platform';
+import type { Post } from '@platform/server/ports';
+import type { OutgoingMessage } from '@platform/wire';
+import type { ImMessage } from '@/im/types';
+
+/** A person's ID, or a group's. */
+export type To = { recvID: string } | { groupID: string };
+
+/** What is said, without what every message has. */
+export type Said = Omit<OutgoingMessage, 'clientMsgID'>;
+
+const MINUTE_MS = 60_000;
+
+/** Lets the demo people act in the past, through the same requests as everybody else. */
+export function createStage({ im }: Platform, setTime: (time: number | null) => void) {
+  const start = Date.now();
+
+  const at = <T>(minutesAgo: number, act: () => T): T => {
+    setTime(start - minutesAgo * MINUTE_MS);
+    try {
+      return act();
+    } finally {
+      setTime(null);
+    }
+  };
+
+  return {
+    at,
+    /** What a person sends. */
+    say: (minutesAgo: number, from: string, to: To, said: Said): ImMessage =>
+      at(minutesAgo, () => {
+        const message = { ...said, clientMsgID: newID() };
+        return im.request(from, 'sendMessage', { recvID: '', groupID: '', ...to, message }).message;
+      }),
+    /** What only the server may post in a person's name. */
+    post: (minutesAgo: number, from: string, to: To, customType: number | string, fields: object) =>
+      at(minutesAgo, () => {
+        const content = { data: JSON.stringify({ customType, ...fields }), extension: '', description: '' };
+        return im.post({ sendID: from, ...to, contentType: 110, content } satisfies Post);
+      }),
+    read: (reader: string, { seq, conversationID = '' }: Pick<ImMessage, 'seq' | 'conversationID'>) =>
+      im.request(reader, 'markConversationMessageAsRead', { conversationID, seq }),
+  };
+}
+
+export type Stage = ReturnType<typeof createStage>;
