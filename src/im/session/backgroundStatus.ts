@@ -52,9 +52,12 @@ export function createBackgroundStatusReporter(ports: ReporterPorts) {
   }
 
   function runCycle(reason: string): Promise<GateResult> {
-    cycle ??= sendUntilCurrent(reason).finally(() => {
-      cycle = null;
-    });
+    // Begins after this step, so that a request from within the send joins this cycle.
+    cycle ??= Promise.resolve(reason)
+      .then(sendUntilCurrent)
+      .finally(() => {
+        cycle = null;
+      });
     return cycle;
   }
 
