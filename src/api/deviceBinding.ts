@@ -12,7 +12,7 @@ export function setDeviceBound(userID: string, version: string): void {
   writeLocal(BOUND_VERSION_KEY, version);
 }
 
-export const isDeviceBound = (userID: string, version: string): boolean =>
+const isDeviceBound = (userID: string, version: string): boolean =>
   userID !== '' && readLocal(BOUND_USER_KEY) === userID && readLocal(BOUND_VERSION_KEY) === version;
 
 export function clearDeviceBound(): void {

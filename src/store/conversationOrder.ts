@@ -9,7 +9,7 @@ const sortTimeOf = ({ draftTextTime = 0, latestMsgSendTime = 0 }: ImConversation
   Math.max(draftTextTime, latestMsgSendTime);
 
 /** The first entry of each conversation. */
-export function withoutDuplicates(list: readonly ImConversation[]): ImConversation[] {
+function withoutDuplicates(list: readonly ImConversation[]): ImConversation[] {
   const seen = new Set<string>();
   return list.filter(({ conversationID }) => !seen.has(conversationID) && seen.add(conversationID));
 }

@@ -21,7 +21,7 @@ function parsePairs(text: string | null): [string, string][] {
 }
 
 /** Names of a user's groups, for the times in which a conversation comes without one. */
-export function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIMIT) {
+function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIMIT) {
   let owner = '';
   /** oldest first */
   let names = new Map<string, string>();

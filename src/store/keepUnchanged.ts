@@ -6,7 +6,7 @@ function isSameRecord(a: object, b: object): boolean {
 
 /** The old record when the new one says the same, so that what shows it is not drawn again. */
 export const sameOr = <T extends object>(previous: T | undefined, next: T): T =>
-  previous && isSameRecord(previous, next) ? previous : next;
+  previous && previous !== next && isSameRecord(previous, next) ? previous : next;
 
 /** The same for a list, down to the list itself when nothing in it changed. */
 export function keepUnchanged<T extends object>(previous: T[], next: T[], idOf: (item: T) => string): T[] {

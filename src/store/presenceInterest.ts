@@ -1,7 +1,7 @@
 /** Which screen shows the users: an open profile counts before a chat, a chat before the lists. */
 export type PresenceSource = 'profile' | 'chat' | 'list';
 
-export const PRESENCE_MAX_TARGETS = 100;
+const PRESENCE_MAX_TARGETS = 100;
 const HELD_MAX = 3000;
 
 /** The users whose presence is followed, by the importance of the screen that shows them. */

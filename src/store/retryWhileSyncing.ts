@@ -4,7 +4,7 @@ const SYNC_BUSY_CODE = 1004;
 const DEADLINE_MS = 20_000;
 const WAITS_MS = [500, 1000, 2000, 4000];
 
-export interface BusyGate {
+interface BusyGate {
   isBusy(): boolean;
   whenSettled(): Promise<void>;
 }
@@ -23,7 +23,7 @@ const waitForGate = (gate: BusyGate, ms: number) =>
     });
   });
 
-export async function retryWhenBusy<T>(
+async function retryWhenBusy<T>(
   gate: BusyGate,
   call: () => Promise<T>,
   deadlineMs = DEADLINE_MS,

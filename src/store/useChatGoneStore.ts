@@ -207,7 +207,7 @@ const wasKicked = (detail: MemberNotice, userID: string) =>
   Array.isArray(detail.kickedUserList) && detail.kickedUserList.some((user) => user?.userID === userID);
 
 /** Whether the chat's latest message tells that this user left the group or was removed. */
-export function isSelfGoneByNotice(latestMsg: string | undefined, selfUserID: string): boolean {
+function isSelfGoneByNotice(latestMsg: string | undefined, selfUserID: string): boolean {
   const notice = latestMsg && selfUserID ? readNotice(latestMsg) : null;
   if (!notice) return false;
   if (notice.contentType === MEMBER_KICKED) return wasKicked(notice.detail, selfUserID);

@@ -4,7 +4,8 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImBlockedUser, ImFriend, ImFriendApplication, ImGroup, ImGroupApplication } from '@/im/types';
 import { clearRecentlyJoinedGroup, filterGroupsByMembership, isRecentlyJoinedGroup } from './groupJoinMarks';
-import { keepUnchanged, sameOr } from './keepUnchanged';
+import { keepUnchanged } from './keepUnchanged';
+import { type Change, createListLoads, listChange, putOrAppend, removeListed } from './listLoads';
 import { retryWhileSyncing } from './retryWhileSyncing';
 import { type GroupGoneKind, useChatGoneStore } from './useChatGoneStore';
 import { useConnectionStore } from './useConnectionStore';
@@ -81,62 +82,8 @@ const EMPTY: ContactLists = {
 const userIDOf = (record: { userID: string }) => record.userID;
 const groupIDOf = (record: { groupID: string }) => record.groupID;
 
-type Change<T> = (list: T[]) => T[];
-
-const replaceAt = <T extends object>(list: T[], index: number, next: T): T[] =>
-  sameOr(list[index], next) === next ? list.with(index, next) : list;
-
-const replaceListed =
-  <T extends object>(isSame: (item: T) => boolean, next: T): Change<T> =>
-  (list) => {
-    const index = list.findIndex(isSame);
-    return index < 0 ? list : replaceAt(list, index, next);
-  };
-
-const removeListed =
-  <T>(isSame: (item: T) => boolean): Change<T> =>
-  (list) =>
-    list.some(isSame) ? list.filter((item) => !isSame(item)) : list;
-
-const putOrAppend =
-  <T extends object>(isSame: (item: T) => boolean, next: T): Change<T> =>
-  (list) => {
-    const index = list.findIndex(isSame);
-    return index < 0 ? [...list, next] : replaceAt(list, index, next);
-  };
-
-const listChange = <T extends object>(isSame: (item: T) => boolean, next: T, remove: boolean): Change<T> =>
-  remove ? removeListed(isSame) : replaceListed(isSame, next);
-
 const isUser = (userID: string) => (item: { userID: string }) => item.userID === userID;
 const isGroup = (groupID: string) => (item: { groupID: string }) => item.groupID === groupID;
-
-/**
- * Loads of one list. Only the newest one may write, and changes that came while it ran are made again
- * on its result, which may have been read before them.
- */
-function createListLoads<T>() {
-  let generation = 0;
-  let missed: Change<T>[] | null = null;
-  return {
-    begin: () => {
-      missed = [];
-      generation += 1;
-      return generation;
-    },
-    isCurrent: (load: number) => load === generation,
-    note: (change: Change<T>) => void missed?.push(change),
-    settle: (loaded: T[]) => {
-      const changes = missed ?? [];
-      missed = null;
-      return changes.reduce((list, change) => change(list), loaded);
-    },
-    drop: () => {
-      missed = null;
-      generation += 1;
-    },
-  };
-}
 
 const friendLoads = createListLoads<ImFriend>();
 const blackLoads = createListLoads<ImBlockedUser>();
@@ -256,6 +203,7 @@ export const useContactStore = create<ContactState>()((set, get) => {
         if (friendLoads.isCurrent(load)) publishFriends(friendLoads.settle(named));
       } catch (error) {
         if (!friendLoads.isCurrent(load)) return;
+        friendLoads.drop();
         diagLog(`getFriendListByReq failed: ${describeError(error)}`, 'warn');
         set({ friendListLoadState: 'error' });
       }
@@ -294,6 +242,7 @@ export const useContactStore = create<ContactState>()((set, get) => {
         }));
       } catch (error) {
         if (blackLoads.isCurrent(load)) {
+          blackLoads.drop();
           diagLog(`fetchBlackList failed: ${describeError(error)}`, 'warn');
           if (get().blackList.length === 0) set({ blackListLoadState: 'error' });
         }
@@ -319,7 +268,9 @@ export const useContactStore = create<ContactState>()((set, get) => {
         reportGoneGroups(loaded, groups);
       } catch (error) {
         diagLog(`getGroupListByReq failed: ${describeError(error)}`, 'warn');
-        if (groupLoads.isCurrent(load) && get().groupListLoadState !== 'ready') set({ groupListLoadState: 'error' });
+        if (!groupLoads.isCurrent(load)) return;
+        groupLoads.drop();
+        if (get().groupListLoadState !== 'ready') set({ groupListLoadState: 'error' });
       }
     },
 

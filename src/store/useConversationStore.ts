@@ -18,7 +18,7 @@ import { isGroupMembershipKnown, useContactStore } from './useContactStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
-export const CONVERSATION_PAGE_SIZE = 500;
+const CONVERSATION_PAGE_SIZE = 500;
 const RECEIVE_NOTHING = 1;
 const RECEIVE_SILENTLY = 2;
 

@@ -37,10 +37,10 @@ onUserCleared(() => {
 
 const rankOf = ({ roleLevel }: ImGroupMember) => (roleLevel === 100 ? 0 : roleLevel === 60 ? 1 : 2);
 
-export const sortMembers = (members: readonly ImGroupMember[]): ImGroupMember[] =>
+const sortMembers = (members: readonly ImGroupMember[]): ImGroupMember[] =>
   [...members].sort((a, b) => rankOf(a) - rankOf(b) || (a.joinTime ?? 0) - (b.joinTime ?? 0));
 
-export const mergeMembers = (list: readonly ImGroupMember[], more: readonly ImGroupMember[]): ImGroupMember[] => [
+const mergeMembers = (list: readonly ImGroupMember[], more: readonly ImGroupMember[]): ImGroupMember[] => [
   ...new Map([...list, ...more].map((member) => [member.userID, member])).values(),
 ];
 
