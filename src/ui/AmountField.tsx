@@ -1,6 +1,12 @@
-import type { Ref } from 'react';
-import type { Markers } from './markers';
+import { CircleAlert } from 'lucide-react';
+import { type CSSProperties, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react';
+import { AMOUNT_INT_DIGITS, filterAmountInput } from '@/format/amountInput';
+import { codePointCount } from '@/format/graphemes';
+import './field.css';
+import './button.css';
+import { type Markers, markersOf } from './markers';
 import type { EnterKeyHint, TextFieldHandle } from './TextField';
+import { writeControl } from './useTextControl';
 
 export interface AmountFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
@@ -40,10 +46,146 @@ export interface AmountEchoProps {
   sub?: string;
 }
 
-export function AmountField({ label }: AmountFieldProps) {
-  return <div>{label}</div>;
+const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
+
+export function AmountField(props: AmountFieldProps) {
+  const { label, symbol, unit, decimals, intDigits = AMOUNT_INT_DIGITS, error, helper, action, disabled } = props;
+  const generatedId = useId();
+  const id = props.id ?? generatedId;
+  const noteId = `${id}-note`;
+  const input = useRef<HTMLInputElement>(null);
+  const accepted = useRef<string | null>(null);
+  accepted.current ??= filterAmountInput('', props.defaultValue ?? '', decimals, undefined, intDigits).value;
+  const isComposing = useRef(false);
+  const held = useRef<string | null>(null);
+
+  const accept = (value: string) => {
+    if (value === accepted.current) return;
+    accepted.current = value;
+    props.onChange?.(value);
+  };
+  const takeInput = () => {
+    const element = input.current;
+    if (!element || isComposing.current) return;
+    const raw = element.value;
+    const caret = element.selectionStart ?? raw.length;
+    const next = filterAmountInput(accepted.current ?? '', raw, decimals, caret, intDigits);
+    writeControl(element, next.value, next.caret);
+    if (next.rejected) props.onReject?.(raw);
+    else accept(next.value);
+  };
+  const setValue = (text: string) => {
+    if (isComposing.current) {
+      held.current = text;
+      return;
+    }
+    const { value, rejected } = filterAmountInput('', text, decimals, undefined, intDigits);
+    if (rejected) return;
+    if (input.current) writeControl(input.current, value, value.length);
+    accept(value);
+  };
+
+  useImperativeHandle(props.ref, () => ({
+    focus: () => input.current?.focus(),
+    getValue: () => accepted.current ?? '',
+    setValue,
+  }));
+  const focusAtMount = useRef(props.autoFocus);
+  useEffect(() => {
+    if (focusAtMount.current) input.current?.focus({ preventScroll: true });
+  }, []);
+
+  const isActionOff = !action?.onClick || disabled;
+  return (
+    <div className="vq-field vq-amount">
+      {label && (
+        <label className="vq-field__label" htmlFor={id}>
+          {label}
+        </label>
+      )}
+      <div
+        className="vq-field__box"
+        data-focus-ring="container"
+        data-error={error ? 'true' : undefined}
+        data-disabled={disabled ? 'true' : undefined}
+      >
+        {symbol && (
+          <span className="vq-amount__symbol" aria-hidden="true">
+            {symbol}
+          </span>
+        )}
+        <input
+          ref={input}
+          id={id}
+          className="vq-field__input"
+          type="text"
+          inputMode={decimals > 0 ? 'decimal' : 'numeric'}
+          autoComplete="off"
+          autoCorrect="off"
+          autoCapitalize="none"
+          spellCheck={false}
+          defaultValue={accepted.current}
+          placeholder={props.placeholder}
+          disabled={disabled}
+          name={props.name}
+          enterKeyHint={props.enterKeyHint ?? 'done'}
+          aria-label={label ? undefined : props.ariaLabel}
+          aria-invalid={error ? true : undefined}
+          aria-describedby={error || helper ? noteId : undefined}
+          onInput={takeInput}
+          onCompositionStart={() => {
+            isComposing.current = true;
+          }}
+          onCompositionEnd={() => {
+            isComposing.current = false;
+            takeInput();
+            const text = held.current;
+            held.current = null;
+            if (text !== null) setValue(text);
+          }}
+          onBlur={props.onBlur}
+          {...markersOf(props)}
+        />
+        {unit && <span className="vq-amount__unit vq-cut">{unit}</span>}
+        {action && (
+          <button
+            type="button"
+            className="vq-btn vq-btn--text vq-btn--sm"
+            data-state={isActionOff ? 'disabled' : undefined}
+            disabled={isActionOff}
+            onMouseDown={keepFocus}
+            onClick={action.onClick}
+          >
+            <span className="vq-btn__label">{action.label}</span>
+          </button>
+        )}
+      </div>
+      <div className="vq-field__fb" data-tone={error ? 'error' : 'hint'} id={noteId}>
+        {error ? (
+          <span className="vq-amount__error" role="alert">
+            <CircleAlert className="vq-icon" />
+            {error}
+          </span>
+        ) : (
+          helper
+        )}
+      </div>
+    </div>
+  );
 }
 
-export function AmountEcho({ text }: AmountEchoProps) {
-  return <div>{text}</div>;
+/** The entered amount once more, in large type. */
+export function AmountEcho({ text, muted, sub }: AmountEchoProps) {
+  return (
+    <div className="vq-echo" data-muted={muted ? 'true' : undefined}>
+      <span
+        className="vq-echo__amount"
+        aria-live="polite"
+        style={{ '--vq-echo-chars': Math.max(1, codePointCount(text)) } as CSSProperties}
+      >
+        {text}
+      </span>
+      {sub && <span className="vq-echo__sub vq-cut">{sub}</span>}
+    </div>
+  );
 }

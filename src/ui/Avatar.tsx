@@ -1,6 +1,20 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import './avatar.css';
+import { AppLogoMark } from './AppLogoMark';
+import {
+  AVATAR_NEUTRAL_COLORS,
+  AVATAR_SYSTEM_COLORS,
+  type AvatarSize,
+  avatarInitial,
+  avatarPalette,
+  avatarPaletteSlot,
+  avatarSizePx,
+  resolveAvatarUrl,
+} from './avatarLook';
 
-export type AvatarSize = 'xs' | 'sm' | 'md' | 'lg' | 'chatHeader' | 'xl' | 'profile' | 'call';
+export { type AvatarSize, avatarInitial, avatarPalette, avatarPaletteSlot, avatarSizePx, resolveAvatarUrl };
 
 export interface AvatarProps {
   /** user or group ID; chooses the colour */
@@ -20,26 +34,72 @@ export interface AvatarProps {
   ring?: 'page' | 'pinned';
 }
 
-export function avatarPaletteSlot(_text?: string): number {
-  return 0;
+const GroupGlyph = () => (
+  <svg className="vq-av__group" viewBox="0 0 24 24" fill="currentColor" aria-hidden="true">
+    <g opacity="0.7">
+      <circle cx="16.5" cy="8" r="3.2" />
+      <path d="M10.8 18.6a5.8 5.8 0 0 1 11.4 0 .7.7 0 0 1-.7.8h-10a.7.7 0 0 1-.7-.8" />
+    </g>
+    <circle cx="8.8" cy="8.4" r="3.8" />
+    <path d="M2 19.7a6.9 6.9 0 0 1 13.6 0 .8.8 0 0 1-.8.9h-12a.8.8 0 0 1-.8-.9" />
+  </svg>
+);
+
+/** Lies over the initial once it has loaded; a picture that fails leaves the initial. */
+function Picture({ url }: { url: string }) {
+  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
+  if (state === 'failed') return null;
+  return (
+    <img
+      className="vq-av__img"
+      src={url}
+      alt=""
+      decoding="async"
+      draggable={false}
+      data-loaded={state === 'loaded' ? 'true' : undefined}
+      onLoad={() => setState('loaded')}
+      onError={() => setState('failed')}
+    />
+  );
 }
 
-export function avatarPalette(_slot: number): { bg: string; text: string } {
-  return { bg: '', text: '' };
-}
+export function Avatar(props: AvatarProps) {
+  const { id, name, src, isGroup, deleted, size = 'lg', icon, online, ring = 'page' } = props;
+  const { t } = useTranslation();
+  const hasLogo = !icon && !deleted && (props.logo ?? id === OFFICIAL_ACCOUNT_ID);
+  const url = deleted || icon || hasLogo ? '' : resolveAvatarUrl(src, size);
+  const dye = avatarPalette(avatarPaletteSlot(id || name));
+  const colors = icon ? AVATAR_SYSTEM_COLORS : deleted ? AVATAR_NEUTRAL_COLORS : dye;
+  const initial = deleted ? '?' : avatarInitial(name, isGroup);
 
-export function avatarInitial(_name: string | undefined, _emptyGivesNone = false): string | undefined {
-  return undefined;
-}
-
-export function avatarSizePx(_size: AvatarSize): number | undefined {
-  return undefined;
-}
-
-export function resolveAvatarUrl(src: string | undefined, _size: AvatarSize): string {
-  return src ?? '';
-}
-
-export function Avatar({ name }: AvatarProps) {
-  return <span>{name}</span>;
+  const avatar = (
+    <span
+      className={`vq-av vq-av--${size}`}
+      role="img"
+      aria-label={name || (isGroup ? t('placeholder.groupAvatar') : undefined)}
+      data-vq-role={hasLogo ? 'avatar-logo' : icon ? 'avatar-icon' : 'avatar'}
+      data-logo={hasLogo ? 'true' : undefined}
+      style={{ background: colors.bg, color: colors.text }}
+    >
+      {hasLogo ? (
+        <AppLogoMark className="vq-logo" />
+      ) : icon ? (
+        <span className="vq-av__icon" aria-hidden="true">
+          {icon}
+        </span>
+      ) : initial ? (
+        <span aria-hidden="true">{initial}</span>
+      ) : (
+        <GroupGlyph />
+      )}
+      {url && <Picture key={url} url={url} />}
+    </span>
+  );
+  if (!online) return avatar;
+  return (
+    <span className="vq-av-wrap" data-online="true" data-ring={ring}>
+      {avatar}
+      <span className="vq-av-wrap__dot" data-vq-role="avatar-online" />
+    </span>
+  );
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import './bottomBar.css';
 
 export interface BottomBarProps {
   /** "actions" lays the children out as a row of buttons of equal width */
@@ -8,6 +9,11 @@ export interface BottomBarProps {
   children: ReactNode;
 }
 
-export function BottomBar({ children }: BottomBarProps) {
-  return <footer>{children}</footer>;
+export function BottomBar({ variant, plain, children }: BottomBarProps) {
+  const forms = [variant && `vq-bottombar--${variant}`, plain && 'vq-bottombar--plain'].filter(Boolean);
+  return (
+    <footer className={['vq-bottombar', ...forms].join(' ')} data-vq-role="bottombar" data-center-exclude="true">
+      {children}
+    </footer>
+  );
 }

@@ -1,5 +1,7 @@
+import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { Markers } from './markers';
+import './listRow.css';
+import { type Markers, markersOf } from './markers';
 
 export interface CheckRowProps extends Markers {
   label: ReactNode;
@@ -9,6 +11,26 @@ export interface CheckRowProps extends Markers {
   ariaLabel?: string;
 }
 
-export function CheckRow({ label }: CheckRowProps) {
-  return <div>{label}</div>;
+export function CheckRow({ label, checked, onChange, disabled, ariaLabel, ...markers }: CheckRowProps) {
+  return (
+    <label
+      className="vq-lrow vq-crow"
+      data-checked={checked ? 'true' : undefined}
+      data-disabled={disabled ? 'true' : undefined}
+    >
+      <input
+        className="vq-crow__input"
+        type="checkbox"
+        checked={checked}
+        disabled={disabled}
+        aria-label={ariaLabel}
+        onChange={(event) => onChange(event.target.checked)}
+        {...markersOf(markers)}
+      />
+      <span className="vq-crow__box" aria-hidden="true">
+        <Check className="vq-icon" />
+      </span>
+      <span className="vq-crow__label">{label}</span>
+    </label>
+  );
 }

@@ -1,6 +1,10 @@
+import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { Markers } from './markers';
-import type { SwitchButtonProps } from './SwitchRow';
+import './listRow.css';
+import { type Markers, markersOf } from './markers';
+import { SwitchButton, type SwitchButtonProps } from './SwitchRow';
+import { UnreadBadge } from './UnreadBadge';
+import { UnreadDot } from './UnreadDot';
 
 export interface EntryRowProps extends Markers {
   label: ReactNode;
@@ -24,6 +28,69 @@ export interface EntryRowProps extends Markers {
   disabled?: boolean;
 }
 
-export function EntryRow({ label }: EntryRowProps) {
-  return <div>{label}</div>;
+function EndArea({ value, badgeCount = 0, dot, dotLabel, chevron = true, trailing, switchAction }: EntryRowProps) {
+  const hasChevron = chevron && !switchAction;
+  if (!value && badgeCount <= 0 && !dot && !hasChevron && !trailing) return null;
+  return (
+    <span className="vq-lrow__end">
+      {value && <span className="vq-lrow__value">{value}</span>}
+      <UnreadBadge count={badgeCount} />
+      {dot && <UnreadDot />}
+      {dot && dotLabel && <span className="vq-sr-only">{dotLabel}</span>}
+      {hasChevron && <ChevronRight className="vq-icon vq-lrow__chevron" />}
+      {trailing}
+    </span>
+  );
+}
+
+/** A row of a settings or navigation list. */
+export function EntryRow(props: EntryRowProps) {
+  const { label, icon, leading, subtitle, switchAction, onClick, disabled } = props;
+  const content = (
+    <>
+      {leading ?? (icon && <span className="vq-lrow__icon">{icon}</span>)}
+      <span className="vq-lrow__main">
+        <span className="vq-lrow__title">
+          <span className="vq-lrow__name">{label}</span>
+        </span>
+        {subtitle && (
+          <span className="vq-lrow__sub" data-lines="2">
+            {subtitle}
+          </span>
+        )}
+      </span>
+      <EndArea {...props} />
+    </>
+  );
+
+  if (switchAction) {
+    return (
+      <div className="vq-lrow vq-lrow--split" {...markersOf(props)}>
+        {onClick ? (
+          <button type="button" className="vq-lrow__hit" disabled={disabled} onClick={onClick}>
+            {content}
+          </button>
+        ) : (
+          <div className="vq-lrow__hit">{content}</div>
+        )}
+        <SwitchButton {...switchAction} />
+      </div>
+    );
+  }
+
+  const shared = {
+    className: 'vq-lrow',
+    'data-vq-role': 'list-row',
+    'data-destructive': props.destructive ? 'true' : undefined,
+    'data-action': props.action ? 'true' : undefined,
+    'data-centered': props.centered ? 'true' : undefined,
+    ...markersOf(props),
+  };
+  return onClick ? (
+    <button type="button" disabled={disabled} onClick={onClick} {...shared}>
+      {content}
+    </button>
+  ) : (
+    <div {...shared}>{content}</div>
+  );
 }

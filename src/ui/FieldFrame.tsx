@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import './field.css';
 
 export interface FieldFeedbackProps {
   text?: string;
@@ -13,13 +14,26 @@ export interface FieldFrameProps {
   band: ReactNode;
 }
 
-export function FieldFeedback({ text }: FieldFeedbackProps) {
-  return <div>{text}</div>;
+/** Always there, so that an error which comes later is announced. */
+export function FieldFeedback({ text, tone = 'hint', id }: FieldFeedbackProps) {
+  const isError = tone === 'error';
+  return (
+    <div
+      className="vq-field__fb"
+      id={id}
+      data-tone={tone}
+      role={isError ? 'alert' : 'status'}
+      aria-live={isError ? 'assertive' : 'polite'}
+      aria-atomic="true"
+    >
+      {text}
+    </div>
+  );
 }
 
 export function FieldFrame({ children, band }: FieldFrameProps) {
   return (
-    <div>
+    <div className="vq-frame">
       {children}
       {band}
     </div>

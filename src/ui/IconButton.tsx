@@ -9,19 +9,26 @@ export interface IconButtonProps extends Markers {
   disabled?: boolean;
   /** shown over the icon */
   badge?: ReactNode;
+  /** state of a toggle */
+  pressed?: boolean;
+  /** leaves the focus, and so the keyboard, where it is */
+  keepsFocus?: boolean;
   /** the icon */
   children: ReactNode;
 }
 
-export function IconButton({ label, onClick, disabled, badge, children, ...markers }: IconButtonProps) {
+export function IconButton(props: IconButtonProps) {
+  const { label, onClick, disabled, badge, pressed, keepsFocus, children } = props;
   return (
     <button
       type="button"
       className="vq-iconbtn"
       aria-label={label}
+      aria-pressed={pressed}
       disabled={disabled}
+      onMouseDown={keepsFocus ? (event) => event.preventDefault() : undefined}
       onClick={onClick}
-      {...markersOf(markers)}
+      {...markersOf(props)}
     >
       {children}
       {badge && <span className="vq-iconbtn__badge">{badge}</span>}

@@ -1,6 +1,11 @@
-import type { Ref } from 'react';
-import type { Markers } from './markers';
+import { type CSSProperties, type Ref, useId } from 'react';
+import { countGraphemes, truncateGraphemes } from '@/format/graphemes';
+import { toSingleLine } from '@/format/text';
+import './field.css';
+import { type Markers, markersOf } from './markers';
 import type { EnterKeyHint, TextFieldHandle } from './TextField';
+import { useGrowingHeight } from './useGrowingHeight';
+import { useTextControl } from './useTextControl';
 
 export interface InputFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
@@ -27,6 +32,52 @@ export interface InputFieldProps extends Markers {
   onBlur?: () => void;
 }
 
-export function InputField({ label }: InputFieldProps) {
-  return <div>{label}</div>;
+/** A field of a profile form: a row of a card. */
+export function InputField(props: InputFieldProps) {
+  const { label, defaultValue = '', maxLength, unit = 'grapheme', multiline, maxRows = 6, disabled } = props;
+  const { normalize = multiline ? toSingleLine : undefined, showCounter = multiline, enterKeyHint = 'done' } = props;
+  const generatedId = useId();
+  const id = props.id ?? generatedId;
+  const { control, text, handlers, submitOnEnter } = useTextControl<HTMLInputElement & HTMLTextAreaElement>({
+    ref: props.ref,
+    defaultValue,
+    fit: (value) => truncateGraphemes(normalize ? normalize(value) : value, maxLength, unit),
+    autoFocus: props.autoFocus,
+    onChange: props.onChange,
+    onSubmit: props.onSubmit,
+  });
+  useGrowingHeight(control, text, multiline);
+
+  const shared = {
+    ref: control,
+    id,
+    className: 'vq-if__input',
+    defaultValue,
+    placeholder: props.placeholder,
+    disabled,
+    name: props.name,
+    autoComplete: props.autoComplete,
+    enterKeyHint,
+    onFocus: props.onFocus,
+    onBlur: props.onBlur,
+    ...handlers,
+    ...markersOf(props),
+  };
+  return (
+    <div className="vq-if" data-focus-ring="container" data-multiline={multiline ? 'true' : undefined}>
+      <label className="vq-if__label" htmlFor={id}>
+        {label}
+      </label>
+      {multiline ? (
+        <textarea {...shared} rows={1} style={{ '--vq-if-rows': maxRows } as CSSProperties} />
+      ) : (
+        <input {...shared} type="text" onKeyDown={submitOnEnter} />
+      )}
+      {maxLength && showCounter && (
+        <span className="vq-field__counter" aria-hidden="true">
+          {countGraphemes(text, unit)}/{maxLength}
+        </span>
+      )}
+    </div>
+  );
 }

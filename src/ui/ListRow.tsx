@@ -1,5 +1,8 @@
-import type { ReactNode } from 'react';
-import type { Markers } from './markers';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { readCssTime } from '@/base/cssValues';
+import './listRow.css';
+import { type Markers, markersOf } from './markers';
+import { useLongPress } from './pressShield';
 
 export interface ListRowProps extends Markers {
   leading?: ReactNode;
@@ -31,6 +34,85 @@ export interface ListRowProps extends Markers {
   conversationID?: string;
 }
 
-export function ListRow({ title }: ListRowProps) {
-  return <div>{title}</div>;
+/** True for a moment after `highlight` became true. */
+function useHighlight(highlight: boolean, onEnd: (() => void) | undefined) {
+  const [isShown, setIsShown] = useState(false);
+  const latestOnEnd = useRef(onEnd);
+  useEffect(() => {
+    latestOnEnd.current = onEnd;
+  });
+  useEffect(() => {
+    setIsShown(highlight);
+    if (!highlight) return;
+    const timer = setTimeout(
+      () => {
+        setIsShown(false);
+        latestOnEnd.current?.();
+      },
+      readCssTime('--vrel-duration-highlight', 1500),
+    );
+    return () => clearTimeout(timer);
+  }, [highlight]);
+  return isShown;
+}
+
+/** The row of a person, a group or a conversation. */
+export function ListRow(props: ListRowProps) {
+  const { leading, title, titleEmphasis, titleAdornment, meta, subtitle, trailing, caption, size = 'md' } = props;
+  const { highlight = false, onHighlightEnd, onClick, onLongPress, ariaChecked } = props;
+  const isHighlighted = useHighlight(highlight, onHighlightEnd);
+  const longPress = useLongPress(onLongPress, { rightClick: true });
+  const hasSecondLine = Boolean(subtitle || trailing);
+
+  const titleNode = (
+    <span className="vq-lrow__title" data-emphasis={titleEmphasis ? 'true' : undefined}>
+      <span className="vq-lrow__name">{title}</span>
+      {titleAdornment}
+    </span>
+  );
+  const content = (
+    <>
+      {leading}
+      <span className="vq-lrow__main">
+        <span className="vq-lrow__line">
+          {titleNode}
+          {meta && <span className="vq-lrow__meta vq-cut">{meta}</span>}
+        </span>
+        {hasSecondLine && (
+          <span className="vq-lrow__line">
+            <span className="vq-lrow__sub">{subtitle}</span>
+            {trailing && <span className="vq-lrow__trailing">{trailing}</span>}
+          </span>
+        )}
+        {caption && <span className="vq-lrow__caption">{caption}</span>}
+      </span>
+    </>
+  );
+
+  const shared = {
+    className: 'vq-lrow',
+    'data-vq-role': 'list-row',
+    'data-size': size,
+    'data-pinned': props.pinned ? 'true' : undefined,
+    'data-selected': props.selected ? 'true' : undefined,
+    'data-highlight': isHighlighted ? 'true' : undefined,
+    'data-conversation-id': props.conversationID,
+    ...markersOf(props),
+  };
+  if (!onClick && !onLongPress) return <div {...shared}>{content}</div>;
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the state comes with the role
+    <button
+      type="button"
+      disabled={props.disabled}
+      aria-label={props.ariaLabel}
+      role={ariaChecked === undefined ? undefined : 'checkbox'}
+      aria-checked={ariaChecked}
+      onClick={onClick}
+      {...shared}
+      {...(onLongPress && longPress)}
+    >
+      {content}
+    </button>
+  );
 }

@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
-import type { Markers } from './markers';
+import { type ReactNode, useId } from 'react';
+import './listSection.css';
+import { type Markers, markersOf } from './markers';
 
 export interface ListSectionProps extends Markers {
   title?: string;
@@ -12,6 +13,24 @@ export interface ListSectionProps extends Markers {
   children: ReactNode;
 }
 
-export function ListSection({ children }: ListSectionProps) {
-  return <section>{children}</section>;
+export function ListSection({ title, note, inset = 'icon', plain, children, ...markers }: ListSectionProps) {
+  const titleId = useId();
+  return (
+    <section className="vq-lsec" aria-labelledby={title ? titleId : undefined} {...markersOf(markers)}>
+      {title && (
+        <h2 className="vq-lsec__title" id={titleId}>
+          {title}
+        </h2>
+      )}
+      <div
+        className="vq-lsec__card"
+        data-vq-role="list-section-card"
+        data-inset={inset}
+        data-plain={plain ? 'true' : undefined}
+      >
+        {children}
+      </div>
+      {note && <p className="vq-lsec__note">{note}</p>}
+    </section>
+  );
 }

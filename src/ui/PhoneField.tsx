@@ -1,6 +1,10 @@
-import type { Ref } from 'react';
+import { ChevronDown } from 'lucide-react';
+import { type Ref, useImperativeHandle, useRef } from 'react';
+import { AREA_CODES, digitsOnly } from '@/format/phone';
+import { showActionSheet } from './feedback';
 import type { Markers } from './markers';
-import type { EnterKeyHint, TextFieldHandle } from './TextField';
+import { type EnterKeyHint, TextField, type TextFieldHandle } from './TextField';
+import { useTexts } from './useTexts';
 
 export interface PhoneFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
@@ -21,6 +25,50 @@ export interface PhoneFieldProps extends Markers {
   onSubmit?: (digits: string) => void;
 }
 
-export function PhoneField({ label }: PhoneFieldProps) {
-  return <div>{label}</div>;
+export function PhoneField({ ref, areaCode, onAreaCodeChange, onChange, onSubmit, ...field }: PhoneFieldProps) {
+  const t = useTexts();
+  const input = useRef<TextFieldHandle>(null);
+  useImperativeHandle(ref, () => ({
+    focus: () => input.current?.focus(),
+    getValue: () => input.current?.getValue() ?? '',
+    setValue: (text) => input.current?.setValue(text),
+  }));
+
+  const chooseArea = () =>
+    showActionSheet({
+      title: t('register.countryCode.label'),
+      picker: true,
+      items: AREA_CODES.map(({ code, labelKey }) => ({
+        label: `${t(labelKey)}  ${code}`,
+        onSelect: () => onAreaCodeChange(code),
+      })),
+    });
+
+  return (
+    <TextField
+      {...field}
+      ref={input}
+      kind="phone"
+      autoComplete="tel-national"
+      leading={
+        <button
+          type="button"
+          className="vq-field__area"
+          aria-haspopup="dialog"
+          aria-label={`${t('register.countryCode.label')} ${areaCode}`}
+          disabled={field.disabled}
+          onClick={chooseArea}
+        >
+          {areaCode}
+          <ChevronDown className="vq-icon vq-icon--xs vq-field__chevron" />
+        </button>
+      }
+      onChange={(text) => {
+        const digits = digitsOnly(text);
+        if (digits === text) onChange?.(digits);
+        else input.current?.setValue(digits);
+      }}
+      onSubmit={onSubmit && ((text) => onSubmit(digitsOnly(text)))}
+    />
+  );
 }

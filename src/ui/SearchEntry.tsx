@@ -1,4 +1,7 @@
-import type { Markers } from './markers';
+import { Search } from 'lucide-react';
+import './field.css';
+import { type Markers, markersOf } from './markers';
+import { useTexts } from './useTexts';
 
 export interface SearchEntryProps extends Markers {
   onClick?: () => void;
@@ -7,6 +10,20 @@ export interface SearchEntryProps extends Markers {
   disabled?: boolean;
 }
 
-export function SearchEntry({ label }: SearchEntryProps) {
-  return <button type="button">{label}</button>;
+/** Looks like a search field and opens the page that holds one. */
+export function SearchEntry({ onClick, label, disabled, ...markers }: SearchEntryProps) {
+  const t = useTexts();
+  return (
+    <button
+      type="button"
+      className="vq-sfield vq-sfield--entry"
+      data-vq-role="sfield"
+      disabled={disabled}
+      onClick={onClick}
+      {...markersOf(markers)}
+    >
+      <Search className="vq-icon" />
+      <span className="vq-cut">{label ?? t('search')}</span>
+    </button>
+  );
 }

@@ -1,6 +1,13 @@
-import type { Ref } from 'react';
-import type { Markers } from './markers';
+import { CircleX, Search } from 'lucide-react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import './field.css';
+import { type CompositionEvent, createCompositionState, enterSubmits, reduceComposition } from './composition';
+import { createDebouncedQuery } from './debouncedQuery';
+import { IconButton } from './IconButton';
+import { type Markers, markersOf } from './markers';
+import { Spinner } from './Spinner';
 import type { TextFieldHandle } from './TextField';
+import { useTexts } from './useTexts';
 
 export interface SearchFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
@@ -22,6 +29,119 @@ export interface SearchFieldProps extends Markers {
   ariaLabel?: string;
 }
 
-export function SearchField({ placeholder }: SearchFieldProps) {
-  return <div>{placeholder}</div>;
+const SEARCH_DEBOUNCE_MS = 300;
+
+/** A field that takes the focus by itself leaves it with somebody who is typing, unless in a sheet that goes away. */
+function mayTakeFocus(input: HTMLInputElement): boolean {
+  const { activeElement } = document;
+  if (activeElement === input) return false;
+  return !activeElement?.matches('input, textarea') || activeElement.closest('[data-vq-role="sheet"]') !== null;
+}
+
+export function SearchField(props: SearchFieldProps) {
+  const { ref, value = '', placeholder, busy, disabled, ariaLabel, onFocus, onBlur } = props;
+  const t = useTexts();
+  const input = useRef<HTMLInputElement>(null);
+  const composition = useRef(createCompositionState());
+  const [hasText, setHasText] = useState(value !== '');
+  const latest = useRef(props);
+  useEffect(() => {
+    latest.current = props;
+  });
+  const [query] = useState(() =>
+    createDebouncedQuery({
+      initial: value,
+      getDelay: () => latest.current.debounceMs ?? SEARCH_DEBOUNCE_MS,
+      onQuery: (text) => latest.current.onQuery?.(text),
+      getSubmit: () => latest.current.onSubmit,
+    }),
+  );
+  useEffect(() => () => query.dispose(), [query]);
+
+  const focusAtMount = useRef(props.autoFocus);
+  useEffect(() => {
+    if (!focusAtMount.current) return;
+    const frame = requestAnimationFrame(() => {
+      if (input.current && mayTakeFocus(input.current)) input.current.focus({ preventScroll: true });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, []);
+
+  /** The text that the event released for the field, if any. */
+  const compose = (event: CompositionEvent) => {
+    const { state, write } = reduceComposition(composition.current, event);
+    composition.current = state;
+    if (write !== null && input.current) {
+      input.current.value = write;
+      setHasText(write !== '');
+    }
+    return write;
+  };
+  const reportClear = () => {
+    query.clear();
+    latest.current.onClear?.();
+  };
+
+  useImperativeHandle(ref, () => ({
+    focus: () => input.current?.focus(),
+    getValue: () => input.current?.value ?? '',
+    setValue: (text) => {
+      const written = compose({ type: 'write', value: text });
+      if (written !== null) query.input(written);
+    },
+  }));
+
+  return (
+    <label className="vq-sfield" data-focus-ring="container">
+      {busy ? <Spinner size="sm" /> : <Search className="vq-icon" />}
+      <input
+        ref={input}
+        className="vq-sfield__input"
+        type="search"
+        defaultValue={value}
+        placeholder={placeholder}
+        disabled={disabled}
+        aria-label={ariaLabel ?? placeholder}
+        aria-busy={busy}
+        enterKeyHint="search"
+        inputMode="search"
+        autoComplete="off"
+        autoCorrect="off"
+        autoCapitalize="none"
+        spellCheck={false}
+        onInput={(event) => {
+          setHasText(event.currentTarget.value !== '');
+          query.input(event.currentTarget.value);
+        }}
+        onCompositionStart={() => {
+          compose({ type: 'start' });
+          query.compositionStart();
+        }}
+        onCompositionEnd={(event) => {
+          if (compose({ type: 'end', at: performance.now() }) === '') reportClear();
+          setHasText(event.currentTarget.value !== '');
+          query.compositionEnd(event.currentTarget.value);
+        }}
+        onKeyDown={(event) => {
+          if (!enterSubmits(event.nativeEvent, composition.current, performance.now())) return;
+          event.preventDefault();
+          query.submit(event.currentTarget.value);
+        }}
+        onFocus={onFocus}
+        onBlur={onBlur}
+        {...markersOf(props)}
+      />
+      {hasText && !disabled && (
+        <IconButton
+          label={t('input.clear')}
+          keepsFocus
+          onClick={() => {
+            if (compose({ type: 'write', value: '' }) !== null) reportClear();
+          }}
+        >
+          <CircleX className="vq-icon" />
+        </IconButton>
+      )}
+    </label>
+  );
 }

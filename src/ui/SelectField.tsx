@@ -1,4 +1,8 @@
-import type { Markers } from './markers';
+import { Check, ChevronDown } from 'lucide-react';
+import { useId } from 'react';
+import './field.css';
+import { showActionSheet } from './feedback';
+import { type Markers, markersOf } from './markers';
 
 export interface SelectFieldProps<T> extends Markers {
   label: string;
@@ -14,6 +18,48 @@ export interface SelectFieldProps<T> extends Markers {
   id?: string;
 }
 
-export function SelectField<T extends string | number>({ label }: SelectFieldProps<T>) {
-  return <div>{label}</div>;
+export function SelectField<T extends string | number>(props: SelectFieldProps<T>) {
+  const { label, placeholder, sheetTitle, options, value, onChange, error, errorId, disabled, id } = props;
+  const labelId = useId();
+  const chosen = options.find((option) => option.value === value);
+
+  const choose = () =>
+    showActionSheet({
+      title: sheetTitle ?? label,
+      picker: true,
+      items: options.map((option) => ({
+        label: option.label,
+        icon: option === chosen ? <Check className="vq-icon" /> : <span className="vq-as__room" />,
+        onSelect: () => onChange(option.value),
+      })),
+    });
+
+  return (
+    <div className="vq-field">
+      <span className="vq-field__label" id={labelId}>
+        {label}
+      </span>
+      <button
+        type="button"
+        className="vq-field__box"
+        id={id}
+        role="combobox"
+        aria-haspopup="dialog"
+        aria-expanded={false}
+        aria-labelledby={labelId}
+        aria-invalid={error || undefined}
+        aria-describedby={error ? errorId : undefined}
+        data-error={error ? 'true' : undefined}
+        data-disabled={disabled ? 'true' : undefined}
+        disabled={disabled}
+        onClick={choose}
+        {...markersOf(props)}
+      >
+        <span className="vq-field__value vq-cut" data-empty={chosen ? undefined : 'true'}>
+          {chosen?.label ?? placeholder}
+        </span>
+        <ChevronDown className="vq-icon vq-icon--sm vq-field__chevron" />
+      </button>
+    </div>
+  );
 }

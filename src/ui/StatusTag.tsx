@@ -1,8 +1,14 @@
+import './statusTag.css';
+
 export interface StatusTagProps {
   tone: 'neutral' | 'brand' | 'warning' | 'success' | 'danger';
   label: string;
 }
 
-export function StatusTag({ label }: StatusTagProps) {
-  return <span>{label}</span>;
+export function StatusTag({ tone, label }: StatusTagProps) {
+  return (
+    <span className="vq-stag" data-tone={tone} title={label}>
+      {label}
+    </span>
+  );
 }

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
-import type { Markers } from './markers';
+import './listRow.css';
+import './switch.css';
+import { type Markers, markersOf } from './markers';
+import { Spinner } from './Spinner';
+import { SwitchRefused, type SwitchWriteMode } from './switchRefused';
+import { useSwitchWrite } from './useSwitchWrite';
 
-/**
- * "optimistic" flips at the tap and flips back on failure;
- * "confirmed" stays until the write has settled and `value` changes.
- */
-export type SwitchWriteMode = 'optimistic' | 'confirmed';
+export { SwitchRefused };
 
 export interface SwitchButtonProps extends Markers {
   /** accessible name */
@@ -30,18 +31,72 @@ export interface SwitchRowProps extends Markers {
   disabled?: boolean;
 }
 
-/** Thrown by a switch's write when the switch stays as it was and no failure is to be shown. */
-export class SwitchRefused extends Error {
-  override name = 'SwitchRefused';
-  constructor(message = 'switch refused') {
-    super(message);
-  }
+interface TrackProps {
+  isOn: boolean;
+  isPending: boolean;
 }
 
-export function SwitchButton({ label }: SwitchButtonProps) {
-  return <button type="button">{label}</button>;
+const Track = ({ isOn, isPending }: TrackProps) => (
+  <>
+    {isPending && <Spinner size="sm" tone="brand" />}
+    <span className="vq-sw__track" data-checked={isOn} />
+  </>
+);
+
+export function SwitchButton(props: SwitchButtonProps) {
+  const { label, checked, onChange, writeMode = 'optimistic', disabled = false } = props;
+  const { shown, busy, toggle } = useSwitchWrite({ value: checked, onChange, mode: writeMode, disabled });
+  const isPending = busy && writeMode === 'confirmed';
+  return (
+    <button
+      type="button"
+      className="vq-sw"
+      role="switch"
+      aria-checked={shown}
+      aria-busy={busy}
+      aria-label={label}
+      data-pending={isPending ? 'true' : undefined}
+      disabled={disabled}
+      onClick={toggle}
+      {...markersOf(props)}
+    >
+      <Track isOn={shown} isPending={isPending} />
+    </button>
+  );
 }
 
-export function SwitchRow({ label }: SwitchRowProps) {
-  return <button type="button">{label}</button>;
+export function SwitchRow(props: SwitchRowProps) {
+  const { label, icon, subtitle, fullSubtitle, value, onChange, writeMode = 'optimistic', disabled = false } = props;
+  const { shown, busy, toggle } = useSwitchWrite({ value, onChange, mode: writeMode, disabled });
+  const isPending = busy && writeMode === 'confirmed';
+  return (
+    <button
+      type="button"
+      className="vq-lrow"
+      data-vq-role="list-row"
+      role="switch"
+      aria-checked={shown}
+      aria-busy={busy}
+      disabled={disabled}
+      onClick={toggle}
+      {...markersOf(props)}
+    >
+      {icon && <span className="vq-lrow__icon">{icon}</span>}
+      <span className="vq-lrow__main">
+        <span className="vq-lrow__title">
+          <span className="vq-lrow__name" data-lines="2">
+            {label}
+          </span>
+        </span>
+        {subtitle && (
+          <span className="vq-lrow__sub" data-lines={fullSubtitle ? 'all' : '2'}>
+            {subtitle}
+          </span>
+        )}
+      </span>
+      <span className="vq-sw" data-pending={isPending ? 'true' : undefined}>
+        <Track isOn={shown} isPending={isPending} />
+      </span>
+    </button>
+  );
 }

@@ -1,0 +1,95 @@
+import { type KeyboardEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type CompositionEvent, createCompositionState, enterSubmits, reduceComposition } from './composition';
+
+export type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
+export interface TextControlHandle {
+  focus: () => void;
+  getValue: () => string;
+  setValue: (text: string) => void;
+}
+
+interface TextControlOptions {
+  ref?: Ref<TextControlHandle>;
+  defaultValue: string;
+  /** what the control may hold of a text; never asked while an input method is composing */
+  fit: (text: string) => string;
+  autoFocus?: boolean;
+  onChange?: (text: string) => void;
+  onSubmit?: (text: string) => void;
+}
+
+/** Puts a text into a control and leaves the caret where the user had it. */
+export function writeControl(control: TextControl, text: string, caret = control.selectionStart) {
+  if (control.value === text) return;
+  control.value = text;
+  if (caret !== null && document.activeElement === control) control.setSelectionRange(caret, caret);
+}
+
+/** The input discipline of the text fields: the control keeps its text, and nothing disturbs an input method. */
+export function useTextControl<T extends TextControl>(options: TextControlOptions) {
+  const control = useRef<T>(null);
+  const composition = useRef(createCompositionState());
+  const [text, setText] = useState(options.defaultValue);
+  const latest = useRef(options);
+  useEffect(() => {
+    latest.current = options;
+  });
+
+  const takeInput = () => {
+    const element = control.current;
+    if (!element) return;
+    if (!composition.current.composing) writeControl(element, latest.current.fit(element.value));
+    setText(element.value);
+    latest.current.onChange?.(element.value);
+  };
+
+  /** True when the event released a text for the control. */
+  const compose = (event: CompositionEvent) => {
+    const { state, write } = reduceComposition(composition.current, event);
+    composition.current = state;
+    if (write === null || !control.current) return false;
+    writeControl(control.current, write, write.length);
+    return true;
+  };
+
+  const setValue = (value: string) => {
+    if (compose({ type: 'write', value })) takeInput();
+  };
+
+  useImperativeHandle(options.ref, () => ({
+    focus: () => control.current?.focus(),
+    getValue: () => control.current?.value ?? '',
+    setValue,
+  }));
+
+  const focusAtMount = useRef(options.autoFocus);
+  useEffect(() => {
+    if (focusAtMount.current) control.current?.focus({ preventScroll: true });
+    return () => {
+      composition.current = createCompositionState();
+    };
+  }, []);
+
+  return {
+    control,
+    text,
+    setValue,
+    /** for the input or text area */
+    handlers: {
+      onInput: takeInput,
+      onCompositionStart: () => void compose({ type: 'start' }),
+      onCompositionEnd: () => {
+        compose({ type: 'end', at: performance.now() });
+        takeInput();
+      },
+    },
+    /** for single lines */
+    submitOnEnter: (event: KeyboardEvent<T>) => {
+      const { onSubmit } = latest.current;
+      if (!onSubmit || !enterSubmits(event.nativeEvent, composition.current, performance.now())) return;
+      event.preventDefault();
+      onSubmit(event.currentTarget.value);
+    },
+  };
+}
