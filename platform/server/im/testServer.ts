@@ -1,7 +1,16 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { openDatabase } from '@platform/server/database';
 import type { HostPort, ImSession, RefusedSession } from '@platform/server/ports';
-import type { EventFrame, ImRequests, RequestName, ServerFrame, WelcomeFrame, WireError } from '@platform/wire';
+import type {
+  EventFrame,
+  ImRequests,
+  OutgoingMessage,
+  RequestName,
+  ServerFrame,
+  WelcomeFrame,
+  WireError,
+} from '@platform/wire';
 import { WebSocket, WebSocketServer } from 'ws';
 import { createImServer, type ImServer } from './createImServer';
 
@@ -14,7 +23,10 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     session(token): ImSession | RefusedSession {
       const [userID = '', device = '1'] = token.split(' ');
       const isKnown = db.get('select 1 from im_users where userID = ?', userID) !== undefined;
-      return refused.get(token) ?? (isKnown ? { sessionID: token, userID, platformID: 5, deviceID: device } : { errCode: 1503 });
+      return (
+        refused.get(token) ??
+        (isKnown ? { sessionID: token, userID, platformID: 5, deviceID: device } : { errCode: 1503 })
+      );
     },
     seen() {},
     allowsFriendRequests: (userID) => userID !== 'dora',
@@ -39,7 +51,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     rest: im.rest,
     refused,
     pushed,
-    connect: (token: string, since = 0, epoch = '') => connect(url, token, since, epoch),
+    connect: (token: string, since?: number, epoch?: string) => connect(url, token, since, epoch),
     async stop() {
       im.close();
       sockets.close();
@@ -57,16 +69,18 @@ export class RequestRefused extends Error {
 
 export type TestDevice = Awaited<ReturnType<typeof connect>>;
 
-async function connect(url: string, token: string, since: number, epoch: string) {
+export async function connect(url: string, token: string, since = 0, epoch = '') {
   const socket = new WebSocket(url);
   const frames: ServerFrame[] = [];
   const waiting = new Map<number, (frame: Extract<ServerFrame, { t: 'res' }>) => void>();
   const closed = once(socket, 'close');
+  const listeners: ((event: EventFrame) => void)[] = [];
   let lastID = 0;
   socket.on('message', (data) => {
     const frame: ServerFrame = JSON.parse(String(data));
     frames.push(frame);
     if (frame.t === 'res') waiting.get(frame.id)?.(frame);
+    if (frame.t === 'ev') for (const listener of listeners) listener(frame);
   });
   await once(socket, 'open');
   socket.send(JSON.stringify({ t: 'hello', v: 1, token, since, epoch, background: false }));
@@ -78,6 +92,7 @@ async function connect(url: string, token: string, since: number, epoch: string)
     welcome: frames.find((frame): frame is WelcomeFrame => frame.t === 'welcome'),
     write: (text: string) => socket.send(text),
     close: () => socket.terminate(),
+    onEvent: (listener: (event: EventFrame) => void) => listeners.push(listener),
     /** All events so far, in order, and forgets them. */
     events: (): EventFrame[] => frames.splice(0).filter((frame): frame is EventFrame => frame.t === 'ev'),
     async ask<M extends RequestName>(m: M, p: ImRequests[M]['p']): Promise<ImRequests[M]['d']> {
@@ -92,3 +107,9 @@ async function connect(url: string, token: string, since: number, epoch: string)
     },
   };
 }
+
+export const text = (content: string): OutgoingMessage => ({
+  clientMsgID: randomUUID(),
+  contentType: 101,
+  textElem: { content },
+});

@@ -1,0 +1,99 @@
+import type { ImRequests, RequestName } from '@platform/wire';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ImError } from './imError';
+import { startTestServer, type TestDevice } from './testServer';
+
+let server: Awaited<ReturnType<typeof startTestServer>>;
+let groupID: string;
+
+beforeEach(async () => {
+  server = await startTestServer();
+  const members = { memberUserIDs: ['ben', 'chen'] };
+  groupID = server.port.request('alice', 'createGroup', { groupInfo: { groupName: 'Walks' }, ...members }).groupID;
+  server.port.setRole(groupID, 'ben', 60);
+});
+afterEach(() => server.stop());
+
+function codeOf<M extends RequestName>(userID: string, name: M, argument: ImRequests[M]['p']): number {
+  try {
+    server.port.request(userID, name, argument);
+    return 0;
+  } catch (error) {
+    if (error instanceof ImError) return error.errCode;
+    throw error;
+  }
+}
+
+/** Names of the events, notices by their number. */
+async function storyOf(device: TestDevice): Promise<(string | number)[]> {
+  await device.ask('setAppBackgroundStatus', false);
+  return device.events().map((event) => (event.k === 'message' ? event.d.message.contentType : event.k));
+}
+
+test('rights follow the role', () => {
+  const choice = (...userIDList: string[]) => ({ groupID, reason: '', userIDList });
+  expect([
+    codeOf('chen', 'setGroupInfo', { groupID, groupName: 'Mine' }),
+    codeOf('chen', 'changeGroupMute', { groupID, isMute: true }),
+    codeOf('chen', 'kickGroupMember', choice('ben')),
+    codeOf('ben', 'kickGroupMember', choice('chen', 'alice')),
+    codeOf('ben', 'dismissGroup', groupID),
+    codeOf('ben', 'transferGroupOwner', { groupID, newOwnerUserID: 'ben' }),
+    codeOf('chen', 'setGroupMemberInfo', { groupID, userID: 'ben', nickname: 'x' }),
+    codeOf('alice', 'quitGroup', groupID),
+    codeOf('dora', 'inviteUserToGroup', choice('dora')),
+    codeOf('dora', 'history', { conversationID: `sg_${groupID}`, before: 9, count: 9 }),
+  ]).toEqual([1002, 1002, 1002, 1002, 1002, 1002, 1002, 1002, 1203, 1002]);
+  expect(server.port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen']);
+  expect(codeOf('ben', 'setGroupInfo', { groupID, groupName: 'Hikes', needVerification: 0 })).toBe(0);
+  expect(server.port.group(groupID)?.groupName).toBe('Hikes');
+});
+
+test('a request to join waits for a manager', async () => {
+  server.port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
+  const [ben, dora] = await Promise.all([server.connect('ben'), server.connect('dora')]);
+  ben.events();
+  dora.events();
+  await dora.ask('joinGroup', { groupID, reqMsg: 'me too', joinSource: 3 });
+  expect(server.port.roleOf(groupID, 'dora')).toBe(0);
+  expect(await storyOf(ben)).toEqual(['OnGroupApplicationAdded']);
+  const { items } = await ben.ask('sync', { part: 'adminRequests', since: 0, offset: 0 });
+  expect(items).toMatchObject([{ userID: 'dora', handleResult: 0, reqMsg: 'me too' }]);
+
+  const answer = { groupID, fromUserID: 'dora', handleMsg: '' };
+  expect(codeOf('chen', 'acceptGroupApplication', answer)).toBe(1002);
+  expect(codeOf('ben', 'acceptGroupApplication', answer)).toBe(0);
+  expect(codeOf('alice', 'refuseGroupApplication', answer)).toBe(1206);
+  expect(await storyOf(dora)).toEqual([
+    'OnGroupApplicationAdded',
+    'OnGroupApplicationAccepted',
+    'OnGroupMemberAdded',
+    'OnJoinedGroupAdded',
+    1510,
+  ]);
+  const { messages } = await dora.ask('history', { conversationID: `sg_${groupID}`, before: 99, count: 99 });
+  expect(messages.map(({ contentType }) => contentType)).toEqual([1510]);
+});
+
+test('whoever is removed reads that as the last thing, and nothing of what follows', async () => {
+  const [chen, ben] = await Promise.all([server.connect('chen'), server.connect('ben')]);
+  chen.events();
+  ben.events();
+  server.port.request('alice', 'kickGroupMember', { groupID, reason: '', userIDList: ['chen'] });
+  server.port.post({ sendID: 'alice', groupID, contentType: 101, content: { content: 'among us' } });
+  expect(await storyOf(chen)).toEqual([1508, 'OnJoinedGroupDeleted', 'conversation']);
+  expect(await storyOf(ben)).toEqual([1508, 'OnGroupMemberDeleted', 101]);
+  const conversationID = `sg_${groupID}`;
+  const { messages } = await chen.ask('history', { conversationID, before: 99, count: 1 });
+  expect(messages).toMatchObject([{ contentType: 1508 }]);
+  const groups = await chen.ask('sync', { part: 'groups', since: 0, offset: 0 });
+  expect(groups).toMatchObject({ items: [], gone: [groupID] });
+});
+
+test('a deleted account leaves its groups, the oldest manager inherits them', () => {
+  server.port.befriend('alice', 'ben');
+  server.port.dropUser('alice', false);
+  expect(server.port.group(groupID)).toMatchObject({ ownerUserID: 'ben', memberCount: 2 });
+  expect(server.port.friendsOf('ben')).toEqual([]);
+  expect(codeOf('ben', 'getUsersInfo', ['alice'])).toBe(10100);
+});
