@@ -26,8 +26,11 @@ const requestFrame = z.object({ t: z.literal('req'), id: z.number().int(), m: z.
 const pingFrame = z.object({ t: z.literal('ping'), n: z.number() });
 const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFrame]);
 
-/** Speaks the protocol on one connection. Frames are handled one after another, each to its end. */
-export function serveConnection(im: Im, presence: Presence, socket: WebSocket): void {
+/**
+ * Speaks the protocol on one connection. Frames are handled one after another, each to its end.
+ * Returns what ends it at once.
+ */
+export function serveConnection(im: Im, presence: Presence, socket: WebSocket): () => void {
   let device: Device | null = null;
 
   const sendText = (text: string) => {
@@ -90,22 +93,33 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
     else send({ t: 'pong', n: frame.n });
   };
 
-  socket.on('message', (data) => {
+  const leave = () => {
+    clearTimeout(greeting);
+    clearTimeout(silence);
+    if (!device) return;
+    const { sessionID } = device;
+    presence.left(device);
+    device = null;
+    im.host.seen(sessionID);
+  };
+
+  /** A fault in one connection ends that one, not the server. */
+  const guarded = (work: () => void) => {
     try {
-      receive(data);
+      work();
     } catch (error) {
       console.error('im: a connection failed', error);
       socket.close(1011);
     }
-  });
+  };
+
+  socket.on('message', (data) => guarded(() => receive(data)));
   socket.on('error', () => socket.terminate());
-  socket.on('close', () => {
-    clearTimeout(greeting);
-    clearTimeout(silence);
-    if (!device) return;
-    presence.left(device);
-    im.host.seen(device.sessionID);
-  });
+  socket.on('close', () => guarded(leave));
+  return () => {
+    guarded(leave);
+    socket.terminate();
+  };
 }
 
 function readFrame(data: RawData): z.infer<typeof clientFrame> | null {

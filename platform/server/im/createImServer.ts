@@ -54,13 +54,13 @@ const WEB = 5;
 export function createImServer({ db, host, now = Date.now }: ImServerOptions): ImServer {
   const im = openIm(db, host, now);
   const presence = createPresence(im);
-  const sockets = new Set<WebSocket>();
+  const connections = new Set<() => void>();
   return {
     port: createPort(im, presence),
     accept(socket) {
-      sockets.add(socket);
-      socket.on('close', () => sockets.delete(socket));
-      serveConnection(im, presence, socket);
+      const end = serveConnection(im, presence, socket);
+      connections.add(end);
+      socket.on('close', () => connections.delete(end));
     },
     rest: {
       getUsersInfo(imToken, body) {
@@ -75,7 +75,7 @@ export function createImServer({ db, host, now = Date.now }: ImServerOptions): I
       },
     },
     close() {
-      for (const socket of sockets) socket.terminate();
+      for (const end of connections) end();
     },
   };
 }
