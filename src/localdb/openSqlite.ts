@@ -2,6 +2,15 @@ import * as SQLite from '@journeyapps/wa-sqlite';
 import { PageFileSystem } from './pageFileSystem';
 import { connect, type SqliteDatabase } from './sqliteConnection';
 
+export const STORAGE_SETTINGS = `
+  PRAGMA page_size=8192;
+  PRAGMA journal_mode=MEMORY;
+  PRAGMA locking_mode=EXCLUSIVE;
+  PRAGMA synchronous=NORMAL;
+  PRAGMA temp_store=MEMORY;
+  PRAGMA cache_size=-32768;
+`;
+
 const DIRECTORY = '/sql/';
 
 /** Web views that cannot suspend WebAssembly get the larger build, which lies beside the other. */
@@ -35,14 +44,7 @@ export async function openSqlite(fileName: string, wasmPath: string): Promise<Sq
   const handle = await api.open_v2(DIRECTORY + fileName);
   const database = connect(api, handle, () => files.image());
   try {
-    await database.exec(`
-      PRAGMA page_size=8192;
-      PRAGMA journal_mode=MEMORY;
-      PRAGMA locking_mode=EXCLUSIVE;
-      PRAGMA synchronous=NORMAL;
-      PRAGMA temp_store=MEMORY;
-      PRAGMA cache_size=-32768;
-    `);
+    await database.exec(STORAGE_SETTINGS);
   } catch (failure) {
     await database.close();
     throw failure;

@@ -1,0 +1,70 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from '@playwright/test';
+import Database from 'libsql';
+import { STORAGE_SETTINGS } from '@/localdb/openSqlite';
+import { openHarness } from '../tests/browser/localdb/openHarness';
+import type { Work } from './localdb/worker';
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1] ?? 0;
+
+/** Runs the same statements over the same rows in SQLite as Node.js has it. */
+function replay(work: Work[]): Work[] {
+  const folder = mkdtempSync(join(tmpdir(), 'vrelmoot-bench-'));
+  const database = new Database(join(folder, 'native.sqlite'));
+  try {
+    database.exec(STORAGE_SETTINGS);
+    return work.map(({ name, statements }) => {
+      const start = performance.now();
+      for (const statement of statements) {
+        if (/^\s*select/i.test(statement)) database.prepare(statement).raw().all();
+        else database.exec(statement);
+      }
+      return { name, statements, time: performance.now() - start };
+    });
+  } finally {
+    database.close();
+    rmSync(folder, { recursive: true });
+  }
+}
+
+async function workInBrowser(): Promise<Work[]> {
+  const harness = await openHarness();
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH || undefined,
+    args: ['--no-sandbox', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
+  });
+  try {
+    const page = await browser.newPage();
+    await page.goto(harness.url);
+    return await page.evaluate(
+      () =>
+        new Promise<Work[]>((resolve, reject) => {
+          const worker = new Worker('/bench/localdb/worker.ts', { type: 'module' });
+          worker.onmessage = ({ data }) => resolve(data);
+          worker.onerror = ({ message }) => reject(new Error(message));
+        }),
+    );
+  } finally {
+    await browser.close();
+    await harness.close();
+  }
+}
+
+/** The database in the browser beside SQLite in Node.js, in a chat of 100,000 messages. */
+export async function benchLocalDb() {
+  const inBrowser = await workInBrowser();
+  const native = replay(inBrowser);
+  const compare = (name: Work['name'], label: string, limit: number) => {
+    const [browserTime, nativeTime] = [inBrowser, native].map((work) =>
+      median(work.filter((entry) => entry.name === name).map(({ time }) => time)),
+    );
+    const times = `${browserTime?.toFixed(2)} ms in the browser, ${nativeTime?.toFixed(2)} ms native`;
+    return { name: `${label} (${times})`, value: (browserTime ?? 0) / (nativeTime || 1), limit, unit: 'times native' };
+  };
+  return [
+    compare('page', 'local database: a page of 20 messages', 15),
+    compare('batch', 'local database: a batch of 500 messages', 5),
+  ];
+}

@@ -1,0 +1,75 @@
+/** Works on a long chat in the real storage and tells how long it took, with the SQL that it ran. */
+import { methods } from '@/localdb/methods';
+import { openDatabase } from '@/localdb/openDatabase';
+
+const CHAT = 'si_ann_ben';
+const CHAT_LENGTH = 100_000;
+const BATCH = 500;
+const PAGE = 20;
+const RUNS = 40;
+
+/** The SQL of one method call and its time in ms. */
+export interface Work {
+  name: 'fill' | 'page' | 'batch';
+  statements: string[];
+  time: number;
+}
+
+const work: Work[] = [];
+
+async function measure(name: Work['name'], call: () => Promise<{ errCode: number }>): Promise<void> {
+  const entry: Work = { name, statements: [], time: 0 };
+  work.push(entry);
+  const start = performance.now();
+  const { errCode } = await call();
+  entry.time = performance.now() - start;
+  if (errCode !== 0) throw new Error(`${name} answered ${errCode}`);
+}
+
+function batchAfter(seq: number): string {
+  const messages = Array.from({ length: BATCH }, (_, index) => {
+    const sendTime = 1.7e12 + (seq + index) * 60_000;
+    return {
+      clientMsgID: sendTime.toString(16).padStart(12, '0') + crypto.randomUUID().replaceAll('-', '').slice(12),
+      serverMsgID: crypto.randomUUID().replaceAll('-', ''),
+      sendID: index % 3 ? 'ann' : 'ben',
+      recvID: index % 3 ? 'ben' : 'ann',
+      senderNickname: 'Ann',
+      contentType: 101,
+      content: JSON.stringify({ content: 'Shall we meet at the station? '.repeat(1 + (index % 5)) }),
+      isRead: true,
+      status: 2,
+      seq: seq + index + 1,
+      sendTime,
+      createTime: sendTime,
+      attachedInfo: '{}',
+      ex: '',
+    };
+  });
+  return JSON.stringify(messages);
+}
+
+async function run(): Promise<Work[]> {
+  await methods.initDB('bench', '');
+  const database = await openDatabase();
+  const exec = database.exec;
+  database.exec = (sql, parameters) => {
+    work.at(-1)?.statements.push(sql);
+    return exec(sql, parameters);
+  };
+  let seq = 0;
+  const insert = (name: Work['name']) => {
+    const messages = batchAfter(seq);
+    seq += BATCH;
+    return measure(name, () => methods.batchInsertMessageList(CHAT, messages));
+  };
+  while (seq < CHAT_LENGTH) await insert('fill');
+  for (let index = 0; index < RUNS; index++) {
+    const start = CHAT_LENGTH - index * PAGE;
+    await measure('page', () => methods.getMessageList(CHAT, PAGE, 0, start, 'x', false));
+  }
+  for (let index = 0; index < RUNS; index++) await insert('batch');
+  return work;
+}
+
+self.postMessage(await run());
