@@ -1,0 +1,261 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { ImConversation, ImMessage } from '@/im/types';
+import {
+  createTestDevice,
+  latestOf,
+  newest,
+  say,
+  startTestServer,
+  type TestDevice,
+  type TestServer,
+  textsOf,
+} from './testDevices';
+
+let server: TestServer;
+
+beforeAll(async () => {
+  server = await startTestServer();
+});
+
+const devices: TestDevice[] = [];
+
+afterEach(() => {
+  for (const device of devices.splice(0)) device.end();
+});
+
+afterAll(() => server.remove());
+
+/** New people for every test, so that none depends on another. */
+let people = 0;
+async function signIn(...names: string[]): Promise<TestDevice[]> {
+  people += 1;
+  const userIDs = names.map((name) => `${name}${people}`);
+  const port = server.port();
+  for (const userID of new Set(userIDs)) port.putUser({ userID, nickname: `Name of ${userID}`, faceURL: '' });
+  const [first = '', ...others] = new Set(userIDs);
+  for (const other of others) port.befriend(first, other);
+  const signedIn = await Promise.all(userIDs.map((userID) => createTestDevice(server, userID)));
+  devices.push(...signedIn);
+  await Promise.all(signedIn.map((device, index) => device.login(`${device.userID}:${index}`)));
+  await Promise.all(signedIn.map((device) => device.seen('OnSyncServerFinish')));
+  for (const device of signedIn) device.events.length = 0;
+  return signedIn;
+}
+
+const chatOf = (a: TestDevice, b: TestDevice) => `si_${[a.userID, b.userID].sort().join('_')}`;
+
+const conversationOf = async (device: TestDevice, conversationID: string): Promise<ImConversation> => {
+  const [conversation] = await device.call('getMultipleConversation', [conversationID]);
+  if (!conversation) throw new Error(`${device.userID} has no ${conversationID}`);
+  return conversation;
+};
+
+const received = (text: string) => (messages: ImMessage[]) => textsOf(messages).includes(text);
+
+test('a text arrives with its chat and badge, is read, and is there after a reload', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const chat = chatOf(ann, ben);
+  const sent = await say(ann, { recvID: ben.userID }, 'hello "Ben" 😀\0');
+  expect(sent).toMatchObject({ seq: 2, status: 2, isRead: false, sendID: ann.userID, conversationID: chat });
+  expect(latestOf(await conversationOf(ann, chat)).clientMsgID).toBe(sent.clientMsgID);
+
+  await ben.seen('OnTotalUnreadMessageCountChanged');
+  expect(ben.names()).toEqual(['OnConversationChanged', 'OnRecvNewMessages', 'OnTotalUnreadMessageCountChanged']);
+  expect(await conversationOf(ben, chat)).toMatchObject({ unreadCount: 1, showName: `Name of ${ann.userID}` });
+
+  await ben.call('markConversationMessageAsRead', chat);
+  expect(await conversationOf(ben, chat)).toMatchObject({ unreadCount: 0, hasReadSeq: 2 });
+  const receipt = await ann.seen('OnRecvC2CReadReceipt');
+  expect(receipt.data).toMatchObject({ msgIDList: expect.arrayContaining([sent.clientMsgID]) });
+
+  const reloaded = ann.reload();
+  await reloaded.login();
+  const { messageList, isEnd } = await reloaded.call('getAdvancedHistoryMessageList', newest(chat));
+  expect(isEnd).toBe(true);
+  expect(messageList.at(-1)).toMatchObject({ clientMsgID: sent.clientMsgID, isRead: true, status: 2 });
+});
+
+test('what is done on one device shows on the other one of the same person', async () => {
+  const [phone, desk, ben] = (await signIn('ann', 'ann', 'ben')) as [TestDevice, TestDevice, TestDevice];
+  const chat = chatOf(phone, ben);
+  const first = await say(phone, { recvID: ben.userID }, 'from the phone');
+  await desk.seen('OnRecvNewMessages', received('from the phone'));
+  await say(ben, { recvID: phone.userID }, 'answer');
+  await desk.seen('OnRecvNewMessages', received('answer'));
+
+  await phone.call('markConversationMessageAsRead', chat);
+  await desk.seen('OnConversationChanged', ([changed]: ImConversation[]) => changed?.unreadCount === 0);
+  await phone.call('pinConversation', { conversationID: chat, isPinned: true });
+  await desk.seen('OnConversationChanged', ([changed]: ImConversation[]) => changed?.isPinned === true);
+
+  // Deleted for this person: gone on both devices, still there for the other.
+  server.port().remove(chat, [first.seq], phone.userID);
+  await Promise.all([phone, desk].map((device) => device.seen('OnMsgDeleted')));
+  for (const device of [phone, desk]) {
+    const { messageList } = await device.call('getAdvancedHistoryMessageList', newest(chat));
+    expect(textsOf(messageList)).toEqual(['answer']);
+  }
+  const { messageList } = await ben.call('getAdvancedHistoryMessageList', newest(chat));
+  expect(textsOf(messageList)).toEqual(['from the phone', 'answer']);
+
+  await phone.call('clearConversationAndDeleteAllMsg', chat);
+  await desk.seen('OnConversationChanged', ([changed]: ImConversation[]) => changed?.latestMsg === '');
+  expect((await desk.call('getAdvancedHistoryMessageList', newest(chat))).messageList).toEqual([]);
+
+  await phone.call('deleteConversationAndDeleteAllMsg', chat);
+  expect(await phone.call('getConversationListSplit', { offset: 0, count: 500 })).toEqual([]);
+  await phone.call('setConversation', { conversationID: chat, ex: '{"vrelDeletedAt":1}' });
+  await desk.seen('OnConversationChanged', ([changed]: ImConversation[]) => changed?.ex !== '');
+  expect(await desk.call('getConversationListSplit', { offset: 0, count: 500 })).toEqual([]);
+
+  await say(ben, { recvID: phone.userID }, 'still there?');
+  await Promise.all([phone, desk].map((device) => device.seen('OnNewConversation')));
+});
+
+test('an edit reaches the database and the chat list of the other device', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const chat = chatOf(ann, ben);
+  const { seq } = await say(ann, { recvID: ben.userID }, 'tpyo');
+  await ben.seen('OnRecvNewMessages');
+  server.port().edit(chat, seq, 'typo');
+  await ben.seen('OnConversationChanged', ([changed]: ImConversation[]) =>
+    changed ? latestOf(changed).textElem?.content === 'typo' : false,
+  );
+  const { messageList } = await ben.call('getAdvancedHistoryMessageList', newest(chat));
+  expect(messageList.at(-1)).toMatchObject({ textElem: { content: 'typo' }, ex: '{"edited":true}' });
+});
+
+test('a refused message stays as failed in its place, can be sent again or deleted', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const chat = chatOf(ann, ben);
+  await ben.call('addBlack', { toUserID: ann.userID });
+  const refused = await ann.call('createTextMessage', 'let me in');
+  const argument = { recvID: ben.userID, groupID: '', message: refused };
+  await expect(ann.call('sendMessage', argument)).rejects.toMatchObject({ errCode: 1302 });
+  const hint = await ann.call('createCustomMessage', { data: '{"customType":920}', extension: '', description: '' });
+  await ann.call('insertSingleMessageToLocalStorage', { message: hint, recvID: ben.userID, sendID: ann.userID });
+  expect(latestOf(await conversationOf(ann, chat)).clientMsgID).toBe(hint.clientMsgID);
+
+  await say(ben, { recvID: ann.userID }, 'no').catch(() => {});
+  await ben.call('removeBlack', ann.userID);
+  await say(ben, { recvID: ann.userID }, 'now');
+  await ann.seen('OnRecvNewMessages', received('now'));
+  const ids = async () =>
+    (await ann.call('getAdvancedHistoryMessageList', newest(chat))).messageList
+      .slice(1)
+      .map(({ textElem, status }) => [textElem?.content, status]);
+  expect((await ids()).slice(0, 2)).toEqual([
+    ['let me in', 3],
+    [undefined, 2],
+  ]);
+
+  await ann.call('deleteMessage', { conversationID: chat, clientMsgID: hint.clientMsgID });
+  const resent = await ann.call('sendMessage', argument);
+  expect(resent).toMatchObject({ clientMsgID: refused.clientMsgID, status: 2 });
+  // Sending what is sent answers with the stored copy.
+  expect(await ann.call('sendMessage', argument)).toMatchObject({ seq: resent.seq });
+  expect((await ids()).at(-1)).toEqual(['let me in', 2]);
+});
+
+test('call signals ring once, and a call that was cancelled meanwhile comes as one batch', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const signal = async (customType: number) => {
+    const data = { roomID: 'room', inviterUserID: ann.userID, inviteeUserIDList: [ben.userID] };
+    const text = JSON.stringify({ customType, data });
+    const message = await ann.call('createCustomMessage', { data: text, extension: '', description: '' });
+    await ann.call('sendMessage', { recvID: ben.userID, groupID: '', message, isOnlineOnly: false });
+  };
+  await signal(200);
+  await ben.seen('OnRecvNewMessages');
+  expect(ben.names()).toEqual(['OnRecvNewMessages']);
+  await signal(203);
+
+  ben.isOffline = true;
+  ben.cut();
+  await ben.seen('OnConnectFailed');
+  await signal(200);
+  await signal(203);
+  ben.events.length = 0;
+  ben.isOffline = false;
+  await ben.call('networkStatusChanged');
+  const missed = await ben.seen('onRecvOfflineNewMessages');
+  expect(missed.data).toHaveLength(2);
+  const { messageList } = await ben.call('getAdvancedHistoryMessageList', newest(chatOf(ann, ben)));
+  expect(messageList.map(({ contentType }) => contentType)).toEqual([1201]);
+});
+
+test('a group: made, written in, mentioned, left', async () => {
+  const [ann, ben, cat] = (await signIn('ann', 'ben', 'cat')) as [TestDevice, TestDevice, TestDevice];
+  const { groupID } = await ann.call('createGroup', {
+    groupInfo: { groupName: 'Three', faceURL: '', groupType: 2, applyMemberFriend: 1 },
+    memberUserIDs: [ben.userID, cat.userID],
+  });
+  await Promise.all([ben, cat].map((device) => device.seen('OnJoinedGroupAdded')));
+  const own = await ben.call('getSpecifiedGroupMembersInfo', { groupID, userIDList: [ben.userID] });
+  expect(own).toMatchObject([{ userID: ben.userID, roleLevel: 20 }]);
+  const members = await ben.call('getGroupMemberList', { groupID, filter: 0, offset: 0, count: 100 });
+  expect(members.map(({ userID }) => userID)).toEqual([ann.userID, ben.userID, cat.userID]);
+
+  const mention = await ann.call('createTextAtMessage', {
+    text: '@ben hi',
+    atUserIDList: [ben.userID],
+    atUsersInfo: [{ atUserID: ben.userID, groupNickname: 'ben' }],
+  });
+  await ann.call('sendMessage', { recvID: '', groupID, message: mention });
+  await ben.seen('OnRecvNewMessages', ([{ atTextElem }]: [ImMessage]) => atTextElem?.isAtSelf === true);
+  expect(await conversationOf(ben, `sg_${groupID}`)).toMatchObject({ groupAtType: 1, showName: 'Three' });
+  await ben.call('markConversationMessageAsRead', `sg_${groupID}`);
+  expect(await conversationOf(ben, `sg_${groupID}`)).toMatchObject({ groupAtType: 0, unreadCount: 0 });
+
+  await cat.call('quitGroup', groupID);
+  expect(cat.names()).toContain('OnJoinedGroupDeleted');
+  expect(await cat.call('getSpecifiedGroupMembersInfo', { groupID, userIDList: [cat.userID] })).toEqual([]);
+  await ben.seen('OnGroupMemberDeleted');
+  expect(await ben.call('getGroupMemberList', { groupID, filter: 0, offset: 0, count: 100 })).toHaveLength(2);
+  await expect(say(cat, { groupID }, 'one more thing')).rejects.toMatchObject({ errCode: 1203 });
+
+  await ann.call('kickGroupMember', { groupID, reason: '', userIDList: [ben.userID] });
+  await ben.seen('OnJoinedGroupDeleted');
+  expect(latestOf(await conversationOf(ben, `sg_${groupID}`)).contentType).toBe(1508);
+});
+
+test('friends come and go by requests', async () => {
+  const [ann] = (await signIn('ann')) as [TestDevice];
+  const [dan] = (await signIn('dan')) as [TestDevice];
+  await expect(say(ann, { recvID: dan.userID }, 'hi')).rejects.toMatchObject({ errCode: 1303 });
+  await ann.call('addFriend', { toUserID: dan.userID, reqMsg: "it's me" });
+  await dan.seen('OnFriendApplicationAdded');
+  expect(await dan.call('getFriendApplicationListAsRecipient')).toMatchObject([{ reqMsg: "it's me", handleResult: 0 }]);
+  await dan.call('acceptFriendApplication', { toUserID: ann.userID, handleMsg: '' });
+  await ann.seen('OnFriendAdded');
+  expect(ann.names().filter((name) => name === 'OnFriendAdded')).toHaveLength(1);
+
+  await ann.call('updateFriends', { friendUserIDs: [dan.userID], remark: 'Danny' });
+  const page = { offset: 0, count: 100, filterBlack: true };
+  expect(await ann.call('getFriendListPage', page)).toMatchObject([{ userID: dan.userID, remark: 'Danny' }]);
+  expect(await conversationOf(ann, chatOf(ann, dan))).toMatchObject({ showName: 'Danny' });
+  await ann.call('addBlack', { toUserID: dan.userID });
+  expect(await ann.call('getFriendListPage', page)).toEqual([]);
+  expect(await ann.call('getBlackList')).toMatchObject([{ userID: dan.userID }]);
+  await ann.call('removeBlack', dan.userID);
+  await ann.call('deleteFriend', dan.userID);
+  expect(await ann.call('getFriendListPage', page)).toEqual([]);
+  expect(await dan.call('getFriendListPage', page)).toHaveLength(1);
+});
+
+test('search finds what people wrote, not what the records hold', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  await say(ann, { recvID: ben.userID }, 'the "content" of the letter');
+  await say(ann, { recvID: ben.userID }, '100% sure');
+  const find = async (keywordList: string[], conversationID = '') =>
+    (
+      await ann.call('searchLocalMessages', {
+        ...{ conversationID, keywordList, messageTypeList: [101, 106, 114] },
+        ...{ searchTimePosition: 4_102_444_800, pageIndex: 1, count: 40 },
+      })
+    ).searchResultItems.flatMap(({ messageList }) => textsOf(messageList));
+  expect(await find(['"content"'])).toEqual(['the "content" of the letter']);
+  expect(await find(['content'])).toEqual(['the "content" of the letter']);
+  expect(await find(['%'])).toEqual(['100% sure']);
+  expect(await find([], chatOf(ann, ben))).toEqual(['100% sure', 'the "content" of the letter']);
+});

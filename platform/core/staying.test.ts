@@ -1,0 +1,220 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ImConversation, ImMessage } from '@/im/types';
+import {
+  createTestDevice,
+  newest,
+  say,
+  startTestServer,
+  type TestDevice,
+  type TestServer,
+  textsOf,
+} from './testDevices';
+
+let server: TestServer;
+
+beforeAll(async () => {
+  server = await startTestServer();
+});
+
+afterAll(() => server.remove());
+
+async function makeFriends(a: string, b: string) {
+  for (const userID of [a, b]) server.port().putUser({ userID, nickname: userID, faceURL: '' });
+  server.port().befriend(a, b);
+}
+
+async function wholeHistory(device: TestDevice, conversationID: string): Promise<ImMessage[]> {
+  const messages: ImMessage[] = [];
+  let startClientMsgID = '';
+  for (let isEnd = false; !isEnd; ) {
+    const page = await device.call('getAdvancedHistoryMessageList', { conversationID, startClientMsgID, count: 40 });
+    messages.unshift(...page.messageList);
+    startClientMsgID = messages[0]?.clientMsgID ?? '';
+    isEnd = page.isEnd;
+  }
+  return messages.filter(({ contentType }) => contentType === 101);
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+test('nothing is lost, doubled or out of order while sockets break, pages reload and the server restarts', async () => {
+  await makeFriends('eve', 'fay');
+  const chat = 'si_eve_fay';
+  const texts = 150;
+  const isWriting = { eve: true, fay: true };
+
+  async function write(userID: 'eve' | 'fay', recvID: string): Promise<TestDevice> {
+    let device = await createTestDevice(server, userID);
+    await device.login();
+    for (let n = 0; n < texts; n += 1) {
+      const text = `${userID} ${n}`;
+      const sending = say(device, { recvID }, text).catch((error) => error);
+      if (Math.random() < 0.1) device.cut();
+      if (Math.random() < 0.05) {
+        await pause(Math.random() * 30);
+        device = device.reload();
+        await device.login();
+        // Somebody whose text is not in the chat types it again.
+        const { messageList } = await device.call('getAdvancedHistoryMessageList', newest(chat));
+        if (!textsOf(messageList).includes(text)) await say(device, { recvID }, text);
+      } else if (Math.random() < 0.5) await sending;
+    }
+    isWriting[userID] = false;
+    return device;
+  }
+
+  async function restartServer() {
+    while (isWriting.eve || isWriting.fay) {
+      await pause(700);
+      await server.stop();
+      await pause(100);
+      await server.start();
+    }
+  }
+
+  const [eve, fay] = await Promise.all([write('eve', 'fay'), write('fay', 'eve'), restartServer()]);
+  const written = new Set(['eve', 'fay'].flatMap((who) => Array.from({ length: texts }, (_, n) => `${who} ${n}`)));
+  await expect
+    .poll(async () => (await wholeHistory(eve, chat)).filter(({ status }) => status === 2).length, { timeout: 20_000 })
+    .toBe(written.size);
+  const seenByEve = await wholeHistory(eve, chat);
+  const seenByFay = await wholeHistory(fay, chat);
+  expect(new Set(textsOf(seenByEve))).toEqual(written);
+  expect(seenByFay.map(({ clientMsgID }) => clientMsgID)).toEqual(seenByEve.map(({ clientMsgID }) => clientMsgID));
+  for (const device of [eve, fay]) device.end();
+}, 90_000);
+
+test('texts written without waiting keep their order, over a broken connection too', async () => {
+  await makeFriends('gil', 'hal');
+  const gil = await createTestDevice(server, 'gil');
+  await gil.login();
+  const texts = Array.from({ length: 30 }, (_, n) => `${n}`);
+  const sending: Promise<unknown>[] = [];
+  for (const text of texts) {
+    sending.push(say(gil, { recvID: 'hal' }, text));
+    if (text === '10') gil.cut();
+  }
+  await Promise.all(sending);
+  expect(textsOf(await wholeHistory(gil, 'si_gil_hal'))).toEqual(texts);
+  gil.end();
+});
+
+test('a device without a network starts with what it has, reads, and tells it later', async () => {
+  await makeFriends('ida', 'joe');
+  const chat = 'si_ida_joe';
+  const joe = await createTestDevice(server, 'joe');
+  await joe.login();
+  const first = await createTestDevice(server, 'ida');
+  await first.login();
+  await say(joe, { recvID: 'ida' }, 'read me');
+  await first.seen('OnRecvNewMessages');
+  await expect.poll(() => first.names().includes('OnSyncServerFinish')).toBe(true);
+
+  const ida = first.reload();
+  ida.isOffline = true;
+  await ida.login();
+  expect(ida.names()).toEqual(['OnConnecting', 'OnSyncServerFailed', 'OnConnectFailed']);
+  expect(await ida.call('getSelfUserInfo')).toMatchObject({ userID: 'ida' });
+  expect(await ida.call('getConversationListSplit', { offset: 0, count: 500 })).toMatchObject([{ unreadCount: 1 }]);
+  await ida.call('markConversationMessageAsRead', chat);
+  await expect(ida.call('addFriend', { toUserID: 'joe', reqMsg: '' })).rejects.toMatchObject({ errCode: 90004 });
+
+  const missed = Array.from({ length: 100 }, (_, n) => `while you were away ${n}`);
+  for (const text of missed) await say(joe, { recvID: 'ida' }, text);
+  const again = ida.reload();
+  await again.login();
+  await joe.seen('OnRecvC2CReadReceipt');
+  await again.seen('OnSyncServerFinish');
+  const [conversation] = await again.call('getMultipleConversation', [chat]);
+  expect(conversation).toMatchObject({ unreadCount: 100 });
+  expect(textsOf(await wholeHistory(again, chat))).toEqual(['read me', ...missed]);
+  for (const device of [joe, again]) device.end();
+});
+
+test('deletions, edits, reads and people that changed while a device was away', async () => {
+  await makeFriends('kim', 'leo');
+  const chat = 'si_kim_leo';
+  const kim = await createTestDevice(server, 'kim');
+  const leo = await createTestDevice(server, 'leo');
+  await Promise.all([kim.login(), leo.login()]);
+  const [gone, edited] = [await say(kim, { recvID: 'leo' }, 'oops'), await say(kim, { recvID: 'leo' }, 'tpyo')];
+  await kim.seen('OnSyncServerFinish');
+  kim.isOffline = true;
+  kim.cut();
+  await kim.seen('OnConnectFailed');
+  kim.events.length = 0;
+
+  server.port().remove(chat, [gone.seq], 'all');
+  server.port().edit(chat, edited.seq, 'typo');
+  server.port().putUser({ userID: 'leo', nickname: 'Leonard', faceURL: '' });
+  await leo.call('markConversationMessageAsRead', chat);
+  await leo.call('deleteFriend', 'kim');
+  kim.isOffline = false;
+  await kim.call('networkStatusChanged');
+  await kim.seen('OnSyncServerFinish');
+
+  const names = kim.names().filter((name) => name !== 'OnConnectFailed');
+  expect(names.slice(0, 3)).toEqual(['OnConnecting', 'OnConnectSuccess', 'OnSyncServerStart']);
+  expect(names.filter((name) => name === 'OnConversationChanged')).toHaveLength(1);
+  expect(names).toContain('OnMsgDeleted');
+  expect(await wholeHistory(kim, chat)).toMatchObject([{ textElem: { content: 'typo' }, isRead: true }]);
+  const [conversation] = await kim.call('getMultipleConversation', [chat]);
+  expect(conversation).toMatchObject({ showName: 'Leonard' });
+  for (const device of [kim, leo]) device.end();
+});
+
+test('a session that the server ends says why first, and may come back', async () => {
+  await makeFriends('mia', 'ned');
+  const mia = await createTestDevice(server, 'mia');
+  await expect(mia.call('getSelfUserInfo')).rejects.toMatchObject({ errCode: 10101, operationID: expect.any(String) });
+  await expect(mia.login('ned:1')).rejects.toMatchObject({ errCode: 1503 });
+  server.refusals.set('mia:old', { errCode: 1501 });
+  await expect(mia.login('mia:old')).rejects.toMatchObject({ errCode: 1501 });
+
+  await mia.login('mia:1');
+  await expect(mia.login('mia:1')).rejects.toMatchObject({ errCode: 10102 });
+  mia.events.length = 0;
+  const revoked = { reason: 'device_removed', deviceID: 'mia:1' };
+  server.refusals.set('mia:1', { errCode: 1506, ...revoked });
+  mia.cut();
+  await mia.seen('OnKickedOffline');
+  const signal = { event: 'OnRecvCustomBusinessMessage', data: { key: 'vrel.session.revoked', data: revoked } };
+  expect(mia.events.filter(({ event }) => /Business|Kicked/.test(event))).toMatchObject([
+    signal,
+    { event: 'OnKickedOffline' },
+  ]);
+
+  server.refusals.clear();
+  await mia.login('mia:1');
+  await mia.logout();
+  await mia.logout();
+  await expect(mia.call('getSelfUserInfo')).rejects.toMatchObject({ errCode: 10101 });
+
+  // Another person on the same device sees nothing of the first one.
+  mia.events.length = 0;
+  await mia.login('ned:1', 'ned');
+  expect(await mia.call('getSelfUserInfo')).toMatchObject({ userID: 'ned' });
+  mia.end();
+});
+
+test('with another server database the device forgets everything but drafts', async () => {
+  await makeFriends('oda', 'pat');
+  const chat = 'si_oda_pat';
+  const oda = await createTestDevice(server, 'oda');
+  await oda.login();
+  await say(oda, { recvID: 'pat' }, 'before');
+  await oda.call('setConversationDraft', { conversationID: chat, draftText: '{"text":"later"}' });
+  await oda.logout();
+
+  const first = server;
+  server = await startTestServer();
+  await first.remove();
+  await makeFriends('oda', 'pat');
+  const moved = oda.reload(server);
+  await moved.login();
+  await moved.seen('OnSyncServerFinish');
+  expect(await wholeHistory(moved, chat)).toEqual([]);
+  const [conversation] = (await moved.call('getConversationListSplit', { offset: 0, count: 9 })) as ImConversation[];
+  expect(conversation).toMatchObject({ draftText: '{"text":"later"}', maxSeq: 1 });
+  moved.end();
+});

@@ -1,0 +1,256 @@
+/**
+ * For tests: the real IM server on a free port, and devices that run the real core on the real database code,
+ * all in one Node process.
+ */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openDatabase } from '@platform/server/database';
+import { createImServer } from '@platform/server/im/createImServer';
+import type { HostPort, ImPort, RefusedSession } from '@platform/server/ports';
+import { vi } from 'vitest';
+import { WebSocket, WebSocketServer } from 'ws';
+import type { ImConversation, ImMessage } from '@/im/types';
+import type { Operations } from './account';
+import { createCore } from './createCore';
+import type { CoreEnvironment, DatabaseAnswer } from './environment';
+import { createFacade } from './facade';
+import { createLane } from './lane';
+
+export interface TestServer {
+  port(): ImPort;
+  url(): string;
+  /** Tokens are `<userID>:<anything>`; refused ones answer this. */
+  refusals: Map<string, RefusedSession>;
+  /** The process dies: connections break, the data stays. */
+  stop(): Promise<void>;
+  start(): Promise<void>;
+  remove(): Promise<void>;
+}
+
+export async function startTestServer(): Promise<TestServer> {
+  const folder = mkdtempSync(join(tmpdir(), 'im-core-'));
+  const refusals = new Map<string, RefusedSession>();
+  const host: HostPort = {
+    session: (token) =>
+      refusals.get(token) ?? { sessionID: token, userID: token.split(':')[0] ?? '', platformID: 5, deviceID: token },
+    seen() {},
+    allowsFriendRequests: () => true,
+    disallowLeave: () => false,
+    isAdmin: () => false,
+    uploadedBy: (url) => (url.includes('/object/') ? 'somebody' : null),
+    stored() {},
+    push() {},
+  };
+
+  let portNumber = 0;
+  let running: { port: ImPort; stop(): Promise<void> } | null = null;
+
+  async function start() {
+    const db = openDatabase(join(folder, 'im.sqlite'));
+    const im = createImServer({ db, host });
+    const http = createServer();
+    const sockets = new WebSocketServer({ server: http });
+    sockets.on('connection', (socket) => im.accept(socket));
+    await new Promise<void>((resolve) => http.listen(portNumber, '127.0.0.1', resolve));
+    portNumber = (http.address() as AddressInfo).port;
+    running = {
+      port: im.port,
+      async stop() {
+        for (const socket of sockets.clients) socket.terminate();
+        im.close();
+        await new Promise((resolve) => http.close(resolve));
+        db.close();
+      },
+    };
+  }
+
+  async function stop() {
+    const stopped = running;
+    running = null;
+    await stopped?.stop();
+  }
+
+  await start();
+  return {
+    port() {
+      if (!running) throw new Error('the server is stopped');
+      return running.port;
+    },
+    url: () => `ws://127.0.0.1:${portNumber}/ws`,
+    refusals,
+    start,
+    stop,
+    async remove() {
+      await stop();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+export interface SeenEvent {
+  event: string;
+  data: unknown;
+  errCode: number;
+}
+
+type Call = <O extends keyof Operations>(
+  operation: O,
+  ...args: Parameters<Operations[O]>
+) => Promise<Awaited<ReturnType<Operations[O]>>>;
+
+export interface TestDevice {
+  userID: string;
+  call: Call;
+  login(token?: string, userID?: string): Promise<void>;
+  logout(): Promise<void>;
+  events: SeenEvent[];
+  /** The data of the next event of this name from now on, or of one that already came after `since`. */
+  seen(event: string, matches?: (data: never) => boolean): Promise<SeenEvent>;
+  names(): string[];
+  /** The connection breaks without a word. */
+  cut(): void;
+  /** As long as this is set no connection comes about. */
+  isOffline: boolean;
+  /** The page is gone, with all that it had still to do. */
+  end(): void;
+  /** A new page on the same database. */
+  reload(onServer?: TestServer): TestDevice;
+}
+
+const EVENTS = [
+  ...['OnConnecting', 'OnConnectSuccess', 'OnConnectFailed', 'OnKickedOffline', 'OnUserTokenExpired'],
+  ...['OnUserTokenInvalid', 'OnSyncServerStart', 'OnSyncServerProgress', 'OnSyncServerFinish', 'OnSyncServerFailed'],
+  ...['OnSelfInfoUpdated', 'OnRecvNewMessages', 'onRecvOfflineNewMessages', 'OnMsgDeleted', 'OnRecvC2CReadReceipt'],
+  ...['OnConversationChanged', 'OnNewConversation', 'OnTotalUnreadMessageCountChanged'],
+  ...['OnConversationUserInputStatusChanged', 'OnFriendAdded', 'OnFriendDeleted', 'OnFriendInfoChanged'],
+  ...['OnBlackAdded', 'OnBlackDeleted', 'OnFriendApplicationAdded', 'OnFriendApplicationAccepted'],
+  ...['OnFriendApplicationRejected', 'OnJoinedGroupAdded', 'OnJoinedGroupDeleted', 'OnGroupDismissed'],
+  ...['OnGroupInfoChanged', 'OnGroupMemberAdded', 'OnGroupMemberDeleted', 'OnGroupMemberInfoChanged'],
+  ...['OnGroupApplicationAdded', 'OnGroupApplicationAccepted', 'OnGroupApplicationRejected'],
+  'OnRecvCustomBusinessMessage',
+];
+
+type DatabaseMethods = Record<string, (...params: unknown[]) => Promise<DatabaseAnswer>>;
+
+const oneByOne = createLane();
+
+/** A device of its own: the database module is loaded anew, with an empty storage. */
+export function createTestDevice(server: TestServer, userID: string): Promise<TestDevice> {
+  return oneByOne(async () => {
+    vi.resetModules();
+    vi.doMock('@/localdb/openSqlite', () => import('@/localdb/memorySqlite'));
+    const { methods } = await import('@/localdb/methods');
+    return deviceOn(server, userID, methods as unknown as DatabaseMethods);
+  });
+}
+
+function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods): TestDevice {
+  let socket: WebSocket | null = null;
+  let isGone = false;
+  const timers = new Set<NodeJS.Timeout>();
+  const events: SeenEvent[] = [];
+  const waiting = new Set<() => void>();
+
+  const environment: Omit<CoreEnvironment, 'emit'> = {
+    now: Date.now,
+    after(ms, run) {
+      const timer = setTimeout(() => {
+        timers.delete(timer);
+        run();
+      }, ms);
+      timers.add(timer);
+      return () => {
+        clearTimeout(timer);
+        timers.delete(timer);
+      };
+    },
+    openSocket(url, { onOpen, onText, onClose }) {
+      const opened = new WebSocket(device.isOffline ? 'ws://127.0.0.1:1' : url);
+      socket = opened;
+      opened.on('open', onOpen);
+      opened.on('message', (data) => isGone || onText(String(data)));
+      opened.on('close', onClose);
+      opened.on('error', () => {});
+      return { send: (text) => opened.readyState === WebSocket.OPEN && opened.send(text), close: () => opened.close() };
+    },
+    database: {
+      call(method, params) {
+        // What a page that is gone had still to do is never done.
+        if (isGone) return new Promise(() => {});
+        const run = methods[method];
+        // A worker gets copies.
+        return run ? run(...structuredClone(params)) : Promise.reject(new Error(`no database method ${method}`));
+      },
+      restart() {},
+    },
+    claimDatabase: async () => ({ prefix: '', release() {} }),
+    upload: async ({ uuid }) => `http://127.0.0.1/object/${uuid}`,
+    logError: (text, error) => console.error(userID, text, error),
+  };
+  const sdk = createFacade((emit) => createCore({ ...environment, emit }));
+
+  for (const event of EVENTS) {
+    sdk.on(event, ({ data, errCode }) => {
+      events.push(structuredClone({ event, data, errCode }));
+      for (const check of waiting) check();
+    });
+  }
+
+  async function operate(name: string, ...args: unknown[]) {
+    const operation = sdk[name];
+    if (typeof operation !== 'function') throw new Error(`no operation ${name}`);
+    return (await operation(...structuredClone(args))).data;
+  }
+
+  const device: TestDevice = {
+    userID,
+    events,
+    isOffline: false,
+    call: operate as Call,
+    login: (token = `${userID}:1`, signedIn = userID) =>
+      operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),
+    logout: () => operate('logout'),
+    names: () => events.map(({ event }) => event),
+    seen: (event, matches = () => true) =>
+      new Promise((resolve, reject) => {
+        const timer = setTimeout(() => {
+          waiting.delete(check);
+          reject(new Error(`${userID} saw no ${event}, but ${device.names().join(' ')}`));
+        }, 8000);
+        function check() {
+          const found = events.find((seen) => seen.event === event && matches(seen.data as never));
+          if (!found) return;
+          clearTimeout(timer);
+          waiting.delete(check);
+          resolve(found);
+        }
+        waiting.add(check);
+        check();
+      }),
+    cut: () => socket?.terminate(),
+    end() {
+      isGone = true;
+      for (const timer of timers) clearTimeout(timer);
+      socket?.terminate();
+    },
+    reload(onServer = server) {
+      device.end();
+      return deviceOn(onServer, userID, methods);
+    },
+  };
+  return device;
+}
+
+export const newest = (conversationID: string, count = 20) => ({ conversationID, startClientMsgID: '', count });
+
+export const textsOf = (messages: ImMessage[]) => messages.flatMap(({ textElem }) => textElem?.content ?? []);
+
+export async function say(device: TestDevice, to: { recvID?: string; groupID?: string }, text: string) {
+  const message = await device.call('createTextMessage', text);
+  return device.call('sendMessage', { recvID: '', groupID: '', ...to, message });
+}
+
+export const latestOf = ({ latestMsg }: ImConversation): ImMessage => JSON.parse(latestMsg);
