@@ -1,21 +1,42 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { BACK_PRIORITY, type BackHandler, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { type BarColorSpec, pushBarColors } from '@/mobile/shell/frame/barColors';
+import './fullscreenLayer.css';
 
 export interface FullscreenRegistration {
   /** names of the colour tokens of the two system bars */
-  bars: { top: string; bottom: string };
+  bars: BarColorSpec;
   backPriority?: number;
   /** false passes the back press on */
-  onBack: () => boolean | undefined;
+  onBack: BackHandler;
 }
 
 export interface FullscreenLayerProps extends FullscreenRegistration {
   children: ReactNode;
 }
 
-export function registerFullscreenLayer(_registration: FullscreenRegistration): () => void {
-  return () => {};
+/** Takes over the system bars and the back button; the result gives both back. */
+export function registerFullscreenLayer({
+  bars,
+  backPriority = BACK_PRIORITY.overlay,
+  onBack,
+}: FullscreenRegistration): () => void {
+  const restoreBars = pushBarColors(bars);
+  const stopBack = registerBackHandler(backPriority, onBack);
+  return () => {
+    restoreBars();
+    stopBack();
+  };
 }
 
-export function FullscreenLayer({ children }: FullscreenLayerProps) {
-  return <div>{children}</div>;
+export function FullscreenLayer({ bars: { top, bottom }, backPriority, onBack, children }: FullscreenLayerProps) {
+  const latestOnBack = useRef(onBack);
+  useEffect(() => {
+    latestOnBack.current = onBack;
+  });
+  useEffect(
+    () => registerFullscreenLayer({ bars: { top, bottom }, backPriority, onBack: () => latestOnBack.current() }),
+    [top, bottom, backPriority],
+  );
+  return <div className="vq-fslayer">{children}</div>;
 }

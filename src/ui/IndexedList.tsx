@@ -1,4 +1,10 @@
-import type { ReactNode, Ref } from 'react';
+import { type CSSProperties, memo, type ReactNode, type Ref, useCallback, useState } from 'react';
+import './indexedList.css';
+import { assignRef } from './assignRef';
+import { IndexBar } from './IndexBar';
+import type { WindowRange } from './listWindow';
+import { PullToRefresh } from './PullToRefresh';
+import { useListWindow } from './useListWindow';
 
 export interface IndexedGroup<T> {
   letter: string;
@@ -26,6 +32,146 @@ export interface IndexedListProps<T> {
   scrollerRef?: Ref<HTMLDivElement>;
 }
 
-export function IndexedList<T>({ groups, renderItem }: IndexedListProps<T>) {
-  return <div>{groups.flatMap((group) => group.items.map(renderItem))}</div>;
+/** frames after a jump in which the heights above may still settle */
+const JUMP_CORRECTIONS = 3;
+
+interface GroupProps<T> {
+  group: IndexedGroup<T>;
+  range: WindowRange;
+  rowHeight: number;
+  hasHead: boolean;
+  renderItem: (item: T) => ReactNode;
+  itemKey: (item: T) => string;
+  register: (letter: string, section: HTMLElement | null) => void;
+}
+
+function GroupSection<T>({ group, range, rowHeight, hasHead, renderItem, itemKey, register }: GroupProps<T>) {
+  const { letter, items } = group;
+  return (
+    <section
+      ref={(section) => {
+        register(letter, section);
+        return () => register(letter, null);
+      }}
+      className="vq-ixl__group"
+      data-vq-role="ixl-group"
+      data-letter={letter}
+      style={{ '--vq-ixl-n': items.length } as CSSProperties}
+    >
+      {hasHead && (
+        <h3 className="vq-ixl__head" data-vq-role="ixl-head">
+          {letter}
+        </h3>
+      )}
+      {range.start > 0 && <div style={{ height: range.start * rowHeight }} />}
+      {items.slice(range.start, range.end).map((item) => (
+        <div key={itemKey(item)} className="vq-ixl__item">
+          {renderItem(item)}
+        </div>
+      ))}
+      {range.end < items.length && <div style={{ height: (items.length - range.end) * rowHeight }} />}
+    </section>
+  );
+}
+
+const MemoGroup = memo(GroupSection) as typeof GroupSection;
+
+/** A long list under index letters; only what is near the visible area is in the document. */
+export function IndexedList<T>(props: IndexedListProps<T>) {
+  const { groups, renderItem, itemKey, header, footer, rowSize = 'md', indexBar = true, groupHeads = true } = props;
+  const { ariaLabel, onRefresh, refreshing, refreshDisabled, scrollerRef } = props;
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
+  const [sections] = useState(() => new Map<string, HTMLElement>());
+  const [activeLetter, setActiveLetter] = useState<string | null>(null);
+  const register = useCallback(
+    (letter: string, section: HTMLElement | null) => {
+      if (section) sections.set(letter, section);
+      else sections.delete(letter);
+    },
+    [sections],
+  );
+  const takeScroller = useCallback(
+    (element: HTMLDivElement | null) => {
+      setScroller(element);
+      assignRef(scrollerRef, element);
+    },
+    [scrollerRef],
+  );
+  const { rowHeight, rangeOf } = useListWindow(scroller, sections, groups, groupHeads);
+
+  const jumpTo = (letter: string, corrections = JUMP_CORRECTIONS) => {
+    const section = sections.get(letter);
+    if (!section || !scroller) return;
+    const offset = section.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+    const before = scroller.scrollTop;
+    if (Math.abs(offset) >= 0.5) scroller.scrollTop += offset;
+    if (scroller.scrollTop !== before && corrections > 0) requestAnimationFrame(() => jumpTo(letter, corrections - 1));
+  };
+
+  const hasBar = indexBar && groups.length > 0;
+  const content = (
+    <>
+      {header}
+      {groups.map((group, index) => (
+        <MemoGroup
+          key={group.letter}
+          group={group}
+          range={rangeOf(index, group)}
+          rowHeight={rowHeight}
+          hasHead={groupHeads}
+          renderItem={renderItem}
+          itemKey={itemKey}
+          register={register}
+        />
+      ))}
+      {footer}
+    </>
+  );
+  return (
+    <div
+      className="vq-ixl"
+      data-row={rowSize}
+      data-bar={hasBar ? 'true' : undefined}
+      data-scrubbing={activeLetter ? 'true' : undefined}
+    >
+      {onRefresh ? (
+        <PullToRefresh
+          onRefresh={onRefresh}
+          refreshing={refreshing}
+          disabled={refreshDisabled}
+          scrollerRef={takeScroller}
+          scrollerClassName="vq-ixl__scroll"
+          scrollerRole="ixl-scroll"
+          scrollerLabel={ariaLabel}
+        >
+          {content}
+        </PullToRefresh>
+      ) : (
+        // biome-ignore lint/a11y/useSemanticElements: the same element as that of a list that refreshes
+        <div
+          ref={takeScroller}
+          className="vq-scroll vq-ixl__scroll"
+          data-vq-role="ixl-scroll"
+          role="region"
+          aria-label={ariaLabel}
+        >
+          {content}
+        </div>
+      )}
+      {hasBar && (
+        <IndexBar
+          letters={groups.map((group) => group.letter)}
+          active={activeLetter}
+          onActiveChange={setActiveLetter}
+          onJump={jumpTo}
+          vqId={props.indexBarVqId}
+        />
+      )}
+      {activeLetter && (
+        <div className="vq-ixl__hint" data-vq-role="ixl-hint" aria-hidden="true">
+          {activeLetter}
+        </div>
+      )}
+    </div>
+  );
 }

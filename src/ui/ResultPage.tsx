@@ -1,4 +1,9 @@
+import { CircleCheck, CircleX, Clock } from 'lucide-react';
 import type { ReactNode } from 'react';
+import './resultPage.css';
+import { Button } from './Button';
+import { ListSection } from './ListSection';
+import { Screen } from './Screen';
 
 export interface ResultPageProps {
   tone: 'success' | 'pending' | 'danger';
@@ -13,6 +18,37 @@ export interface ResultPageProps {
   above?: ReactNode;
 }
 
-export function ResultPage({ title }: ResultPageProps) {
-  return <div>{title}</div>;
+const ICONS = { success: CircleCheck, pending: Clock, danger: CircleX };
+
+/** The end of a flow. */
+export function ResultPage(props: ResultPageProps) {
+  const { tone, title, notice, children, description, primary, secondary, above } = props;
+  const Icon = ICONS[tone];
+  return (
+    <Screen above={above}>
+      <div className="vq-result" data-tone={tone}>
+        <span className="vq-result__icon" aria-hidden="true">
+          <Icon className="vq-icon" />
+        </span>
+        <h2 className="vq-result__title" role="status">
+          {title}
+        </h2>
+        {notice && <div className="vq-result__text">{notice}</div>}
+        {children && (
+          <div className="vq-result__rows">
+            <ListSection inset="text">{children}</ListSection>
+          </div>
+        )}
+        {description && <p className="vq-result__text">{description}</p>}
+        <Button size="lg" block loading={primary.loading} onClick={primary.onClick} vqId={primary.vqId}>
+          {primary.label}
+        </Button>
+        {secondary && (
+          <Button variant="text" size="lg" block onClick={secondary.onClick} vqId={secondary.vqId}>
+            {secondary.label}
+          </Button>
+        )}
+      </div>
+    </Screen>
+  );
 }

@@ -1,6 +1,32 @@
-interface BarColors {
-  top: string;
-  bottom: string;
+import { useEffect, useState } from 'react';
+import { type BarColorSpec, useBarColors } from '@/mobile/shell/frame/barColors';
+
+/** True while the content reaches the foot of the scroller. */
+function useIsFilled(scroller: HTMLElement | null, content: HTMLElement | null | undefined) {
+  const [isFilled, setIsFilled] = useState(false);
+  useEffect(() => {
+    if (!scroller) return;
+    const measure = () =>
+      setIsFilled(
+        content ? content.offsetHeight >= scroller.clientHeight : scroller.scrollHeight > scroller.clientHeight,
+      );
+    const sizes = new ResizeObserver(measure);
+    const observe = () => {
+      sizes.disconnect();
+      sizes.observe(scroller);
+      for (const element of content ? [content] : scroller.children) sizes.observe(element);
+      measure();
+    };
+    const children = new MutationObserver(observe);
+    if (!content) children.observe(scroller, { childList: true });
+    observe();
+    return () => {
+      sizes.disconnect();
+      children.disconnect();
+      setIsFilled(false);
+    };
+  }, [scroller, content]);
+  return isFilled;
 }
 
 /**
@@ -8,10 +34,23 @@ interface BarColors {
  * "rows": the page's ground and the lower system bar become that of the rows; "cards": a fade at the foot.
  */
 export function useBottomFill(
-  _scroller: HTMLElement | null,
-  _mode: 'rows' | 'cards',
-  _bars: BarColors,
-  _content?: HTMLElement | null,
+  scroller: HTMLElement | null,
+  mode: 'rows' | 'cards',
+  bars: BarColorSpec,
+  content?: HTMLElement | null,
 ): boolean {
-  return false;
+  const isFilled = useIsFilled(scroller, content);
+  const areRowsFilled = isFilled && mode === 'rows';
+  useBarColors(areRowsFilled ? { ...bars, bottom: '--vrel-bg-page' } : bars);
+  useEffect(() => {
+    if (!scroller || !isFilled) return;
+    const marked = areRowsFilled ? scroller.closest<HTMLElement>('[data-vq-role="page"]') : scroller;
+    const name = areRowsFilled ? 'bottomFilled' : 'bottomFade';
+    if (!marked) return;
+    marked.dataset[name] = areRowsFilled ? 'rows' : 'true';
+    return () => {
+      delete marked.dataset[name];
+    };
+  }, [scroller, isFilled, areRowsFilled]);
+  return isFilled;
 }

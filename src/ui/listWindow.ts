@@ -1,0 +1,42 @@
+/** Rows of a group that are in the document: from `start` up to but without `end`. */
+export interface WindowRange {
+  start: number;
+  end: number;
+}
+
+/** Lists up to this length are in the document whole. */
+export const WINDOWING_ABOVE = 60;
+/** on tall screens the space above and below the visible rows gives way */
+const MOST_ROWS = 58;
+const FIRST_ROWS = 30;
+const OVERSCAN_HEIGHTS = 1;
+
+interface GroupBox {
+  /** from the top of the visible area, in pixels as all else */
+  groupTop: number;
+  headHeight: number;
+  rowHeight: number;
+  count: number;
+  visibleHeight: number;
+}
+
+/** The rows that are visible, or within one height of the visible area. */
+export function windowRange({ groupTop, headHeight, rowHeight, count, visibleHeight }: GroupBox): WindowRange {
+  if (count <= 0 || rowHeight <= 0) return { start: 0, end: 0 };
+  const room = Math.max(0, (MOST_ROWS * rowHeight - visibleHeight) / 2);
+  const overscan = Math.min(visibleHeight * OVERSCAN_HEIGHTS, room);
+  const firstTop = groupTop + headHeight;
+  const start = Math.min(Math.max(Math.floor((-overscan - firstTop) / rowHeight), 0), count);
+  const end = Math.min(Math.max(Math.ceil((visibleHeight + overscan - firstTop) / rowHeight), start), count);
+  return { start, end };
+}
+
+/** Before anything is measured: the first rows of the list. */
+export function initialRanges(counts: readonly number[]): WindowRange[] {
+  let rest = FIRST_ROWS;
+  return counts.map((count) => {
+    const end = Math.min(count, rest);
+    rest -= end;
+    return { start: 0, end };
+  });
+}

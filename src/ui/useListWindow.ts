@@ -1,0 +1,89 @@
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { initialRanges, WINDOWING_ABOVE, type WindowRange, windowRange } from './listWindow';
+
+interface Window {
+  rowHeight: number;
+  ranges: Map<string, WindowRange>;
+}
+
+const isSameRange = (a: WindowRange | undefined, b: WindowRange) => a?.start === b.start && a.end === b.end;
+
+interface ListGroup {
+  letter: string;
+  items: unknown[];
+}
+
+/** Which rows of which group are in the document. `sections` holds the mounted groups by their letter. */
+export function useListWindow(
+  scroller: HTMLElement | null,
+  sections: Map<string, HTMLElement>,
+  groups: ListGroup[],
+  hasHeads: boolean,
+) {
+  const [measured, setMeasured] = useState<Window | null>(null);
+  const isOn = groups.reduce((sum, { items }) => sum + items.length, 0) > WINDOWING_ABOVE;
+  const initial = useMemo(() => initialRanges(groups.map(({ items }) => items.length)), [groups]);
+  const latest = useRef({ groups, hasHeads });
+
+  const measure = useCallback(() => {
+    const visibleHeight = scroller?.clientHeight ?? 0;
+    const item = scroller?.querySelector('.vq-ixl__item');
+    const rowHeight = item?.getBoundingClientRect().height ?? 0;
+    if (!scroller || rowHeight <= 0 || visibleHeight <= 0) return;
+    const scrollerTop = scroller.getBoundingClientRect().top;
+    const head = latest.current.hasHeads ? scroller.querySelector<HTMLElement>('.vq-ixl__head') : null;
+    const headHeight = head?.offsetHeight ?? 0;
+    setMeasured((previous) => {
+      let hasChanged = previous?.rowHeight !== rowHeight;
+      const ranges = new Map<string, WindowRange>();
+      for (const { letter, items } of latest.current.groups) {
+        const section = sections.get(letter);
+        if (!section) continue;
+        const groupTop = section.getBoundingClientRect().top - scrollerTop;
+        const range = windowRange({ groupTop, headHeight, rowHeight, count: items.length, visibleHeight });
+        const before = previous?.ranges.get(letter);
+        const isSame = isSameRange(before, range);
+        hasChanged ||= !isSame;
+        ranges.set(letter, before && isSame ? before : range);
+      }
+      return hasChanged || previous?.ranges.size !== ranges.size ? { rowHeight, ranges } : previous;
+    });
+  }, [scroller, sections]);
+
+  useLayoutEffect(() => {
+    latest.current = { groups, hasHeads };
+    if (isOn) measure();
+  }, [groups, hasHeads, isOn, measure]);
+
+  useLayoutEffect(() => {
+    if (!isOn || !scroller) {
+      setMeasured(null);
+      return;
+    }
+    let frame = 0;
+    const schedule = () => {
+      frame ||= requestAnimationFrame(() => {
+        frame = 0;
+        measure();
+      });
+    };
+    scroller.addEventListener('scroll', schedule, { passive: true });
+    const observer = new ResizeObserver(schedule);
+    observer.observe(scroller);
+    return () => {
+      cancelAnimationFrame(frame);
+      scroller.removeEventListener('scroll', schedule);
+      observer.disconnect();
+    };
+  }, [isOn, scroller, measure]);
+
+  return {
+    rowHeight: measured?.rowHeight ?? 0,
+    rangeOf: (index: number, { letter, items }: ListGroup): WindowRange => {
+      const all = { start: 0, end: items.length };
+      if (!isOn) return all;
+      const range = measured?.ranges.get(letter) ?? initial[index] ?? all;
+      return range.end <= items.length ? range : { start: Math.min(range.start, items.length), end: items.length };
+    },
+  };
+}
