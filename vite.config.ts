@@ -1,22 +1,26 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { bootPages } from './build/bootPages';
+import { bootPages } from './build/bootPages.ts';
+import { copySqlite, leaveSqliteOut } from './build/copySqlite.ts';
+import { serviceWorker } from './build/serviceWorker.ts';
 
 /** Where `npm run dev` finds the local platform. */
 const PLATFORM = process.env.PLATFORM_URL ?? 'http://localhost:4180';
 
+copySqlite();
+
 export default defineConfig({
   base: './',
-  plugins: [react(), bootPages()],
+  plugins: [react(), bootPages(), serviceWorker()],
   resolve: { tsconfigPaths: true },
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },
   build: { target: 'es2022', outDir: 'dist' },
   server: {
     port: 5173,
     proxy: {
-      '/api': PLATFORM,
-      '/object': PLATFORM,
+      '/api': { target: PLATFORM },
+      '/object': { target: PLATFORM },
       '/ws': { target: PLATFORM.replace(/^http/, 'ws'), ws: true },
     },
   },

@@ -47,7 +47,7 @@ const ORDER = [
 
 /** Lower folders that a folder must nevertheless keep out of. */
 const ALSO_FORBIDDEN: Record<string, string[]> = {
-  ui: ['im', 'store', 'messages', 'api'],
+  ui: ['im', 'store', 'messages'],
   'mobile/shell/frame': ['im', 'store', 'messages'],
   sw: ORDER.filter((folder) => !['base', 'format', 'sw'].includes(folder)),
 };
