@@ -10,6 +10,9 @@ import { build, loadEnv, type Plugin, type Rolldown } from 'vite';
 import { startupImageLinks } from './startupImages';
 
 const PAGES_WITH_SCRIPTS = ['splash.html', 'proto-blank.html'];
+/** What every screen stands on; it stays in the browser's cache when the app's own code changes. */
+const VENDOR =
+  /node_modules\/(react|react-dom|scheduler|use-sync-external-store|zustand|@tanstack|i18next|react-i18next|axios|dayjs)\//;
 const MAIN_AREA = '/src/mobile/shell/app/MainArea.tsx';
 const textPack = (language: string) => `/src/res/lang/pack.${language}.ts`;
 
@@ -121,6 +124,28 @@ const NO_CHUNKS: ChunkNames = {
   mainArea: { entry: '', scripts: [], styles: [] },
 };
 
+interface PageValues extends ChunkNames {
+  /** the code of the first script */
+  sentinel: string;
+  sdkAssets: Record<string, string>;
+}
+
+/** Fills in what the inline scripts of index.html leave open. */
+export function completeEntryPage(
+  html: string,
+  { sentinel, sdkAssets, sdkWorker, packs, mainArea }: PageValues,
+): string {
+  const values: Record<string, string> = {
+    '/*__VREL_SENTINEL__*/': sentinel,
+    __VREL_SDK_WORKER__: sdkWorker ? relative(sdkWorker) : '',
+    __VREL_SDK_ASSETS__: JSON.stringify(sdkAssets),
+    __VREL_TEXT_PACKS__: JSON.stringify(packs),
+    __VREL_MAIN_AREA__: JSON.stringify(mainArea),
+    '<!--__VREL_STARTUP_IMAGES__-->': startupImageLinks(),
+  };
+  return Object.entries(values).reduce((text, [name, value]) => text.replace(name, () => value), html);
+}
+
 /** The digests under which a policy allows exactly these inline scripts. */
 export function scriptDigests(html: string): string[] {
   return Array.from(html.matchAll(/<script>([\s\S]*?)<\/script>/g), ([, script = '']) => {
@@ -141,6 +166,7 @@ function securityPolicy(digests: string[], env: Record<string, string>): string 
     `connect-src ${["'self'", 'blob:', 'data:', ...new Set(servers)].join(' ')}`,
     "img-src 'self' blob: data: https:",
     "media-src 'self' blob: data: https:",
+    "font-src 'self' data:",
     "object-src 'none'",
     "base-uri 'self'",
   ].join('; ');
@@ -153,17 +179,7 @@ export function bootPages(): Plugin {
   let sdkAssets: Record<string, string>;
   let sentinel = '';
 
-  const complete = (html: string, { sdkWorker, packs, mainArea }: ChunkNames) => {
-    const values: Record<string, string> = {
-      '/*__VREL_SENTINEL__*/': sentinel,
-      __VREL_SDK_WORKER__: sdkWorker ? relative(sdkWorker) : '',
-      __VREL_SDK_ASSETS__: JSON.stringify(sdkAssets),
-      __VREL_TEXT_PACKS__: JSON.stringify(packs),
-      __VREL_MAIN_AREA__: JSON.stringify(mainArea),
-      '<!--__VREL_STARTUP_IMAGES__-->': startupImageLinks(),
-    };
-    return Object.entries(values).reduce((text, [name, value]) => text.replace(name, () => value), html);
-  };
+  const complete = (html: string, chunks: ChunkNames) => completeEntryPage(html, { ...chunks, sentinel, sdkAssets });
 
   return {
     name: 'vrel-boot-pages',
@@ -186,6 +202,7 @@ export function bootPages(): Plugin {
           'import.meta.env.VREL_SDK_ASSETS': JSON.stringify(sdkAssets),
         },
         worker: { rolldownOptions: { output: { entryFileNames: workerName } } },
+        build: { rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'vendor', test: VENDOR }] } } } },
       };
     },
 

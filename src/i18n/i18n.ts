@@ -24,8 +24,8 @@ export const i18n = i18next.createInstance();
 
 export type TextValues = Record<string, unknown>;
 
-/** A text of the default namespace; `ns` in the values names another one. */
-export const t = (key: string, values?: TextValues): string => String(i18n.t(key, { ...values }));
+/** A text of the default namespace; `ns` in the values names another one. The key, while there is no text. */
+export const t = (key: string, values?: TextValues): string => String(i18n.t(key, { ...values })) || key;
 export const tMobile = (key: string, values?: TextValues): string => t(key, { ...values, ns: MOBILE_NS });
 
 function applyLanguage(language: string): void {

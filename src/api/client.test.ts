@@ -1,0 +1,93 @@
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type ApiClient, createApiClient } from './client';
+import { getChatToken, storeCredentials, useMustChangePasswordStore } from './credentials';
+import { resetSessionExpiryLimiter, setForceReloginNotifier, setSessionExpiredHandler } from './sessionPolicy';
+import { setToastSink } from './toast';
+
+/** Answers with the body it was sent and keeps the headers. */
+const received: IncomingHttpHeaders[] = [];
+const server = createServer((request, response) => {
+  received.push(request.headers);
+  const chunks: Buffer[] = [];
+  request.on('data', (chunk: Buffer) => chunks.push(chunk));
+  request.on('end', () => response.writeHead(200, { 'Content-Type': 'application/json' }).end(Buffer.concat(chunks)));
+});
+let api: ApiClient;
+const toasts: string[] = [];
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, resolve));
+  api = createApiClient(`http://localhost:${(server.address() as AddressInfo).port}`, false);
+  setToastSink(({ content }) => toasts.push(content));
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterAll(() => void server.close());
+beforeEach(() => {
+  storeCredentials({ chatToken: 'chat', imToken: 'im', userID: 'u1' });
+  received.length = 0;
+  toasts.length = 0;
+  resetSessionExpiryLimiter();
+});
+
+const answer = (envelope: object) => api.post('/x', envelope);
+
+test('every request carries the token of now and an operation ID of its own', async () => {
+  await answer({ errCode: 0 });
+  storeCredentials({ chatToken: 'chat2', imToken: 'im', userID: 'u1' });
+  await answer({ errCode: 0 });
+  await api.post('/x', { errCode: 0 }, { headers: { token: 'given', operationID: 'given' } });
+  expect(received.map(({ token }) => token)).toEqual(['chat', 'chat2', 'given']);
+  const ids = new Set(received.map(({ operationid }) => operationid));
+  expect(ids.size).toBe(3);
+  expect(ids).not.toContain('given');
+});
+
+test('only code 0 is a success', async () => {
+  await expect(answer({ errCode: 0, data: 5 })).resolves.toMatchObject({ data: 5 });
+  await expect(answer({ errCode: 20001 })).rejects.toEqual({ errCode: 20001 });
+  await expect(answer({ errCode: '0' })).rejects.toEqual({ errCode: '0' });
+  await expect(answer({ data: 5 })).rejects.toEqual({ data: 5 });
+  expect(toasts).toEqual([]);
+});
+
+test('until a sign-in can end the session, its expiry is told once in ten seconds', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1_000_000 });
+  for (let n = 0; n < 3; n += 1) await expect(answer({ errCode: 1502 })).rejects.toBeDefined();
+  expect(toasts).toHaveLength(1);
+  vi.setSystemTime(1_010_000);
+  await expect(answer({ errCode: 1502 })).rejects.toBeDefined();
+  expect(toasts).toHaveLength(2);
+  vi.useRealTimers();
+});
+
+test('an expired session goes to the sign-in, a revoked account with the token of its request', async () => {
+  const onExpired = vi.fn();
+  const onRevoked = vi.fn();
+  setSessionExpiredHandler(onExpired);
+  setForceReloginNotifier(onRevoked);
+  await expect(answer({ errCode: 1501 })).rejects.toBeDefined();
+  expect(onExpired).toHaveBeenCalledWith({ messageKey: 'toast.loginExpiration', source: 'http', code: 1501 });
+  await expect(api.post('/x', { errCode: '20027' }, { headers: { token: 'old' } })).rejects.toBeDefined();
+  expect(onRevoked).toHaveBeenCalledWith(20027, 'old');
+  expect(onExpired).toHaveBeenCalledTimes(1);
+  expect(toasts).toEqual([]);
+  expect(getChatToken()).toBe('chat');
+});
+
+test('a password that must be changed is told once', async () => {
+  await expect(answer({ errCode: 20904 })).rejects.toBeDefined();
+  await expect(answer({ errCode: 20904 })).rejects.toBeDefined();
+  expect(useMustChangePasswordStore.getState().mustChangePassword).toBe(true);
+  expect(toasts).toHaveLength(1);
+});
+
+test('a time-out says so in the words that the error texts look for', async () => {
+  const slow = createServer(() => {});
+  await new Promise<void>((resolve) => slow.listen(0, resolve));
+  const url = `http://localhost:${(slow.address() as AddressInfo).port}`;
+  await expect(createApiClient(url).post('/x', {}, { timeout: 20 })).rejects.toThrow('timeout of 20ms exceeded');
+  slow.closeAllConnections();
+  slow.close();
+});
