@@ -52,8 +52,7 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
     groupInfo.applyMemberFriend ?? 0,
     ver,
   );
-  admit(im, groupID, [userID], { joinSource: 0, inviterUserID: '', roleLevel: 100 });
-  admit(im, groupID, willing(im, userID, memberUserIDs), { joinSource: 2, inviterUserID: userID });
+  admit(im, groupID, [userID, ...willing(im, userID, memberUserIDs)], { joinSource: 2, inviterUserID: userID });
   postGroupNotice(im, groupID, userID, NOTICE.groupCreated);
   return groupRecord(requireGroup(im, groupID));
 }

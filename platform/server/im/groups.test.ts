@@ -82,7 +82,7 @@ test('whoever is removed reads that as the last thing, and nothing of what follo
   server.port.request('alice', 'kickGroupMember', { groupID, reason: '', userIDList: ['chen'] });
   server.port.post({ sendID: 'alice', groupID, contentType: 101, content: { content: 'among us' } });
   expect(await storyOf(chen)).toEqual([1508, 'OnJoinedGroupDeleted', 'conversation']);
-  expect(await storyOf(ben)).toEqual([1508, 'OnGroupMemberDeleted', 101]);
+  expect(await storyOf(ben)).toEqual([1508, 'OnGroupMemberDeleted', 'OnGroupInfoChanged', 101]);
   const conversationID = `sg_${groupID}`;
   const { messages } = await chen.ask('history', { conversationID, before: 99, count: 1 });
   expect(messages).toMatchObject([{ contentType: 1508 }]);

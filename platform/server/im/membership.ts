@@ -9,7 +9,6 @@ import { named, requireUser } from './users';
 interface Joining {
   joinSource: number;
   inviterUserID: string;
-  roleLevel?: 20 | 100;
 }
 
 /** Lets users in, without a notice; those who belong to the group already are left out of the answer. */
@@ -18,6 +17,7 @@ export function admit(im: Im, groupID: string, userIDs: string[], joining: Joini
   const newcomers = [...new Set(userIDs)].filter((userID) => !before.includes(userID));
   if (newcomers.length === 0) return [];
   for (const userID of newcomers) requireUser(im, userID);
+  const { ownerUserID } = requireGroup(im, groupID);
   const ver = im.clock.tick();
   const { conversationID, maxSeq } = openGroupConversation(im, groupID);
   for (const userID of newcomers) {
@@ -26,7 +26,7 @@ export function admit(im: Im, groupID: string, userIDs: string[], joining: Joini
        values (?, ?, ?, ?, ?, ?, ?)`,
       groupID,
       userID,
-      joining.roleLevel ?? 20,
+      userID === ownerUserID ? 100 : 20,
       im.now(),
       joining.joinSource,
       joining.inviterUserID,
@@ -49,6 +49,7 @@ export function admit(im: Im, groupID: string, userIDs: string[], joining: Joini
     tell(im, [userID, ...before], 'OnGroupMemberAdded', memberRecord(member), { ver });
     tell(im, [userID], 'OnJoinedGroupAdded', group, { ver });
   }
+  tell(im, before, 'OnGroupInfoChanged', group, { ver });
   return newcomers;
 }
 
@@ -81,6 +82,7 @@ export function expel(im: Im, groupID: string, userIDs: string[], byUserID: stri
     tell(im, remaining, 'OnGroupMemberDeleted', memberRecord(member), { ver });
     tellConversation(im, member.userID, groupConversation(groupID), ver);
   }
+  tell(im, remaining, 'OnGroupInfoChanged', group, { ver });
 }
 
 /** From now on the user sees the group only up to `endSeq`. */

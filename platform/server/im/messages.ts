@@ -38,7 +38,9 @@ export interface NewMessage {
 
 const HISTORY_LIMIT = 500;
 
-export const newMessageID = () => randomUUID().replaceAll('-', '');
+/** Begins with the time, so that neighbours in a conversation are neighbours in the index of every database. */
+export const newMessageID = (time: number) =>
+  time.toString(16).padStart(12, '0') + randomUUID().replaceAll('-', '').slice(12);
 
 /** Gives a message its place in the conversation, then tells everybody who takes part. */
 export function storeMessage(im: Im, conversation: ConversationRow, message: NewMessage): MessageRow {
@@ -50,8 +52,8 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
     conversationID,
     seq: conversation.maxSeq + 1,
     sendID: message.sendID,
-    clientMsgID: message.clientMsgID ?? newMessageID(),
-    serverMsgID: newMessageID(),
+    clientMsgID: message.clientMsgID ?? newMessageID(sendTime),
+    serverMsgID: newMessageID(sendTime),
     platformID: message.platformID ?? 0,
     contentType: message.contentType,
     content: message.content,

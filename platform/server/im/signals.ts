@@ -32,7 +32,7 @@ function passingMessage(im: Im, { userID: sendID, platformID }: Caller, to: Rece
     seq: 0,
     sendID,
     clientMsgID: message.clientMsgID,
-    serverMsgID: newMessageID(),
+    serverMsgID: newMessageID(now),
     platformID,
     contentType: message.contentType,
     content: message.content,
@@ -99,7 +99,7 @@ export function sendOwnSignal(im: Im, userIDs: string[], custom: CustomSignal, e
     const content = JSON.stringify({ data: JSON.stringify(custom), extension: '', description: '' });
     const sender = { userID, platformID: 0 };
     const to = { recvID: userID, groupID: '' };
-    const message = passingMessage(im, sender, to, { clientMsgID: newMessageID(), contentType: 110, content });
+    const message = passingMessage(im, sender, to, { clientMsgID: newMessageID(im.now()), contentType: 110, content });
     tell(im, [userID], 'message', { message }, { exceptSession });
   }
 }
