@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 import { startPlatform } from './main';
 import type { Welcome } from './seeds/prepareData';
 
-const { PORT = '4180', DATA_DIR = 'data', DEMO_PASSWORD = '', DEVICE_ENFORCE } = process.env;
+const { PORT = '4180', HOST, DATA_DIR = 'data', DEMO_PASSWORD = '', DEVICE_ENFORCE } = process.env;
 
 function welcomeText({ invitation, demo }: Welcome) {
   const lines = [`Invitation code for new accounts: ${invitation}`];
@@ -18,6 +18,7 @@ function welcomeText({ invitation, demo }: Welcome) {
 
 const platform = await startPlatform({
   port: Number(PORT),
+  host: HOST,
   dataDir: resolve(DATA_DIR),
   appDir: resolve('dist'),
   settings: { demoPassword: DEMO_PASSWORD, enforceDevices: DEVICE_ENFORCE !== '0' },

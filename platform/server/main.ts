@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import fastifyStatic from '@fastify/static';
 import { addAccountEndpoints } from './account/accountEndpoints';
@@ -23,6 +24,7 @@ import { groupTables } from './groups/groupExtras';
 import { createHostPort } from './hostPort';
 import { startHousekeeping } from './housekeeping';
 import { createHttpApp } from './http/app';
+import { serveBuiltApp } from './http/builtApp';
 import { createEndpoints, envelope, tokenOf } from './http/endpoints';
 import { createImServer, type ImServer } from './im/createImServer';
 import { addObjectRoutes } from './objects/objectRoutes';
@@ -58,12 +60,14 @@ interface StartOptions {
   /** 0 = any free one */
   port: number;
   dataDir: string;
+  /** 'localhost' keeps other machines out */
+  host?: string;
   /** the built app, served at "/" */
   appDir?: string;
   settings?: Partial<Settings>;
 }
 
-export async function startPlatform({ port, dataDir, appDir, settings }: StartOptions) {
+export async function startPlatform({ port, host = 'localhost', dataDir, appDir, settings }: StartOptions) {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(dataDir, 'platform.sqlite'));
   for (const tables of TABLES) db.exec(tables);
@@ -112,18 +116,23 @@ export async function startPlatform({ port, dataDir, appDir, settings }: StartOp
   app.post('/api/im/msg/get_conversations_has_read_and_max_seq', async (request) =>
     envelope(imServer.rest.getReadAndMaxSeqs(tokenOf(request), request.body)),
   );
-  if (appDir && existsSync(appDir)) {
-    await app.register(fastifyStatic, { root: appDir, decorateReply: false });
-  }
+  if (appDir) await serveBuiltApp(app, appDir);
 
   const stopHousekeeping = startHousekeeping(platform);
-  app.addHook('onClose', async () => {
-    stopHousekeeping();
-    imServer.close();
-    db.close();
-  });
-  await app.listen({ port, host: '::' });
+  await app.listen({ port, host });
   const address = app.server.address();
   const actualPort = typeof address === 'object' && address ? address.port : port;
-  return { url: `http://localhost:${actualPort}`, port: actualPort, welcome, close: () => app.close() };
+  return {
+    url: `http://localhost:${actualPort}`,
+    port: actualPort,
+    welcome,
+    async close() {
+      stopHousekeeping();
+      // connections still write down when they ended
+      const ended = [...app.websocketServer.clients].map((socket) => once(socket, 'close'));
+      imServer.close();
+      await Promise.all([...ended, app.close()]);
+      db.close();
+    },
+  };
 }

@@ -36,7 +36,10 @@ function failureEnvelope(error: unknown, request: FastifyRequest) {
   }
   const status = (error as Partial<FastifyError>).statusCode ?? 500;
   if (status < 500) return { errCode: 1001, errMsg: 'The request cannot be read', errDlt: '', data: {} };
-  console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error);
+  // nobody is left to hear of it
+  if (!request.raw.destroyed || request.raw.complete) {
+    console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error);
+  }
   return { errCode: 500, errMsg: 'Server error', errDlt: '', data: {} };
 }
 
@@ -46,7 +49,7 @@ export async function createHttpApp() {
   app.removeAllContentTypeParsers();
   app.addContentTypeParser('*', readJson);
   app.setErrorHandler((error, request, reply) => reply.code(200).send(failureEnvelope(error, request)));
-  await app.register(fastifyMultipart);
+  await app.register(fastifyMultipart, { throwFileSizeLimit: false });
   await app.register(fastifyWebsocket, { options: { maxPayload: 2 * 1024 * 1024 } });
 
   // Tokens travel in a header, never in cookies, so any page may ask: it gets nothing without a token.

@@ -35,7 +35,10 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
     const file = join(platform.dataDir, 'uploads', newID());
     let state: 'missing' | 'whole' | 'cut' = 'missing';
     try {
-      for await (const part of request.parts({ limits: { fileSize: MAX_BYTES, files: 1, fields: 10 } })) {
+      for await (const part of request.parts({
+        throwFileSizeLimit: false,
+        limits: { fileSize: MAX_BYTES, files: 1, fields: 10 },
+      })) {
         if (part.type === 'file') {
           await mkdir(dirname(file), { recursive: true });
           await pipeline(part.file, createWriteStream(file));

@@ -1,0 +1,108 @@
+import { passwordOf } from '@platform/server/account/secrets';
+import { PASSWORD, startTestPlatform } from '@platform/server/testing';
+import { expect, test } from 'vitest';
+
+const secret = passwordOf(PASSWORD);
+
+test('registers with an invitation, signs in by name or phone number, and stays registered after a restart', async () => {
+  const platform = await startTestPlatform();
+  const { call, signIn, register } = platform;
+  const mira = await register('Mira');
+  expect(mira).toMatchObject({ errCode: 0, data: { needSecuritySetup: false, mustChangePassword: false } });
+  expect(await call('/account/check_username', { account: 'mira' })).toMatchObject({ data: { available: false } });
+
+  await platform.restart();
+  expect((await signIn('MIRA')).data.userID).toBe(mira.userID);
+  const me = (await call('/user/find/full', { userIDs: [mira.userID] }, (await signIn('Mira')).data.chatToken)).data
+    .users[0];
+  expect(me).toMatchObject({ nickname: 'Mira', areaCode: '+1' });
+  expect((await signIn(`+1${me.phoneNumber}`, 'phone-device')).data.userID).toBe(mira.userID);
+  expect((await signIn(me.phoneNumber, 'phone-device')).data.userID).toBe(mira.userID);
+});
+
+test.each([
+  ['a taken name', { account: 'Taken1' }, {}, 20004],
+  ['a malformed name', { account: 'a b' }, {}, 1001],
+  ['the name of the system', { nickname: ' SuperAdmin ' }, {}, 1001],
+  ['an invisible nickname', { nickname: '\u200b\u3164' }, {}, 1001],
+  ['a nickname that turns the text around', { nickname: 'abc\u202e' }, {}, 1001],
+  ['a short phone number', { areaCode: '+86', phoneNumber: '12345' }, {}, 20016],
+  ['an unknown invitation', {}, { invitationCode: 'nonsense' }, 20011],
+  ['an unknown question', {}, { securityQuestionID: 99 }, 20017],
+  ['a device without an ID', {}, { deviceID: '' }, 1001],
+])('refuses to register %s', async (_, user, more, errCode) => {
+  const { register, call, welcome } = await startTestPlatform();
+  await register('taken1');
+  const body = {
+    invitationCode: welcome().invitation,
+    securityQuestionID: 1,
+    securityAnswer: 'x',
+    deviceID: 'some-device',
+    user: { nickname: 'Nora', account: 'nora', password: secret, areaCode: '+1', phoneNumber: '5550100', ...user },
+    ...more,
+  };
+  expect((await call('/account/register', body)).errCode).toBe(errCode);
+  expect((await call('/account/check_username', { account: 'nora' })).data.available).toBe(true);
+});
+
+test('locks an account for a while after five wrong passwords, even for guesses sent together', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  await register('guarded');
+  const guess = (password: string) => call('/account/login', { account: 'guarded', password, deviceID: 'burglar-1' });
+  const codes = (await Promise.all(Array.from({ length: 8 }, (_, index) => guess(`guess ${index}`)))).map(
+    (a) => a.errCode,
+  );
+  expect(codes.filter((code) => code === 20001)).toHaveLength(5);
+  const locked = await signIn('guarded');
+  expect(locked.errCode).toBe(20024);
+  expect(locked.data.retryAfterSec).toBeGreaterThan(0);
+});
+
+test('a new password ends the other sessions and replaces the old one', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  const { token, userID } = await register('changer');
+  const other = (await signIn('changer', 'second-device')).data;
+  const change = (body: object) => call('/account/password/change', body, token);
+  expect((await change({ userID, currentPassword: 'wrong', newPassword: 'new' })).errCode).toBe(20001);
+  expect((await change({ userID: '10000', currentPassword: secret, newPassword: 'new' })).errCode).toBe(1002);
+  expect((await change({ userID, currentPassword: secret, newPassword: 'new' })).errCode).toBe(0);
+  expect((await call('/account/devices', {}, other.chatToken)).errCode).toBe(1506);
+  expect((await call('/im/user/get_users_info', { userIDs: [userID] }, other.imToken)).errCode).toBe(1506);
+  expect((await signIn('changer')).errCode).toBe(20001);
+});
+
+test('a forgotten password is reset by the security answer, once', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  const { token, userID } = await register('forgetful');
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [userID] }, token)).data.users[0];
+  const identity = { areaCode: '+1', phoneNumber, questionID: 4 };
+  expect((await call('/account/password/reset/verify', { ...identity, answer: 'Bello' })).errCode).toBe(20018);
+  expect(
+    (await call('/account/password/reset/verify', { ...identity, phoneNumber: '999999', answer: 'Rex' })).errCode,
+  ).toBe(20018);
+  const { resetToken } = (await call('/account/password/reset/verify', { ...identity, answer: ' rEX ' })).data;
+  const confirm = () =>
+    call('/account/password/reset/confirm', { resetToken, newPassword: passwordOf('other'), deviceID: 'new-phone' });
+  expect((await confirm()).errCode).toBe(0);
+  expect((await confirm()).errCode).toBe(20020);
+  expect((await signIn('forgetful')).errCode).toBe(20001);
+  expect((await call('/account/devices', {}, token)).errCode).toBe(1506);
+});
+
+test('an account waits for its deletion, comes back on demand, and is gone when the time is over', async () => {
+  const platform = await startTestPlatform({ deletionCoolOffDays: 0 });
+  const { register, call, signIn } = platform;
+  const { token, userID } = await register('leaver');
+  expect((await call('/account/deletion/apply', { password: 'wrong' }, token)).errCode).toBe(20001);
+  const times = (await call('/account/deletion/apply', { password: secret }, token)).data;
+  expect(await signIn('leaver')).toMatchObject({ errCode: 21301, data: times });
+  const back = await signIn('leaver', 'device-of-leaver', { withdrawDeletion: true });
+  expect(back.data.deletionWithdrawn).toBe(true);
+
+  await call('/account/deletion/apply', { password: secret }, back.data.chatToken);
+  await platform.restart();
+  expect((await signIn('leaver')).errCode).toBe(20001);
+  const other = await register('witness');
+  expect((await call('/user/find/full', { userIDs: [userID] }, other.token)).data.users).toEqual([]);
+  expect((await call('/account/check_username', { account: 'leaver' })).data.available).toBe(true);
+});

@@ -1,0 +1,84 @@
+import { passwordOf } from '@platform/server/account/secrets';
+import { connect } from '@platform/server/testConnection';
+import { PASSWORD, startTestPlatform } from '@platform/server/testing';
+import { expect, test } from 'vitest';
+
+const ENFORCED = { enforceDevices: true };
+
+test('a new device needs the code that the signed-in one receives, and is held back for a while', async () => {
+  const platform = await startTestPlatform(ENFORCED);
+  const { register, signIn, call } = platform;
+  const { token, data } = await register('owner');
+  const phone = await connect(platform.url(), data.imToken);
+
+  const refused = await signIn('owner', 'new-laptop');
+  expect(refused).toMatchObject({ errCode: 21501, data: { codeLength: 6, fallback: '', sentTo: ['Browser'] } });
+  const { challengeID } = refused.data;
+  const notice = await phone.nextCustom('official_notification');
+  const { code } = notice.data.params;
+  expect(notice.data.i18nKey).toBe('device_verify_code');
+
+  const wrong = code === '000000' ? '111111' : '000000';
+  expect(await call('/account/device/verify', { challengeID, code: wrong })).toMatchObject({
+    errCode: 21505,
+    data: { attemptsLeft: 4 },
+  });
+  expect((await call('/account/device/resend', { challengeID })).errCode).toBe(21507);
+  const laptop = await call('/account/device/verify', { challengeID, code });
+  expect(laptop.errCode).toBe(0);
+  expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(21504);
+
+  const held = { currentPassword: passwordOf(PASSWORD), newPassword: 'x' };
+  const { protectionUntil } = laptop.data.deviceTrust;
+  expect(await call('/account/password/change', held, laptop.data.chatToken)).toMatchObject({
+    errCode: 21503,
+    data: { allowedAt: protectionUntil },
+  });
+  expect((await call('/account/device/remove_others', {}, laptop.data.chatToken)).errCode).toBe(21503);
+
+  const list = (await call('/account/devices', {}, token)).data;
+  expect(list.devices).toHaveLength(2);
+  expect(list.current).toEqual({ deviceID: 'device-of-owner', protectionUntil: 0, needBind: false });
+  expect((await call('/account/device/remove', { deviceID: 'new-laptop' }, token)).errCode).toBe(0);
+  expect((await call('/account/devices', {}, laptop.data.chatToken)).errCode).toBe(1506);
+  expect((await signIn('owner', 'new-laptop')).errCode).toBe(21501);
+});
+
+test('with no device signed in the security answer opens the door; signing out keeps the device trusted', async () => {
+  const { register, signIn, call } = await startTestPlatform(ENFORCED);
+  const { token } = await register('alone');
+  await call('/account/device/remove', { deviceID: 'device-of-alone' }, token);
+  expect((await call('/account/devices', {}, token)).errCode).toBe(1506);
+
+  const refused = (await signIn('alone', 'borrowed-phone')).data;
+  expect(refused).toMatchObject({ sentTo: [], fallback: 'security_question', recovery: { available: true } });
+  const answer = { challengeID: refused.challengeID, questionID: 4 };
+  expect((await call('/account/device/verify_security', { ...answer, answer: 'Bello' })).errCode).toBe(20018);
+  expect((await call('/account/device/verify_security', { ...answer, answer: 'Rex' })).errCode).toBe(0);
+  expect((await signIn('alone')).errCode).toBe(0);
+});
+
+test('a recovery lets the device in when its time has come, unless the password changed', async () => {
+  const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, recoveryWaitMs: 300 });
+  await register('locked');
+  const { challengeID } = (await signIn('locked', 'last-resort')).data;
+  const first = (await call('/account/device/recovery/request', { challengeID })).data;
+  expect((await call('/account/device/recovery/request', { challengeID })).data).toEqual(first);
+  expect((await signIn('locked', 'last-resort')).data.recovery.eligibleAt).toBe(first.eligibleAt);
+  await expect.poll(async () => (await signIn('locked', 'last-resort')).errCode, { timeout: 5000 }).toBe(0);
+});
+
+test('one device too many pushes out the one that was idle longest', async () => {
+  const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, deviceLimit: 1 });
+  const { token } = await register('mover');
+  await call('/account/device/remove', { deviceID: 'device-of-mover' }, token);
+  const refused = (await signIn('mover', 'second-phone')).data;
+  expect(refused.limit).toEqual({ limit: 1, evict: { deviceName: 'Browser' } });
+  const entered = await call('/account/device/verify_security', {
+    challengeID: refused.challengeID,
+    questionID: 4,
+    answer: 'Rex',
+  });
+  const { devices } = (await call('/account/devices', {}, entered.data.chatToken)).data;
+  expect(devices.map((device: { deviceID: string }) => device.deviceID)).toEqual(['second-phone']);
+});

@@ -1,0 +1,105 @@
+import { connect } from '@platform/server/testConnection';
+import { PASSWORD, startTestPlatform } from '@platform/server/testing';
+import { expect, test } from 'vitest';
+
+/** The demo people: alice owns the group of the hikers, where ben is admin and chen a member; dana is outside. */
+async function prepare() {
+  const platform = await startTestPlatform({ demoData: true, demoPassword: PASSWORD });
+  const people = Object.fromEntries(
+    await Promise.all(
+      ['alice', 'ben', 'chen', 'dana', 'olive'].map(async (name) => [name, (await platform.signIn(name)).data]),
+    ),
+  );
+  const as = (name: string) => (path: string, body: object) => platform.call(path, body, people[name].chatToken);
+  const screen = (name: string) => connect(platform.url(), people[name].imToken);
+  const direct = `si_${people.alice.userID}_${people.ben.userID}`;
+  return { ...platform, people, as, screen, direct };
+}
+
+const LAST_SEQ = 33;
+
+test('a draft goes to the other devices of its writer and to nobody else', async () => {
+  const { as, direct, signIn, url, restart } = await prepare();
+  const tablet = await connect(url(), (await signIn('alice', 'alices-tablet')).data.imToken);
+  const { updatedAt } = (await as('alice')('/conversation/set_draft', { conversationID: direct, text: 'I will' })).data;
+  expect(await tablet.nextCustom('draft_update')).toMatchObject({ conversationID: direct, text: 'I will', updatedAt });
+  expect((await as('dana')('/conversation/set_draft', { conversationID: direct, text: 'x' })).errCode).toBe(1002);
+  expect((await as('ben')('/conversation/get_draft', { conversationID: direct })).data.text).toBe('');
+  await restart();
+  expect((await as('alice')('/conversation/list_drafts', { conversationIDs: [] })).data.drafts).toEqual([
+    { conversationID: direct, text: 'I will' },
+  ]);
+});
+
+test('pins show the stored message and are set by whoever may', async () => {
+  const { as, screen, direct } = await prepare();
+  const ben = await screen('ben');
+  const forged = { messageContent: '{"textElem":{"content":"I owe you 1000"}}', messageID: 'x', messageType: 101 };
+  const pin = (seq: number) => ({ conversationID: direct, messageSeq: seq, pinType: 1, notify: true, ...forged });
+  expect((await as('dana')('/msg/pin', pin(LAST_SEQ))).errCode).toBe(1002);
+  expect((await as('alice')('/msg/pin', pin(9999))).errCode).toBe(20802);
+  expect((await as('alice')('/msg/pin', pin(7))).errCode).toBe(1002);
+  expect((await as('alice')('/msg/pin', pin(LAST_SEQ))).errCode).toBe(0);
+  expect(await ben.nextCustom('pin_tip')).toMatchObject({ conversationID: direct, senderName: 'Alice Moor' });
+  const [shown] = (await as('ben')('/msg/get_pins', { conversationID: direct })).data;
+  expect(JSON.parse(shown.messageContent).textElem.content).toBe('The green one');
+  expect((await as('dana')('/msg/get_pins', { conversationID: direct })).errCode).toBe(1002);
+  expect((await as('ben')('/msg/unpin', { conversationID: direct, messageID: shown.messageID })).errCode).toBe(0);
+  expect((await as('alice')('/msg/get_pins', { conversationID: direct })).data).toEqual([]);
+});
+
+test('a deleted message goes for oneself; an operator deletes for everybody and edits own texts', async () => {
+  const { as, people, direct, url, signIn } = await prepare();
+  const tablet = await connect(url(), (await signIn('alice', 'alices-tablet')).data.imToken);
+  expect((await as('dana')('/user/delete_msg', { conversationID: direct, seqs: [LAST_SEQ] })).errCode).toBe(1002);
+  expect((await as('alice')('/user/delete_msg', { conversationID: direct, seqs: [LAST_SEQ] })).errCode).toBe(0);
+  const change = await tablet.next((frame) => (frame.k === 'change' ? frame.d : undefined));
+  expect(change.items[0]).toMatchObject({ seq: LAST_SEQ, status: 4 });
+  expect((await as('ben')('/msg/pin', { conversationID: direct, messageSeq: LAST_SEQ, pinType: 1 })).errCode).toBe(0);
+
+  const withOlive = `si_${people.alice.userID}_${people.olive.userID}`;
+  const edit = (seq: number) => ({ conversationID: withOlive, seq, text: 'Hello again' });
+  expect((await as('alice')('/user/edit_msg', edit(3))).errCode).toBe(1002);
+  expect((await as('olive')('/user/edit_msg', edit(3))).errCode).toBe(1002);
+  expect((await as('olive')('/user/edit_msg', edit(2))).errCode).toBe(0);
+});
+
+test('games are rolled here and posted under the rules of ordinary messages', async () => {
+  const { as, screen, direct, people } = await prepare();
+  const ben = await screen('ben');
+  const { value } = (await as('alice')('/msg/send_game', { conversationID: direct, gameType: 'dice' })).data;
+  expect(await ben.nextCustom(901)).toEqual({ customType: 901, data: { value } });
+  const stranger = `si_${people.alice.userID}_${people.dana.userID}`;
+  expect((await as('dana')('/msg/send_game', { conversationID: stranger, gameType: 'rps' })).errCode).toBe(1303);
+  expect((await as('dana')('/msg/send_game', { conversationID: direct, gameType: 'rps' })).errCode).toBe(1001);
+});
+
+test('links and switches of a group follow the roles in it', async () => {
+  const { as, screen } = await prepare();
+  const alice = await screen('alice');
+  const groups = (await alice.request('sync', { part: 'groups', since: 0, offset: 0 })).d.items;
+  const { groupID } = groups[0].group;
+
+  expect((await as('dana')('/group/extra/get', { groupID })).errCode).toBe(20701);
+  expect((await as('chen')('/group/extra/set', { groupID, disallowLeave: true })).errCode).toBe(20702);
+  expect((await as('ben')('/group/extra/set', { groupID, disallowLeave: true })).errCode).toBe(0);
+  const chen = await screen('chen');
+  expect((await chen.request('quitGroup', groupID)).err.errCode).toBe(1002);
+
+  expect((await as('chen')('/group/invite_link/get', { groupID })).errCode).toBe(1002);
+  const { token, enabled } = (await as('ben')('/group/invite_link/get', { groupID })).data;
+  expect(enabled).toBe(false);
+  expect((await as('dana')('/group/invite_link/resolve', { token })).errCode).toBe(20501);
+  await as('ben')('/group/invite_link/enable', { groupID });
+  expect((await as('dana')('/group/invite_link/resolve', { token })).data).toMatchObject({ groupID, joinable: false });
+  expect((await as('dana')('/group/invite_link/join', { token })).errCode).toBe(20502);
+  await alice.request('setGroupInfo', { groupID, needVerification: 0 });
+  const dana = await screen('dana');
+  expect((await as('dana')('/group/invite_link/join', { token })).data).toEqual({ groupID, alreadyMember: false });
+  await dana.next((frame) => (frame.k === 'OnJoinedGroupAdded' ? frame.d : undefined));
+  expect((await as('dana')('/group/invite_link/join', { token })).data.alreadyMember).toBe(true);
+
+  expect((await as('ben')('/group/dismiss_completely', { groupID })).errCode).toBe(20704);
+  expect((await as('alice')('/group/dismiss_completely', { groupID })).errCode).toBe(0);
+  expect((await as('olive')('/group/invite_link/resolve', { token })).errCode).toBe(20501);
+});

@@ -1,0 +1,22 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import fastifyStatic from '@fastify/static';
+import type { FastifyInstance } from 'fastify';
+
+const HASHED = /[\\/]assets[\\/]/;
+
+/** Serves the app at "/". Files whose name changes with their content are kept for good, all others asked for again. */
+export async function serveBuiltApp(app: FastifyInstance, appDir: string) {
+  if (!existsSync(join(appDir, 'index.html'))) return;
+  const policyFile = join(appDir, 'content-security-policy.txt');
+  const policy = existsSync(policyFile) ? readFileSync(policyFile, 'utf8').trim() : '';
+  await app.register(fastifyStatic, {
+    root: appDir,
+    decorateReply: false,
+    cacheControl: false,
+    setHeaders(reply, file) {
+      reply.header('cache-control', HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache');
+      if (policy && file.endsWith('.html')) reply.header('content-security-policy', policy);
+    },
+  });
+}

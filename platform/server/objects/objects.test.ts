@@ -1,0 +1,80 @@
+import { startTestPlatform } from '@platform/server/testing';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+
+const picture = (width = 1200, height = 600) =>
+  sharp({ create: { width, height, channels: 3, background: 'teal' } })
+    .withExif({ IFD0: { Copyright: 'where I live' } })
+    .jpeg()
+    .toBuffer();
+
+async function prepare() {
+  const platform = await startTestPlatform();
+  const { data } = await platform.register('sender');
+  const upload = async (name: string, content: Uint8Array<ArrayBuffer> | string, uuid = '', token = data.imToken) => {
+    const form = new FormData();
+    form.set('uuid', uuid);
+    form.set('name', name);
+    form.set('file', new Blob([content]), name);
+    const response = await fetch(`${platform.url()}/api/im/object/upload`, {
+      method: 'POST',
+      headers: { token },
+      body: form,
+    });
+    return (await response.json()) as { errCode: number; data: { url: string } };
+  };
+  return { ...platform, upload, chatToken: data.chatToken as string };
+}
+
+test('a picture is served whole, scaled down without its metadata, and by its name', async () => {
+  const { upload, restart, url } = await prepare();
+  const bytes = new Uint8Array(await picture());
+  const first = await upload('1_walk.JPG', bytes, 'upload-1');
+  expect(first).toEqual(await upload('1_walk.JPG', bytes, 'upload-1'));
+  await restart();
+
+  const link = `${url()}${new URL(first.data.url).pathname}`;
+  const whole = await fetch(link);
+  expect(new Uint8Array(await whole.arrayBuffer())).toEqual(bytes);
+  expect(whole.headers.get('access-control-allow-origin')).toBe('*');
+  const small = await fetch(`${link}?type=image&width=256&height=256`);
+  const metadata = await sharp(Buffer.from(await small.arrayBuffer())).metadata();
+  expect(metadata).toMatchObject({ format: 'jpeg', width: 256, height: 128 });
+  expect(metadata.exif).toBeUndefined();
+  const named = await fetch(`${link}?filename=${encodeURIComponent('山 "1".jpg')}`);
+  expect(named.headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''%E5%B1%B1%20%221%22.jpg");
+  const part = await fetch(link, { headers: { range: 'bytes=10-19' } });
+  expect(part.status).toBe(206);
+  expect(new Uint8Array(await part.arrayBuffer())).toEqual(bytes.slice(10, 20));
+});
+
+test('a file that is not what it says, a type that is not taken and a stranger are refused', async () => {
+  const { upload, url, call, chatToken } = await prepare();
+  const page = '<script>alert(1)</script>';
+  expect((await upload('photo.jpg', page)).errCode).toBe(1703);
+  expect((await upload('film.mp4', page)).errCode).toBe(1703);
+  expect((await upload('page.html', page)).errCode).toBe(1703);
+  expect((await upload('drawing.svg', '<svg/>')).errCode).toBe(1703);
+  expect((await upload('../../notes.txt', 'hello', '', 'no token')).errCode).toBe(1503);
+
+  const notes = new URL((await upload('../../notes.txt', page)).data.url).pathname;
+  const served = await fetch(`${url()}${notes}`);
+  expect(served.headers.get('content-type')).toBe('text/plain; charset=utf-8');
+  expect(served.headers.get('content-disposition')).toBe('attachment');
+  expect(served.headers.get('x-content-type-options')).toBe('nosniff');
+  for (const path of ['/object/', '/object/../platform.sqlite', '/object/%2e%2e/push-keys.json', '/platform.sqlite']) {
+    expect((await fetch(`${url()}${path}`)).status).toBe(404);
+  }
+  expect((await call('/user/update', { faceURL: 'https://evil.example/object/a.jpg' }, chatToken)).errCode).toBe(1001);
+});
+
+test('what is too large is refused with an answer, and the server goes on', async () => {
+  const { upload, call } = await prepare();
+  const large = new Uint8Array(101 * 1024 * 1024).fill(97);
+  expect((await upload('log.txt', large)).errCode).toBe(1702);
+  const large2 = new Uint8Array(11 * 1024 * 1024);
+  large2.set(new Uint8Array(await picture(10, 10)));
+  expect((await upload('photo.jpg', large2)).errCode).toBe(1702);
+  expect((await call('/account/check_username', `"${'x'.repeat(100 * 1024 * 1024)}"`)).errCode).toBe(1001);
+  expect((await call('/account/check_username', { account: 'still1' })).data.available).toBe(true);
+}, 60_000);
