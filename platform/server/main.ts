@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import fastifyStatic from '@fastify/static';
 import { addAccountEndpoints } from './account/accountEndpoints';
@@ -29,6 +29,7 @@ import { createEndpoints, envelope, tokenOf } from './http/endpoints';
 import { createImServer, type ImServer } from './im/createImServer';
 import { addObjectRoutes } from './objects/objectRoutes';
 import { objectTables } from './objects/objectStore';
+import { addOpsRoute, writeOpsAccess } from './ops/opsRoute';
 import { addFriendEndpoints } from './people/friendEndpoints';
 import { addPresenceEndpoints } from './people/presenceEndpoints';
 import { addProfileEndpoints } from './people/profileEndpoints';
@@ -69,6 +70,8 @@ interface StartOptions {
 
 export async function startPlatform({ port, host = 'localhost', dataDir, appDir, settings }: StartOptions) {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  // what a stopped server was still receiving
+  rmSync(join(dataDir, 'uploads'), { recursive: true, force: true });
   const db = openDatabase(join(dataDir, 'platform.sqlite'));
   for (const tables of TABLES) db.exec(tables);
 
@@ -105,9 +108,10 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addDraftEndpoints(platform, endpoints);
   addMessageEndpoints(platform, endpoints);
   addPinEndpoints(platform, endpoints);
-  addClientEndpoints(platform, endpoints);
+  addClientEndpoints(app, platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
   addObjectRoutes(app, platform);
+  const opsKey = addOpsRoute(app, platform);
 
   app.get('/ws', { websocket: true }, (socket) => imServer.accept(socket));
   app.post('/api/im/user/get_users_info', async (request) =>
@@ -122,8 +126,10 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   await app.listen({ port, host });
   const address = app.server.address();
   const actualPort = typeof address === 'object' && address ? address.port : port;
+  const url = `http://localhost:${actualPort}`;
+  writeOpsAccess(dataDir, { url, key: opsKey });
   return {
-    url: `http://localhost:${actualPort}`,
+    url,
     port: actualPort,
     welcome,
     async close() {

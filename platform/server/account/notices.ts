@@ -1,14 +1,19 @@
 import type { Platform } from '@platform/server/platform';
 import { OFFICIAL_ID } from './users';
 
-export interface OfficialNotice {
+interface WordedNotice {
   i18nKey: string;
   params?: Record<string, string | number>;
   link?: string;
 }
 
-/** A message from the official account, which the app words in the reader's language. */
-export function sendNotice(platform: Platform, userID: string, notice: OfficialNotice) {
+interface WrittenNotice {
+  locales: Record<string, { title: string; content: string }>;
+  defaultLocale: string;
+}
+
+/** A message from the official account: the app words it by its key, or it brings its own words. */
+export function sendNotice(platform: Platform, userID: string, notice: WordedNotice | WrittenNotice) {
   const data = JSON.stringify({ customType: 'official_notification', data: notice });
   platform.im.post({
     sendID: OFFICIAL_ID,

@@ -96,6 +96,12 @@ export function imSession(db: Db, imToken: string): ImSession | RefusedSession {
   };
 }
 
+export function requireImSession(db: Db, imToken: string): ImSession {
+  const session = imSession(db, imToken);
+  if ('errCode' in session) throw new Refusal(session.errCode, 'Sign in again');
+  return session;
+}
+
 export const openSessions = (db: Db, userID: string, now = Date.now()) =>
   db.all<Session>(`select ${COLUMNS} from sessions where userID = ? and endedAt = 0 and expiresAt > ?`, userID, now);
 

@@ -1,5 +1,7 @@
-import type { Endpoints } from '@platform/server/http/endpoints';
+import { requireImSession } from '@platform/server/account/sessions';
+import { type Endpoints, envelope, tokenOf } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
+import type { FastifyInstance } from 'fastify';
 import { z } from 'zod';
 
 export const startupTables = `
@@ -15,7 +17,26 @@ export const startupTables = `
 const startupItem = z.looseObject({ rid: z.string().min(1).max(64), done: z.boolean() });
 const KEEP_MS = 30 * 86_400_000;
 
-export function addClientEndpoints({ db }: Platform, { open }: Endpoints) {
+const fcmBody = z.object({
+  platformID: z.number().int(),
+  fcmToken: z.string().min(1).max(4096),
+  expireTime: z.number().int().min(1).max(31_536_000),
+});
+
+export function addClientEndpoints(app: FastifyInstance, { db }: Platform, { open }: Endpoints) {
+  app.post('/api/im/third/fcm_update_token', async (request) => {
+    const session = requireImSession(db, tokenOf(request));
+    const { fcmToken, expireTime } = fcmBody.parse(request.body);
+    db.run(
+      'insert or replace into fcmTokens (userID, platformID, token, expiresAt) values (?, ?, ?, ?)',
+      session.userID,
+      session.platformID,
+      fcmToken,
+      Date.now() + expireTime * 1000,
+    );
+    return envelope();
+  });
+
   open('/client_config/get', z.object({}), () => ({ config: { androidSdkRuntime: '' } }));
 
   open(

@@ -3,7 +3,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { newID } from '@platform/server/account/secrets';
-import { imSession } from '@platform/server/account/sessions';
+import { requireImSession } from '@platform/server/account/sessions';
 import { envelope, tokenOf } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -27,8 +27,7 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
   const { db } = platform;
 
   app.post('/api/im/object/upload', async (request) => {
-    const session = imSession(db, tokenOf(request));
-    if (!('sessionID' in session)) throw new Refusal(session.errCode, 'Sign in again');
+    const session = requireImSession(db, tokenOf(request));
     if (!request.isMultipart()) throw badRequest('A form with a file is needed');
 
     const fields = { uuid: '', name: '' };
@@ -36,7 +35,6 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
     let state: 'missing' | 'whole' | 'cut' = 'missing';
     try {
       for await (const part of request.parts({
-        throwFileSizeLimit: false,
         limits: { fileSize: MAX_BYTES, files: 1, fields: 10 },
       })) {
         if (part.type === 'file') {

@@ -26,11 +26,10 @@ function customTypeOf({ customElem }: ImMessage): string | number | undefined {
 }
 
 /** What the service worker puts into words: only written text travels as text. */
-export function pushPayload({ im }: Platform, userID: string, message: ImMessage, badge: number) {
+export function pushPayload(userID: string, message: ImMessage, groupName: string, badge: number) {
   const { groupID, sendID, senderNickname, contentType } = message;
   const text = writtenText(message)?.slice(0, TEXT_MAX);
-  const group = groupID ? im.group(groupID) : null;
-  const title = group ? group.groupName : senderNickname;
+  const title = groupID ? groupName : senderNickname;
   const [first, second] = [sendID, userID].sort();
   return {
     title,
@@ -43,7 +42,7 @@ export function pushPayload({ im }: Platform, userID: string, message: ImMessage
       // the worker titles by the sender first, which would hide the group's name
       ...(!groupID && { senderID: sendID }),
       ...(!title && { titleI18nKey: 'newMessagePush' }),
-      ...(text && { text: group && senderNickname ? `${senderNickname}: ${text}` : text }),
+      ...(text && { text: groupID && senderNickname ? `${senderNickname}: ${text}` : text }),
     },
   };
 }
@@ -70,7 +69,8 @@ export function createPushSender(platform: Platform, keys: PushKeys) {
       Date.now(),
     );
     if (subscriptions.length === 0) return;
-    const payload = JSON.stringify(pushPayload(platform, userID, message, unreadTotal()));
+    const groupName = message.groupID ? (platform.im.group(message.groupID)?.groupName ?? '') : '';
+    const payload = JSON.stringify(pushPayload(userID, message, groupName, unreadTotal()));
     for (const subscription of subscriptions) void send(subscription, payload);
   };
 }

@@ -1,3 +1,5 @@
+import { REGION } from '@platform/server/account/devices';
+import { sendNotice } from '@platform/server/account/notices';
 import { enableInviteLink } from '@platform/server/groups/groupExtras';
 import type { Platform } from '@platform/server/platform';
 import type { ImMessage } from '@/im/types';
@@ -161,5 +163,31 @@ export function playOtherChats({ im }: Platform, stage: Stage) {
   say(6 * DAY, alice, saved, text('Paint for the fence: 2 litres, RAL 6021'));
   for (const [index, originalMsg] of [plan, thanks].entries()) {
     say(20 * HOUR - index, alice, saved, custom(300, { originalMsg }, '[Saved message]'));
+  }
+}
+
+/** One notice of each look: a code that has run out, a step to take, a plain announcement. */
+export function playNotices(platform: Platform, stage: Stage) {
+  const requestedAt = Date.now() - 5 * DAY * 60_000;
+  const params = {
+    code: '402713',
+    deviceName: 'Firefox, Linux',
+    region: REGION,
+    requestedAt,
+    expiresAt: requestedAt + 600_000,
+  };
+  stage.at(5 * DAY, () => sendNotice(platform, alice, { i18nKey: 'device_verify_code', params }));
+  stage.at(5 * DAY - 2, () => sendNotice(platform, alice, { i18nKey: 'login_new_device' }));
+  const approved = { i18nKey: 'verification.notify.approved', link: 'vrel://settings/verification' };
+  stage.at(4 * DAY, () => sendNotice(platform, chen, approved));
+  const locales = {
+    en: {
+      title: 'This is a trial platform',
+      content: 'Everybody in your list was made up, and so were their messages.',
+    },
+    'zh-CN': { title: '这是试用平台', content: '联系人和他们的消息都是虚构的。' },
+  };
+  for (const reader of [alice, ben, chen]) {
+    stage.at(DAY, () => sendNotice(platform, reader, { locales, defaultLocale: 'en' }));
   }
 }

@@ -1,7 +1,7 @@
 import { hashSecret, newReadableCode, passwordOf } from '@platform/server/account/secrets';
 import { hashAnswer } from '@platform/server/account/security';
 import type { Platform } from '@platform/server/platform';
-import { playBenChat, playOtherChats, prepareBenMedia } from './demoChats';
+import { playBenChat, playNotices, playOtherChats, prepareBenMedia } from './demoChats';
 import { playGroup, prepareGroupMedia } from './demoGroup';
 import { createMedia } from './demoMedia';
 import { createPeople, paintFaces } from './demoPeople';
@@ -26,6 +26,7 @@ export async function prepareDemo(platform: Platform, password: string, setTime:
     createPeople(platform, stage, faces, { pwHash, questionID: QUESTION_ID, answerHash });
     playBenChat(platform, stage, benMedia);
     playOtherChats(platform, stage);
+    playNotices(platform, stage);
     playGroup(platform, stage, groupMedia);
   };
   return { securityAnswer, play };

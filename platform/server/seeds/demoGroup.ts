@@ -2,7 +2,7 @@ import { addPin, EVERYBODY } from '@platform/server/chats/pins';
 import type { Platform } from '@platform/server/platform';
 import { quote, text } from './demoChats';
 import type { Media } from './demoMedia';
-import { alice, ben, chen, dana, ines, linYue, oskar } from './demoPeople';
+import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
 import type { Stage } from './stage';
 
 const HOUR = 60;
@@ -104,6 +104,11 @@ export function playGroup({ db, im }: Platform, stage: Stage, media: Awaited<Ret
 
   say(50, ines, group, media.voice);
   say(48, linYue, group, text('Soup at the hut is on me'));
+  const card = { customType: 'personal_card', data: { userID: olive, nickname: 'Olive Hart', faceURL: '' } };
+  say(47.5, ines, group, {
+    contentType: 110,
+    customElem: { data: JSON.stringify(card), extension: '', description: '[Contact card]' },
+  });
   stage.post(47, linYue, group, 930, {
     data: {
       packetID: 'demo-group-packet',

@@ -26,19 +26,25 @@ export const olive = '200000005';
 export const ines = '200000006';
 export const oskar = '200000007';
 export const linYue = '200000008';
-export const studio = '200000009';
-export const vic = '200000010';
+export const vic = '200000009';
 
 const PEOPLE: Person[] = [
   { userID: alice, account: 'alice', nickname: 'Alice Moor', light: 'dawn', signature: 'Slow mornings, long walks' },
   { userID: ben, account: 'ben', nickname: 'Ben Castor', light: 'forest', signature: 'Fixing things', status: 1 },
-  { userID: chen, account: 'chen', nickname: '陈知遥', light: 'sea', signature: '山高水长', status: 3 },
+  {
+    userID: chen,
+    account: 'chen',
+    nickname: '陈知遥',
+    light: 'sea',
+    signature: '山高水长',
+    status: 3,
+    verifiedOrgName: '知遥茶舍',
+  },
   { userID: dana, account: 'dana', nickname: 'Dana Whitlock', light: 'autumn' },
   { userID: olive, account: 'olive', nickname: 'Olive Hart', light: 'dusk', role: 'admin' },
   { userID: ines, nickname: 'Ines Duarte', signature: 'Choir on Mondays' },
   { userID: oskar, nickname: 'Oskar Lind', light: 'night' },
   { userID: linYue, nickname: '林悦' },
-  { userID: studio, nickname: 'Paperlark Studio', light: 'autumn', verifiedOrgName: 'Paperlark Studio Ltd.' },
   { userID: vic, nickname: 'Vic' },
 ];
 
@@ -86,7 +92,7 @@ export function createPeople(platform: Platform, stage: Stage, faces: Map<string
     );
   }
 
-  const friends = [ben, chen, olive, ines, oskar, linYue, studio];
+  const friends = [ben, chen, olive, ines, oskar, linYue];
   stage.at(8 * DAY, () => {
     for (const friend of friends) im.befriend(alice, friend);
     for (const friend of [chen, olive, ines, oskar, linYue]) im.befriend(ben, friend);

@@ -1,0 +1,64 @@
+import { removeDevice } from '@platform/server/account/devices';
+import { sendNotice } from '@platform/server/account/notices';
+import { endAllSessions } from '@platform/server/account/sessions';
+import { findByAccount, type UserRow } from '@platform/server/account/users';
+import { badRequest } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+
+type Command = (platform: Platform, words: string[]) => void;
+
+const EVERYBODY = 'everybody';
+
+function requireAccount({ db }: Platform, account = ''): UserRow {
+  const [user] = findByAccount(db, account);
+  if (!user) throw badRequest(`No account "${account}"`);
+  return user;
+}
+
+const allPeople = ({ db }: Platform) =>
+  db.all<UserRow>("select * from users where kind = 'person' and state <> 'deleted'");
+
+function setSuspended(platform: Platform, account: string | undefined, suspended: boolean) {
+  const { db } = platform;
+  if (account === EVERYBODY) {
+    db.run('update tenants set suspended = ?', suspended ? 1 : 0);
+    if (suspended) for (const { userID } of allPeople(platform)) endAllSessions(platform, userID, 'tenant_suspended');
+    return;
+  }
+  const { userID } = requireAccount(platform, account);
+  db.run('update users set state = ? where userID = ?', suspended ? 'suspended' : 'active', userID);
+  if (suspended) endAllSessions(platform, userID, 'account_banned');
+}
+
+/** What only the staff of a service can bring about. */
+export const COMMANDS: Record<string, { usage: string; run: Command }> = {
+  suspend: {
+    usage: '<account | everybody>',
+    run: (platform, [account]) => setSuspended(platform, account, true),
+  },
+  restore: {
+    usage: '<account | everybody>',
+    run: (platform, [account]) => setSuspended(platform, account, false),
+  },
+  'force-password-change': {
+    usage: '<account>',
+    run: (platform, [account]) => {
+      const { userID } = requireAccount(platform, account);
+      platform.db.run('update users set mustChangePassword = 1 where userID = ?', userID);
+    },
+  },
+  'remove-device': {
+    usage: '<account> <device ID>',
+    run: (platform, [account, deviceID = '']) =>
+      removeDevice(platform, requireAccount(platform, account).userID, deviceID),
+  },
+  notice: {
+    usage: '<account | everybody> <title> <text>',
+    run: (platform, [account, title = '', content = '']) => {
+      if (!title || !content) throw badRequest('A notice needs a title and a text');
+      const readers = account === EVERYBODY ? allPeople(platform) : [requireAccount(platform, account)];
+      const locales = { en: { title, content }, 'zh-CN': { title, content } };
+      for (const { userID } of readers) sendNotice(platform, userID, { locales, defaultLocale: 'en' });
+    },
+  },
+};
