@@ -7,6 +7,7 @@ const page = completeEntryPage(readFileSync('index.html', 'utf8'), {
   sentinel: '',
   sdkAssets: { coreWasmPath: './im-core.wasm?v=1', sqlWasmPath: './sql-wasm.wasm?v=1', wasmExecUrl: './wasm_exec.js' },
   sdkWorker: 'assets/sdk.worker-1.js',
+  fontStyles: 'assets/font-1.css',
   packs: { zh: './zh.js', en: './en.js' },
   mainArea: { entry: 'index-1.js', scripts: ['./main.js'], styles: ['./main.css'] },
 });

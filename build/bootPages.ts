@@ -104,9 +104,11 @@ function readChunkNames(bundle: Rolldown.OutputBundle) {
   const mainArea = chunkOf(MAIN_AREA);
   const loaded = new Set(entry ? chunkFamily(bundle, entry).map(({ fileName }) => fileName) : []);
   const added = mainArea ? chunkFamily(bundle, mainArea).filter(({ fileName }) => !loaded.has(fileName)) : [];
+  const nameOf = (pattern: RegExp) => Object.keys(bundle).find((name) => pattern.test(name)) ?? '';
   const urlOf = (chunk: Chunk | undefined) => (chunk ? relative(chunk.fileName) : '');
   return {
-    sdkWorker: Object.keys(bundle).find((name) => /\/sdk\.worker-[^/]*\.js$/.test(name)),
+    sdkWorker: nameOf(/\/sdk\.worker-[^/]*\.js$/),
+    fontStyles: nameOf(/\/font-[^/]*\.css$/),
     packs: { zh: urlOf(chunkOf(textPack('zh'))), en: urlOf(chunkOf(textPack('en'))) },
     mainArea: {
       entry: entry?.fileName.split('/').pop() ?? '',
@@ -119,7 +121,8 @@ function readChunkNames(bundle: Rolldown.OutputBundle) {
 type ChunkNames = ReturnType<typeof readChunkNames>;
 /** The development server has no chunks to load ahead. */
 const NO_CHUNKS: ChunkNames = {
-  sdkWorker: undefined,
+  sdkWorker: '',
+  fontStyles: '',
   packs: { zh: '', en: '' },
   mainArea: { entry: '', scripts: [], styles: [] },
 };
@@ -133,11 +136,12 @@ interface PageValues extends ChunkNames {
 /** Fills in what the inline scripts of index.html leave open. */
 export function completeEntryPage(
   html: string,
-  { sentinel, sdkAssets, sdkWorker, packs, mainArea }: PageValues,
+  { sentinel, sdkAssets, sdkWorker, fontStyles, packs, mainArea }: PageValues,
 ): string {
   const values: Record<string, string> = {
     '/*__VREL_SENTINEL__*/': sentinel,
-    __VREL_SDK_WORKER__: sdkWorker ? relative(sdkWorker) : '',
+    __VREL_SDK_WORKER__: sdkWorker && relative(sdkWorker),
+    __VREL_FONT_STYLES__: fontStyles && relative(fontStyles),
     __VREL_SDK_ASSETS__: JSON.stringify(sdkAssets),
     __VREL_TEXT_PACKS__: JSON.stringify(packs),
     __VREL_MAIN_AREA__: JSON.stringify(mainArea),

@@ -1,6 +1,10 @@
+import { getSnapshotUnreadTotal } from '@/im/session/conversationSnapshot';
 import { totalUnreadOf } from '@/notifications/badges';
 import { useConversationStore } from '@/store/useConversationStore';
 
-/** The number on the chats tab. */
+/** The number on the chats tab; until the list has loaded, the one that was stored with the last session's list. */
 export const useChatsUnreadTotal = (): number =>
-  useConversationStore(({ conversationList }) => totalUnreadOf(conversationList));
+  useConversationStore(({ conversationList, conversationListLoaded }) => {
+    const stored = conversationListLoaded ? null : getSnapshotUnreadTotal();
+    return stored ?? totalUnreadOf(conversationList);
+  });

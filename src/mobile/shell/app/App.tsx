@@ -1,5 +1,6 @@
 import { type QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { restoreSignInAtStart } from '@/auth/session';
 import { afterPaint } from '@/base/timers';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { AppRoot } from './AppRoot';
@@ -7,7 +8,6 @@ import { AppShell } from './AppShell';
 import { removeBootLayer } from './bootLayer';
 import { startShellDeepLinks } from './deepLinks';
 import { registerRealtimeHandlers } from './realtimeHandlers';
-import { restoreSignIn } from './restoreSignIn';
 
 /** A start that takes longer shows what there is. */
 const BOOT_LAYER_FORCE_MS = 8000;
@@ -19,7 +19,7 @@ export function App({ queryClient }: { queryClient: QueryClient }) {
     const timer = setTimeout(() => void removeBootLayer({ force: true }), BOOT_LAYER_FORCE_MS);
     const unregister = registerRealtimeHandlers();
     startShellDeepLinks();
-    restoreSignIn();
+    restoreSignInAtStart();
     return () => {
       cancelMark();
       clearTimeout(timer);
