@@ -19,6 +19,36 @@ function readTextPack(root: string, language: 'en' | 'zh') {
   };
 }
 
+/** Writes `sw.js` beside the built pages in `outDir`; gives what the file list warns of. */
+export async function buildServiceWorker(root: string, outDir: string): Promise<string[]> {
+  const { manifestEntries, warnings } = await getManifest({
+    globDirectory: outDir,
+    globPatterns: PRECACHED,
+    globIgnores: NOT_PRECACHED,
+    // The build has put the content's digest into these names.
+    dontCacheBustURLsMatching: /^assets\//,
+  });
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    resolve: { tsconfigPaths: true },
+    define: {
+      SW_PRECACHE: JSON.stringify(manifestEntries),
+      SW_TEXT_PACKS: JSON.stringify({ en: readTextPack(root, 'en'), zh: readTextPack(root, 'zh') }),
+      'process.env.NODE_ENV': '"production"',
+    },
+    build: {
+      outDir,
+      emptyOutDir: false,
+      target: 'es2022',
+      lib: { entry: join(root, 'src/sw/sw.ts'), formats: ['iife'], name: 'sw', fileName: () => 'sw.js' },
+    },
+  });
+  return warnings;
+}
+
 export function serviceWorker(): Plugin {
   let root = process.cwd();
   let outDir = 'dist';
@@ -33,32 +63,7 @@ export function serviceWorker(): Plugin {
       order: 'post',
       sequential: true,
       async handler() {
-        const { manifestEntries, warnings } = await getManifest({
-          globDirectory: outDir,
-          globPatterns: PRECACHED,
-          globIgnores: NOT_PRECACHED,
-          // Vite has put the content's digest into these names.
-          dontCacheBustURLsMatching: /^assets\//,
-        });
-        for (const warning of warnings) this.warn(warning);
-        await build({
-          root,
-          configFile: false,
-          logLevel: 'error',
-          publicDir: false,
-          resolve: { tsconfigPaths: true },
-          define: {
-            SW_PRECACHE: JSON.stringify(manifestEntries),
-            SW_TEXT_PACKS: JSON.stringify({ en: readTextPack(root, 'en'), zh: readTextPack(root, 'zh') }),
-            'process.env.NODE_ENV': '"production"',
-          },
-          build: {
-            outDir,
-            emptyOutDir: false,
-            target: 'es2022',
-            lib: { entry: join(root, 'src/sw/sw.ts'), formats: ['iife'], name: 'sw', fileName: () => 'sw.js' },
-          },
-        });
+        for (const warning of await buildServiceWorker(root, outDir)) this.warn(warning);
       },
     },
   };

@@ -216,5 +216,9 @@ export async function handleNotificationClick(notification: Notification): Promi
     warn('notificationclick focus failed:', error);
   }
   const chat = isText(conversationID) ? `/#/chat/${encodeURIComponent(conversationID)}` : '';
-  await scope.clients.openWindow?.(chat || (isText(url) ? url : '/'));
+  try {
+    await scope.clients.openWindow?.(chat || (isText(url) ? url : '/'));
+  } catch (error) {
+    warn('notificationclick open failed:', error);
+  }
 }

@@ -58,12 +58,10 @@ function forgetGroup(groupID: string, kind: GroupGoneKind): void {
   leaveConversation(conversation?.conversationID ?? '');
 }
 
-function reloadLists(): void {
+function reloadContacts(): void {
   void contacts().getFriendListByReq();
   void contacts().getGroupListByReq();
   void contacts().getBlackListByReq();
-  void conversations().getConversationListByReq();
-  void reconcileDraftsOnColdStart();
 }
 
 function onNewMessages(messages: ImMessage[]): void {
@@ -154,7 +152,9 @@ export const dataLayerHandlers = {
     connection().onSyncFinish();
     diagLog('sdk sync finish');
     endPreventiveRestoreUi('sync finish');
-    reloadLists();
+    reloadContacts();
+    void conversations().getConversationListByReq();
+    void reconcileDraftsOnColdStart();
     void catchUpOpenChat();
   },
   OnSyncServerFailed: () => {
@@ -162,6 +162,8 @@ export const dataLayerHandlers = {
     connection().onSyncFailed();
     diagLog('sdk sync failed', 'error');
     endPreventiveRestoreUi('sync failed');
+    // Offline too the core knows what it has stored.
+    reloadContacts();
     void conversations().reloadAfterSyncFailed();
   },
   OnRecvNewMessages: onNewMessages,

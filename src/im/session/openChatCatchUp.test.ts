@@ -1,0 +1,94 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { catchUpOpenChat, noteOpenChat, resyncActiveConversationIfStale } from './openChatCatchUp';
+
+const world = vi.hoisted(() => ({
+  /** what the server has, by seq from 1 */
+  history: [] as { seq: number; clientMsgID: string; status: number }[],
+  shard: { messageList: [] as { seq: number; clientMsgID: string; status: number }[], hasMoreNew: false },
+  isOnline: true,
+}));
+
+vi.mock('@/im/imsdk', () => ({
+  IMSDK: {
+    getAdvancedHistoryMessageListReverse: async ({ startClientMsgID, count }: Record<string, never>) => {
+      if (!world.isOnline) throw { errCode: 90004 };
+      const start = world.history.findIndex(({ clientMsgID }) => clientMsgID === startClientMsgID);
+      if (start < 0) throw { errCode: 1004 };
+      const messageList = world.history.slice(start + 1, start + 1 + count);
+      return { data: { messageList, isEnd: start + 1 + count >= world.history.length } };
+    },
+    getAdvancedHistoryMessageList: async () => ({ data: { messageList: world.history.slice(-20), isEnd: true } }),
+  },
+}));
+vi.mock('@/messages/useMessageStore', () => ({
+  currentPushMark: () => 0,
+  getMessageShard: () => ({ ...world.shard, anchorGen: 1, initLoading: false }),
+  useMessageStore: {
+    getState: () => ({
+      activeConversationID: 'open',
+      appendNewerPage: (_: string, page: ImMessage[], isEnd: boolean) => {
+        const known = new Set(world.shard.messageList.map(({ clientMsgID }) => clientMsgID));
+        world.shard.messageList.push(...page.filter(({ clientMsgID }) => !known.has(clientMsgID)));
+        world.shard.messageList.sort((a, b) => a.seq - b.seq);
+        world.shard.hasMoreNew = !isEnd;
+        return true;
+      },
+      applyHistoryPage: (_: string, page: ImMessage[]) => {
+        world.shard.messageList = [...page];
+        return true;
+      },
+    }),
+  },
+}));
+
+const messages = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) => ({
+    seq: from + index,
+    clientMsgID: `m${from + index}`,
+    status: 2,
+  }));
+const listedSeqs = () => world.shard.messageList.map(({ seq }) => seq);
+const range = (from: number, to: number) => messages(from, to).map(({ seq }) => seq);
+
+beforeEach(async () => {
+  Object.assign(world, {
+    history: messages(1, 200),
+    shard: { messageList: messages(51, 100), hasMoreNew: false },
+    isOnline: true,
+  });
+});
+
+test('closes the hole that a new message leaves behind it, without dropping what was read', async () => {
+  noteOpenChat();
+  world.shard.messageList.push(...messages(200, 200));
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 200));
+});
+
+test('what could not be read goes on at the next sync, from the same point', async () => {
+  noteOpenChat();
+  world.isOnline = false;
+  await catchUpOpenChat();
+  world.shard.messageList.push(...messages(200, 200));
+  world.isOnline = true;
+  noteOpenChat();
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 200));
+});
+
+test('a list that lags behind its conversation reads on to the end', async () => {
+  await resyncActiveConversationIfStale('open', 'm100');
+  expect(listedSeqs()).toEqual(range(51, 100));
+  await resyncActiveConversationIfStale('open', 'm200');
+  expect(listedSeqs()).toEqual(range(51, 200));
+});
+
+test('a list without a known message, or with one that was cleared elsewhere, is read anew', async () => {
+  world.shard.messageList = [];
+  await resyncActiveConversationIfStale('open', 'm200');
+  expect(listedSeqs()).toEqual(range(181, 200));
+  world.history = messages(300, 301);
+  await resyncActiveConversationIfStale('open', 'm301');
+  expect(listedSeqs()).toEqual([300, 301]);
+});

@@ -1,0 +1,104 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+const core = vi.hoisted(() => ({
+  networkStatusChanged: vi.fn(async () => ({})),
+  setAppBackgroundStatus: vi.fn(async () => ({})),
+  die: undefined as ((reason: string) => void) | undefined,
+}));
+vi.mock('@/im/imsdk', () => ({
+  IMSDK: core,
+  isNativeImRuntime: false,
+  onSdkDeath: (listener: (reason: string) => void) => {
+    core.die = listener;
+    return () => {};
+  },
+}));
+vi.mock('@/diagnostics/watchdog', () => ({ markCheckpoint: vi.fn(), probeWatchdog: vi.fn() }));
+
+// Each test loads the modules anew, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 });
+
+const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)';
+const ANDROID = 'Mozilla/5.0 (Linux; Android 15)';
+
+let visibility: DocumentVisibilityState = 'visible';
+const reload = vi.fn();
+let remove = () => {};
+let open = vi.fn();
+
+async function start(userAgent: string) {
+  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true });
+  const { installWakeHandlers } = await import('./wakeHandlers');
+  const { useConnectionStore } = await import('@/store/useConnectionStore');
+  const { holdReload } = await import('@/store/reloadHold');
+  useConnectionStore.setState({ state: 'connected' });
+  open = vi.fn();
+  remove = installWakeHandlers(open);
+  return { holdReload, connection: () => useConnectionStore.getState().state };
+}
+
+async function hideFor(ms: number): Promise<void> {
+  visibility = 'hidden';
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.advanceTimersByTimeAsync(ms);
+  visibility = 'visible';
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetModules();
+  vi.clearAllMocks();
+  localStorage.clear();
+  vi.stubGlobal('location', { reload, hash: '', origin: 'http://localhost' });
+  vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
+});
+afterEach(() => {
+  remove();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a short absence is reported, a long one looks at the connection, at most every five seconds', async () => {
+  await start(ANDROID);
+  await hideFor(3000);
+  expect(core.setAppBackgroundStatus.mock.calls).toEqual([[true], [false]]);
+  expect(core.networkStatusChanged).not.toHaveBeenCalled();
+  await hideFor(6000);
+  expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
+  window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
+  expect(reload).not.toHaveBeenCalled();
+});
+
+test('an iPhone page reloads after a long absence and keeps the way back to its chat', async () => {
+  await start(IPHONE);
+  await hideFor(6000);
+  expect(reload).toHaveBeenCalledTimes(1);
+  expect(localStorage.getItem('vrelmoot:preventive-restore')).toContain('conversationID');
+  expect(core.networkStatusChanged).not.toHaveBeenCalled();
+  await hideFor(6000);
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test('while something would be lost by it, the page wakes in the ordinary way', async () => {
+  const { holdReload } = await start(IPHONE);
+  const release = holdReload();
+  await hideFor(6000);
+  expect(reload).not.toHaveBeenCalled();
+  expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
+  release();
+  await hideFor(6000);
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test('a dead core shows as a lost connection, and the next return brings a new page', async () => {
+  const { connection } = await start(ANDROID);
+  core.die?.('fatal');
+  expect(connection()).toBe('disconnected');
+  expect(reload).not.toHaveBeenCalled();
+  await hideFor(100);
+  expect(reload).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,35 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+import { copySqlite, leaveSqliteOut } from '../../../build/copySqlite';
+import { buildServiceWorker } from '../../../build/serviceWorker';
+
+const ROOT = fileURLToPath(new URL('../../../', import.meta.url));
+
+/** Builds the test page with its workers and the real service worker; the platform serves the folder. */
+export async function buildPage(): Promise<{ dir: string; remove(): void }> {
+  copySqlite();
+  const dir = mkdtempSync(join(tmpdir(), 'vrelmoot-page-'));
+  await build({
+    root: join(ROOT, 'tests/browser/session/page'),
+    configFile: false,
+    logLevel: 'error',
+    base: './',
+    publicDir: join(ROOT, 'public'),
+    resolve: {
+      alias: [
+        ...(existsSync(`${ROOT}src/messages/useMessageStore.ts`)
+          ? []
+          : [{ find: /^@\/messages\//, replacement: '/tmp/standins/messages/' }]),
+        { find: /^@\//, replacement: `${ROOT}src/` },
+        { find: /^@platform\//, replacement: `${ROOT}platform/` },
+      ],
+    },
+    worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
+    build: { outDir: dir, emptyOutDir: true, target: 'es2022', minify: false, reportCompressedSize: false },
+  });
+  await buildServiceWorker(ROOT, dir);
+  return { dir, remove: () => rmSync(dir, { recursive: true, force: true }) };
+}

@@ -1,0 +1,3 @@
+import type { ImMessage } from '@/im/types';
+
+export const messagePreviewText = ({ textElem }: ImMessage) => textElem?.content ?? '';
