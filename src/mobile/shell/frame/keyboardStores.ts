@@ -13,7 +13,7 @@ export const useKeyboardInsetStore = create<{
 export const isEditableElement = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLInputElement ||
   element instanceof HTMLTextAreaElement ||
-  (element instanceof HTMLElement && element.isContentEditable);
+  (element instanceof HTMLElement && element.isContentEditable === true);
 
 /** Hides the keyboard when the field that holds it lies inside the element; says whether it did. */
 export function dismissKeyboardWithin(element: Element | null): boolean {
