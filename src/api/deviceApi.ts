@@ -26,21 +26,39 @@ export interface DeviceRecovery {
   eligibleAt: number;
 }
 
+/** What a sign-in from an unknown device is answered with. */
+export interface DeviceChallenge {
+  challengeID: string;
+  /** names of the devices that show the login code */
+  sentTo: string[];
+  codeLength: number;
+  resendAfterSec: number;
+  /** "security_question" when its answer may stand in for the code */
+  fallback?: string;
+  /** the device that a successful verification signs out */
+  limit?: { limit: number; evict?: { deviceName: string } };
+  recovery?: { available: boolean } & Partial<DeviceRecovery>;
+}
+
+/** The answer to a sign-in from one device too many. */
+export interface DeviceLimit {
+  challengeID?: string;
+  limit: number;
+  devices: { deviceName: string; lastActiveAt: number }[];
+  fallback?: string;
+}
+
 export const requestDeviceVerification = <T>(body: { challengeID: string; code: string }): Promise<ApiEnvelope<T>> =>
   businessApi.post<T>('/account/device/verify', body);
 
 export const requestSecurityVerification = <T>(body: {
   challengeID: string;
-  questionID: string;
+  questionID: number;
   answer: string;
 }): Promise<ApiEnvelope<T>> => businessApi.post<T>('/account/device/verify_security', body);
 
 export const resendDeviceChallenge = async (challengeID: string) =>
-  (
-    await businessApi.post<{ resendAfterSec?: number; [field: string]: unknown }>('/account/device/resend', {
-      challengeID,
-    })
-  ).data;
+  (await businessApi.post<Partial<DeviceChallenge>>('/account/device/resend', { challengeID })).data;
 
 export const requestDeviceRecovery = async (challengeID: string) =>
   (await businessApi.post<DeviceRecovery>('/account/device/recovery/request', { challengeID })).data;

@@ -1,0 +1,181 @@
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isNetworkError, readErrCode } from '@/api/errorText';
+import { transformPassword } from '@/api/transformPassword';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useUserStore } from '@/store/useUserStore';
+import { Button } from '@/ui/Button';
+import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
+import { showToast } from '@/ui/feedback';
+import { InlineNotice } from '@/ui/InlineNotice';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { AuthForm } from './AuthPage';
+import { changePassword } from './accountApi';
+import { classifyVerifyError } from './accountErrors';
+import { writeLoginNotice } from './accountMemory';
+import { isValidPassword } from './accountRules';
+import { setDeviceProtection, useDeviceProtection, useProtectionCountdown } from './deviceProtection';
+import { reloadDeviceTrust } from './deviceTrust';
+import { endSessionLocally } from './session';
+import { useExclusive } from './useExclusive';
+
+const WRONG_CURRENT_PASSWORD_CODE = 20001;
+
+/** The key of the text that says what is wrong with a new password; undefined while nothing is. */
+function newPasswordIssue(current: string, next: string): string | undefined {
+  if (next === '') return undefined;
+  if (!isValidPassword(next)) return 'passwordRuleHint';
+  return current !== '' && next === current ? 'uirNewPasswordSameAsCurrent' : undefined;
+}
+
+interface ChangePasswordFormProps {
+  /** the account must change its first password before anything else */
+  forced?: boolean;
+  /** offers the way for those who forgot the current one */
+  canForgot?: boolean;
+}
+
+/** A changed password ends the session: the person signs in with the new one. */
+export function ChangePasswordForm({ forced = false, canForgot = false }: ChangePasswordFormProps) {
+  const { t } = useTranslation(MOBILE_NS);
+  const { busy, run } = useExclusive();
+  const [current, setCurrent] = useState('');
+  const [next, setNext] = useState('');
+  const [confirmation, setConfirmation] = useState('');
+  const [isCurrentWrong, setIsCurrentWrong] = useState(false);
+  const currentField = useRef<TextFieldHandle>(null);
+  const nextField = useRef<TextFieldHandle>(null);
+  const confirmationField = useRef<TextFieldHandle>(null);
+  const { known } = useDeviceProtection();
+  const { protectedNow, text: timeLeft } = useProtectionCountdown();
+
+  useEffect(() => {
+    // Without an answer the server's refusal tells.
+    if (!known) reloadDeviceTrust(true).catch(() => {});
+  }, [known]);
+
+  useEffect(() => {
+    // While the request runs the field is disabled and takes no focus.
+    if (isCurrentWrong && !busy) currentField.current?.focus();
+  }, [isCurrentWrong, busy]);
+
+  const issue = newPasswordIssue(current, next);
+  const isMismatch = confirmation !== '' && confirmation !== next;
+  const canSubmit =
+    !protectedNow && current !== '' && next !== '' && next !== current && !issue && confirmation === next;
+
+  const takeError = (error: unknown) => {
+    const failure = classifyVerifyError(error);
+    if (failure.kind === 'fresh') {
+      if (failure.allowedAt) setDeviceProtection(failure.allowedAt);
+      showToast(t('errCodeFreshDevice'), 'error');
+    } else if (readErrCode(error) === WRONG_CURRENT_PASSWORD_CODE) {
+      setIsCurrentWrong(true);
+    } else {
+      showToast(t(isNetworkError(error) ? 'networkNotStable' : 'operationFailed'), 'error');
+    }
+  };
+
+  const submit = () => {
+    if (!canSubmit) return;
+    void run(async () => {
+      setIsCurrentWrong(false);
+      try {
+        await changePassword({
+          userID: useUserStore.getState().selfInfo.userID,
+          currentPassword: transformPassword(current),
+          newPassword: transformPassword(next),
+        });
+      } catch (error) {
+        return takeError(error);
+      }
+      writeLoginNotice('passwordChanged');
+      await endSessionLocally()();
+    });
+  };
+
+  return (
+    <AuthForm vqRole="change-password" onSubmit={submit}>
+      {forced && <InlineNotice tone="info" text={t('uirChangePasswordForcedBanner')} />}
+      {protectedNow && <InlineNotice tone="info" text={t('password.freshDevice', { v1: timeLeft })} />}
+      <FieldFrame
+        band={
+          <FieldFeedback
+            id="password-current-band"
+            text={isCurrentWrong ? t('uirChangePasswordWrongCurrent') : ''}
+            tone="error"
+          />
+        }
+      >
+        <TextField
+          ref={currentField}
+          label={t('uirCurrentPassword')}
+          kind="password"
+          name="current-password"
+          autoComplete="current-password"
+          disabled={busy}
+          error={isCurrentWrong}
+          errorId="password-current-band"
+          enterKeyHint="next"
+          onChange={(text) => {
+            setCurrent(text);
+            setIsCurrentWrong(false);
+          }}
+          onSubmit={() => nextField.current?.focus()}
+          testId="password-current"
+        />
+      </FieldFrame>
+      <FieldFrame
+        band={
+          <FieldFeedback
+            id="password-next-band"
+            text={issue ? t(issue) : next === '' ? t('passwordRuleHint') : ''}
+            tone={issue ? 'error' : 'hint'}
+          />
+        }
+      >
+        <TextField
+          ref={nextField}
+          label={t('uirNewPassword')}
+          kind="password"
+          name="new-password"
+          autoComplete="new-password"
+          disabled={busy}
+          error={issue !== undefined}
+          errorId="password-next-band"
+          enterKeyHint="next"
+          onChange={setNext}
+          onSubmit={() => confirmationField.current?.focus()}
+          testId="password-next"
+        />
+      </FieldFrame>
+      <FieldFrame
+        band={<FieldFeedback id="password-confirm-band" text={isMismatch ? t('twicePwdNoSame') : ''} tone="error" />}
+      >
+        <TextField
+          ref={confirmationField}
+          label={t('uirConfirmNewPassword')}
+          kind="password"
+          name="confirm-password"
+          autoComplete="new-password"
+          disabled={busy}
+          error={isMismatch}
+          errorId="password-confirm-band"
+          enterKeyHint="go"
+          onChange={setConfirmation}
+          onSubmit={submit}
+          testId="password-confirm"
+        />
+      </FieldFrame>
+      <Button size="lg" block loading={busy} disabled={!canSubmit} onClick={submit} testId="password-submit">
+        {t('uirChangePasswordSubmit')}
+      </Button>
+      {canForgot && !forced && (
+        <Button variant="text" block onClick={() => pushPage('/forgot-password')} testId="password-forgot">
+          {t('settingsPwd.forgotLink')}
+        </Button>
+      )}
+    </AuthForm>
+  );
+}

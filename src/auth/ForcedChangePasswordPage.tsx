@@ -1,0 +1,45 @@
+import { useTranslation } from 'react-i18next';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { Button } from '@/ui/Button';
+import { showConfirm } from '@/ui/feedback';
+import { TopBar } from '@/ui/TopBar';
+import { ChangePasswordForm } from './ChangePasswordForm';
+import { signOut } from './session';
+import './authPage.css';
+
+/** In place of the app, until an account has changed the password that somebody else gave it. */
+export default function ForcedChangePasswordPage() {
+  const { t } = useTranslation(MOBILE_NS);
+  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
+  // There is nothing to go back to.
+  useBackHandler(BACK_PRIORITY.route, () => true);
+
+  const askToSignOut = async () => {
+    const isSure = await showConfirm({
+      title: t('logoutHint'),
+      content: t('uirChangePasswordForcedLogoutHint'),
+      okText: t('logout'),
+      cancelText: t('cancel'),
+      danger: true,
+    });
+    if (isSure) await signOut();
+  };
+
+  return (
+    <div className="vq-page">
+      <TopBar
+        title={t('changePassword')}
+        right={
+          <Button variant="text" size="sm" onClick={() => void askToSignOut()} testId="forced-sign-out">
+            {t('logout')}
+          </Button>
+        }
+      />
+      <main className="vq-scroll vq-page__pad">
+        <ChangePasswordForm forced />
+      </main>
+    </div>
+  );
+}

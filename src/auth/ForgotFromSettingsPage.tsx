@@ -1,0 +1,5 @@
+import { ForgotPasswordPage } from './ForgotPasswordPage';
+
+export default function ForgotFromSettingsPage() {
+  return <ForgotPasswordPage fromSettings />;
+}

@@ -1,0 +1,144 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { readErrCode } from '@/api/errorText';
+import { formatDuration } from '@/format/duration';
+import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { popPage } from '@/mobile/shell/frame/useNavStore';
+import { useUserStore } from '@/store/useUserStore';
+import { showConfirm, showToast } from '@/ui/feedback';
+import { InlineNotice } from '@/ui/InlineNotice';
+import type { TextFieldHandle } from '@/ui/TextField';
+import { AuthPage } from './AuthPage';
+import { submitNewPassword, verifyResetIdentity } from './accountApi';
+import { accountErrorKey, retryAfterOf } from './accountErrors';
+import type { SecurityForm } from './accountRules';
+import { popAuthStep, resetAuthFlow, useAuthFlowStore } from './authFlow';
+import { IdentityForm, NewPasswordForm } from './ForgotPasswordForms';
+import { secondsUntil, useTickingNow } from './rateLimits';
+import { terminateSession, useSignInBusy } from './session';
+import { useExclusive } from './useExclusive';
+
+const ANSWER_WRONG_CODE = 20018;
+const ANSWER_LOCKED_CODE = 20019;
+const TOKEN_INVALID_CODE = 20020;
+
+/** What the first step has proved. */
+interface Identity {
+  resetToken: string;
+  phoneNumber: string;
+}
+
+/** A new password for somebody who can answer their security question. */
+export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: boolean }) {
+  const { t } = useTranslation(MOBILE_NS);
+  const { busy, run } = useExclusive();
+  const isSignInBusy = useSignInBusy();
+  const [form, setForm] = useState<SecurityForm>(() => ({
+    areaCode: (fromSettings && useUserStore.getState().selfInfo.areaCode) || DEFAULT_COUNTRY_CODE,
+    phoneNumber: fromSettings ? '' : useAuthFlowStore.getState().forgotPhone,
+    questionID: undefined,
+    answer: '',
+  }));
+  const [identity, setIdentity] = useState<Identity>();
+  const [failure, setFailure] = useState('');
+  const [lockedUntil, setLockedUntil] = useState(0);
+  const answer = useRef<TextFieldHandle>(null);
+  const lockSeconds = secondsUntil(lockedUntil, useTickingNow(lockedUntil > Date.now()));
+  const isBusy = busy || isSignInBusy;
+
+  const backToIdentity = () => {
+    setIdentity(undefined);
+    setFailure('');
+  };
+  const goBack = () => {
+    if (identity) backToIdentity();
+    else if (fromSettings) popPage();
+    else popAuthStep();
+  };
+  useBackHandler(BACK_PRIORITY.route, () => {
+    if (!identity) return false;
+    backToIdentity();
+    return true;
+  });
+
+  const takeVerifyError = (error: unknown) => {
+    const code = readErrCode(error);
+    const retryAfterSec = retryAfterOf(error);
+    if (code === ANSWER_LOCKED_CODE && retryAfterSec) {
+      setLockedUntil(Date.now() + retryAfterSec * 1000);
+    } else if (code === ANSWER_WRONG_CODE) {
+      setFailure(t('forgot.verifyFailed'));
+      answer.current?.setValue('');
+      answer.current?.focus();
+    } else {
+      setFailure(t(accountErrorKey(error)));
+    }
+  };
+
+  const verify = () =>
+    run(async () => {
+      setFailure('');
+      try {
+        const { resetToken } = await verifyResetIdentity(form);
+        setIdentity({ resetToken, phoneNumber: form.phoneNumber });
+      } catch (error) {
+        takeVerifyError(error);
+      }
+    });
+
+  const finish = async (account: string) => {
+    if (fromSettings) {
+      terminateSession('passwordChanged');
+      return;
+    }
+    await showConfirm({
+      title: t('forgot.successTitle'),
+      okText: t('forgot.successGoLogin'),
+      cancelText: '',
+      dismissible: false,
+      forced: true,
+    });
+    resetAuthFlow({ account, clearPassword: true });
+  };
+
+  const setPassword = (newPassword: string) =>
+    run(async () => {
+      if (!identity) return;
+      setFailure('');
+      try {
+        await submitNewPassword({ resetToken: identity.resetToken, newPassword });
+      } catch (error) {
+        if (readErrCode(error) === TOKEN_INVALID_CODE) {
+          showToast(t('forgot.tokenExpired'), 'error');
+          setForm({ ...form, answer: '' });
+          backToIdentity();
+        } else {
+          setFailure(t(accountErrorKey(error)));
+        }
+        return;
+      }
+      await finish(identity.phoneNumber);
+    });
+
+  const step = identity ? 'step2' : 'step1';
+  const notice = lockSeconds > 0 ? t('forgot.locked', { v1: formatDuration(lockSeconds) }) : failure;
+  return (
+    <AuthPage variant="sub" title={t(`forgot.${step}.title`)} subtitle={t(`forgot.${step}.subtitle`)} onBack={goBack}>
+      <InlineNotice tone="danger" text={notice} testId="forgot-notice" />
+      {identity ? (
+        <NewPasswordForm busy={isBusy} onSubmit={(password) => void setPassword(password)} />
+      ) : (
+        <IdentityForm
+          form={form}
+          onChange={(fields) => setForm((current) => ({ ...current, ...fields }))}
+          answerField={answer}
+          busy={isBusy}
+          lockSeconds={lockSeconds}
+          onSubmit={() => void verify()}
+        />
+      )}
+    </AuthPage>
+  );
+}

@@ -1,0 +1,63 @@
+import { getUserID } from '@/api/credentials';
+import { newOperationID } from '@/base/ids';
+import { readLocal, readSession, removeLocal, removeSession, writeLocal, writeSession } from '@/base/storage';
+
+const LAST_ACCOUNT_KEY = 'vrel_last_login_account';
+const SIGNING_OUT_KEY = 'vrel_signing_out';
+const LOGIN_NOTICE_KEY = 'vq.loginNotice';
+const SETUP_PENDING_KEY = 'vrel_security_setup_pending';
+
+/* ---- the account name that the login form begins with; it stays when a person signs out ---- */
+
+export const readLastLoginAccount = () => readLocal(LAST_ACCOUNT_KEY) ?? '';
+export const saveLastLoginAccount = (account: string) => void writeLocal(LAST_ACCOUNT_KEY, account);
+
+/* ---- a sign-out that the end of the app may cut off ---- */
+
+export const markSigningOut = () => void writeLocal(SIGNING_OUT_KEY, '1');
+export const isSigningOutMarked = () => readLocal(SIGNING_OUT_KEY) !== null;
+export const clearSigningOutMark = () => removeLocal(SIGNING_OUT_KEY);
+
+/* ---- what the login page says after the reload that ended a session ---- */
+
+export type LoginNotice = 'deviceRemoved' | 'passwordChanged';
+
+const NOTICE_LIFE_MS = 60_000;
+/** Tells the page that wrote a notice from the one that it is for. */
+const pageToken = newOperationID();
+
+export const writeLoginNotice = (reason: LoginNotice) =>
+  void writeSession(LOGIN_NOTICE_KEY, `${pageToken}|${Date.now()}|${reason}`);
+
+/** The notice that the page before this one left; it is given once. */
+export function readLoginNotice(): LoginNotice | undefined {
+  const [token, time, reason] = readSession(LOGIN_NOTICE_KEY)?.split('|') ?? [];
+  if (token === undefined || token === pageToken) return undefined;
+  removeSession(LOGIN_NOTICE_KEY);
+  if (!(Date.now() - Number(time) <= NOTICE_LIFE_MS)) return undefined;
+  return reason === 'deviceRemoved' || reason === 'passwordChanged' ? reason : undefined;
+}
+
+/* ---- how often a person put off the set-up of a phone number and a security question ---- */
+
+const skipsKey = () => `vrel_security_setup_skips_${getUserID()}`;
+const skipCount = () => Number(readLocal(skipsKey())) || 0;
+
+export function setNeedSecuritySetup(isNeeded: boolean): void {
+  if (isNeeded) writeSession(SETUP_PENDING_KEY, '1');
+  else removeSession(SETUP_PENDING_KEY);
+}
+
+export const resetSecuritySetupSkips = () => removeLocal(skipsKey());
+
+export const securitySetupSkips = {
+  maxSkip: 3,
+  skipCount,
+  bumpSkip: () => void writeLocal(skipsKey(), String(skipCount() + 1)),
+  /** True once after a sign-in that asked for the set-up. */
+  consumePending(): boolean {
+    const isPending = readSession(SETUP_PENDING_KEY) !== null;
+    removeSession(SETUP_PENDING_KEY);
+    return isPending;
+  },
+};

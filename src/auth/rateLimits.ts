@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react';
+import { normalizeAccount } from './accountRules';
+
+/** Until when each account may not try to sign in. */
+export class LoginRateLimitMemory {
+  private readonly endsAt = new Map<string, number>();
+
+  markLimited(account: string, seconds: number, now: number): void {
+    this.endsAt.set(normalizeAccount(account), now + seconds * 1000);
+  }
+
+  remainSecondsFor(account: string, now: number): number {
+    const key = normalizeAccount(account);
+    const left = (this.endsAt.get(key) ?? now) - now;
+    if (left > 0) return Math.ceil(left / 1000);
+    this.endsAt.delete(key);
+    return 0;
+  }
+}
+
+/** Kept as long as the page lives, over every visit of the login page. */
+export const loginRateLimits = new LoginRateLimitMemory();
+
+const TICK_MS = 1000;
+
+/** The time now; the component is drawn again every second while that is needed. */
+export function useTickingNow(active: boolean): number {
+  const [, setTick] = useState(0);
+  useEffect(() => {
+    if (!active) return;
+    const timer = setInterval(() => setTick((tick) => tick + 1), TICK_MS);
+    return () => clearInterval(timer);
+  }, [active]);
+  return Date.now();
+}
+
+export const secondsUntil = (deadline: number, now: number) => Math.max(0, Math.ceil((deadline - now) / 1000));

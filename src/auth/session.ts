@@ -1,0 +1,220 @@
+import type { ApiEnvelope } from '@/api/client';
+import { clearProfile, getUserID, useMustChangePasswordStore } from '@/api/credentials';
+import { setSessionExpiredHandler } from '@/api/sessionPolicy';
+import { unsubscribeWebPush } from '@/api/webPush';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { clearPreventiveRestore } from '@/diagnostics/preventiveRestore';
+import { tMobile } from '@/i18n/i18n';
+import { IMSDK } from '@/im/imsdk';
+import {
+  clearConversationSnapshot,
+  hydrateConversationSnapshot,
+  stopSnapshotWriter,
+} from '@/im/session/conversationSnapshot';
+import { startImSession } from '@/im/session/startImSession';
+import { readStoredSession, waitForStoredCredentials } from '@/im/session/storedSession';
+import { clearCameraCapture } from '@/media/cameraMarks';
+import { stopShellPush } from '@/notifications/nativePush';
+import { closeShownNotifications } from '@/notifications/serviceWorkerBridge';
+import { clearPayoutMemory } from '@/store/payoutMemory';
+import { setLogoutOverride, useUserStore } from '@/store/useUserStore';
+import { showSessionEnd } from '@/ui/feedback';
+import { applyLoginResponse, type LoginReply } from './accountApi';
+import {
+  clearSigningOutMark,
+  isSigningOutMarked,
+  markSigningOut,
+  saveLastLoginAccount,
+  writeLoginNotice,
+} from './accountMemory';
+import { useAuthFlowStore } from './authFlow';
+import { signOutThisDevice } from './deviceTrust';
+import { createSessionController } from './sessionMachine';
+import { type SessionEndReason, useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
+import { createWipe, useWipeStore } from './wipe';
+
+/** Keys of the `mobile` texts. */
+const SESSION_END_TEXT_KEYS: Record<SessionEndReason, string> = {
+  kicked: 'sessionEndedUnknown',
+  tokenExpired: 'errCodeSessionExpired',
+  tokenInvalid: 'errCodeSessionExpired',
+  deviceRemoved: 'session.deviceRemoved',
+  accountDisabled: 'errCodeAccountSuspended',
+  tenantSuspended: 'errCodeTenantSuspended',
+  passwordChanged: 'uirChangePasswordReloginHint',
+  accountDeleted: 'uirAccountDeletionSessionEnded',
+  restoreFailed: 'errCodeSessionExpired',
+};
+
+const REASONS_BY_MESSAGE: Record<string, SessionEndReason> = {
+  'toast.sessionEnded': 'kicked',
+  'toast.loginExpiration': 'tokenExpired',
+  'session.deviceRemoved': 'deviceRemoved',
+  'errCode.accountSuspended': 'accountDisabled',
+  'errCode.tenantSuspended': 'tenantSuspended',
+  'changePwd.successReloginHint': 'passwordChanged',
+  'accountDeletion.sessionEnded': 'accountDeleted',
+};
+
+export const sessionEndReasonOf = (messageKey: string): SessionEndReason =>
+  REASONS_BY_MESSAGE[messageKey] ?? 'tokenExpired';
+
+/** Who was signed in, also after the credentials have gone. */
+const formerUserID = () => getUserID() || useUserStore.getState().selfInfo.userID;
+
+/** What the former user left in this browser and the next one must not see. */
+const USER_TRACES: (() => void)[] = [
+  clearPayoutMemory,
+  stopSnapshotWriter,
+  clearCameraCapture,
+  clearPreventiveRestore,
+  () => clearConversationSnapshot(formerUserID()),
+];
+
+function clearUserTraces(): void {
+  for (const clear of USER_TRACES) {
+    try {
+      clear();
+    } catch (error) {
+      diagLog(`early clear step failed - ${describeError(error)}`, 'warn');
+    }
+  }
+}
+
+const wipeSession = createWipe({
+  stopShell: () => Promise.all([stopShellPush(), unsubscribeWebPush(), closeShownNotifications()]),
+  sdkLogout: () => IMSDK.logout(),
+  deviceSignOut: signOutThisDevice,
+  clearSnapshot: clearUserTraces,
+  clearProfile,
+  // The path alone: what was open belonged to the former user.
+  reload: () => location.replace(location.pathname),
+  log: (line) => diagLog(line, 'warn'),
+});
+
+const sessionController = createSessionController({
+  onPhase: (phase, generation) => useSessionPhaseStore.setState({ phase, generation }),
+  showSessionEnd: (reason) =>
+    showSessionEnd({
+      title: tMobile(`session.end.${reason}.title`),
+      content: tMobile(SESSION_END_TEXT_KEYS[reason]),
+      okText: tMobile('session.end.ok'),
+    }),
+  onTerminated: clearUserTraces,
+  clearSession: (reason) => {
+    if (reason === 'deviceRemoved') writeLoginNotice(reason);
+    return wipeSession(false);
+  },
+  onError: (error, where) => diagLog(`session terminate: ${where} failed - ${describeError(error)}`, 'error'),
+});
+
+/** The session was ended from outside: the person reads why, then this device is cleared. */
+export function terminateSession(reason: SessionEndReason): boolean {
+  const isExecuted = sessionController.terminate(reason);
+  diagLog(`session terminate(${reason}) ${isExecuted ? 'executed' : 'absorbed'}`, isExecuted ? 'warn' : 'info');
+  return isExecuted;
+}
+
+/** The person signs out. */
+export async function signOut(): Promise<void> {
+  markSigningOut();
+  sessionController.signOut();
+  await wipeSession(true);
+}
+
+/** The app itself ends the session; the credentials go at once, the rest when the returned function is called. */
+export function endSessionLocally(): () => Promise<void> {
+  clearProfile();
+  return () => {
+    sessionController.signOut();
+    return wipeSession(false);
+  };
+}
+
+const phaseAfterSignIn = () =>
+  useMustChangePasswordStore.getState().mustChangePassword ? 'needPasswordChange' : 'ready';
+
+function installSessionHooks(): void {
+  setSessionExpiredHandler(({ messageKey, source }) => {
+    terminateSession(source === 'restore' ? 'restoreFailed' : sessionEndReasonOf(messageKey));
+  });
+  setLogoutOverride((forced) => {
+    // A forced end comes with a report, which does the rest.
+    if (forced) return;
+    sessionController.signOut();
+    return wipeSession(false);
+  });
+}
+
+/** The app was closed while somebody signed out. */
+function finishSignOut(): void {
+  clearUserTraces();
+  clearProfile();
+  clearSigningOutMark();
+}
+
+let isRestored = false;
+
+/** Takes up the stored session, once per page. */
+export function restoreSignInAtStart(): void {
+  if (isRestored) return;
+  isRestored = true;
+  installSessionHooks();
+  if (isSigningOutMarked()) finishSignOut();
+  const { generation } = sessionController;
+  const stored = readStoredSession();
+  if (!stored) {
+    sessionController.settleSignIn(generation, 'signedOut');
+    // A sign-out that took too long may have left them.
+    void unsubscribeWebPush();
+    void closeShownNotifications();
+    return;
+  }
+  hydrateConversationSnapshot(stored.userID);
+  sessionController.settleSignIn(generation, phaseAfterSignIn());
+  startImSession(() => {
+    if (sessionController.phase.kind !== 'signingIn') terminateSession('restoreFailed');
+    else sessionController.settleSignIn(sessionController.generation, 'signedOut');
+  });
+}
+
+/** Undefined: somebody is signed in, signing in or being signed out, and no request may go out. */
+export const beginFormSignIn = (): number | undefined =>
+  useWipeStore.getState().running ? undefined : sessionController.beginSignIn('form');
+
+/** Whether the sign-in screens have to wait, as their buttons show. */
+export function useSignInBusy(): boolean {
+  const isWiping = useWipeStore(({ running }) => running);
+  return useSessionPhase().phase.kind === 'signingIn' || isWiping;
+}
+
+export const isCurrentSignIn = (generation: number) =>
+  generation === sessionController.generation && sessionController.phase.kind === 'signingIn';
+
+async function startSignedInSession(): Promise<void> {
+  if (await waitForStoredCredentials()) {
+    const stored = readStoredSession();
+    if (stored) hydrateConversationSnapshot(stored.userID);
+  } else {
+    diagLog('form sign-in: credentials not persisted in time', 'warn');
+  }
+  startImSession(() => terminateSession('restoreFailed'));
+}
+
+/** Ends an attempt; false when it is no longer the current one. */
+export function settleFormSignIn(generation: number, target: 'ready' | 'needDeviceVerify' | 'signedOut'): boolean {
+  const phase = target === 'ready' ? phaseAfterSignIn() : target;
+  if (!sessionController.settleSignIn(generation, phase)) return false;
+  if (target === 'ready') void startSignedInSession();
+  return true;
+}
+
+/** Signs in with the server's reply, unless the person has moved on meanwhile. */
+export function completeSignIn(generation: number, envelope: ApiEnvelope<LoginReply>): boolean {
+  if (!isCurrentSignIn(generation)) return false;
+  clearSigningOutMark();
+  applyLoginResponse(envelope);
+  const { account } = useAuthFlowStore.getState();
+  if (account) saveLastLoginAccount(account);
+  return settleFormSignIn(generation, 'ready');
+}

@@ -1,0 +1,160 @@
+import { useEffect, useRef, useState } from 'react';
+import { diagLog } from '@/diagnostics/diagLog';
+import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
+import { tMobile } from '@/i18n/i18n';
+import { showToast } from '@/ui/feedback';
+import { isUsernameAvailable, registerAccount } from './accountApi';
+import { accountErrorKey, errorField, failureName } from './accountErrors';
+import { saveLastLoginAccount } from './accountMemory';
+import { isValidUsername } from './accountRules';
+import { resetAuthFlow, setAuthAccount } from './authFlow';
+import {
+  type AccountStatus,
+  canSubmitRegister,
+  type RegisterField,
+  type RegisterForm,
+  type RegisterIssue,
+  registerBands,
+  validateRegisterForm,
+} from './registerForm';
+import { beginFormSignIn, completeSignIn, isCurrentSignIn, settleFormSignIn } from './session';
+import { useExclusive } from './useExclusive';
+
+const USERNAME_CHECK_DELAY_MS = 500;
+
+const EMPTY_FORM: RegisterForm = {
+  account: '',
+  accountStatus: 'idle',
+  nickname: '',
+  areaCode: DEFAULT_COUNTRY_CODE,
+  phoneNumber: '',
+  password: '',
+  password2: '',
+  questionID: undefined,
+  answer: '',
+  inviteCode: '',
+  agreed: false,
+};
+
+/** Asks whether the typed name is free; an answer for an older text counts for nothing. */
+function useAccountCheck(onStatus: (status: AccountStatus) => void) {
+  const sequence = useRef(0);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  /** Takes up the text; true when it is worth a question to the server. */
+  const begin = (text: string) => {
+    clearTimeout(timer.current);
+    sequence.current += 1;
+    const isValid = isValidUsername(text);
+    if (!isValid) onStatus(text.trim() ? 'invalid' : 'idle');
+    return isValid;
+  };
+
+  /** Undefined when nobody could tell. */
+  const check = async (text: string): Promise<boolean | undefined> => {
+    if (!begin(text)) return false;
+    const own = sequence.current;
+    onStatus('checking');
+    const isAvailable = await isUsernameAvailable(text.trim());
+    if (own !== sequence.current) return false;
+    onStatus(isAvailable === undefined ? 'idle' : isAvailable ? 'available' : 'taken');
+    return isAvailable;
+  };
+
+  const checkSoon = (text: string) => {
+    if (!begin(text)) return;
+    onStatus('idle');
+    timer.current = setTimeout(() => void check(text), USERNAME_CHECK_DELAY_MS);
+  };
+
+  return { check, checkSoon };
+}
+
+/** The registration form: what is in it, what is wrong with it, and its one request. */
+export function useRegister(focusField: (field: RegisterField) => void) {
+  const { run } = useExclusive();
+  const [form, setForm] = useState(EMPTY_FORM);
+  const [issue, setIssue] = useState<RegisterIssue>();
+  const [refused, setRefused] = useState<RegisterIssue>();
+  const [generalFailure, setGeneralFailure] = useState('');
+  const change = (fields: Partial<RegisterForm>) => setForm((current) => ({ ...current, ...fields }));
+  const accountCheck = useAccountCheck((accountStatus) => {
+    change({ accountStatus });
+    // What was pointed out belongs to the state before.
+    setIssue((current) => (current?.field === 'account' ? undefined : current));
+  });
+
+  /** An edit takes back what was said about the field. */
+  const edit = (field: RegisterField, fields: Partial<RegisterForm>) => {
+    change(fields);
+    if (issue?.field === field) setIssue(undefined);
+    if (refused?.field === field) setRefused(undefined);
+  };
+
+  const explain = async () => {
+    const found = validateRegisterForm(form);
+    if (found?.field === 'account' && form.accountStatus === 'idle' && isValidUsername(form.account)) {
+      // Nobody has said yet whether the name is free.
+      setIssue(undefined);
+      const answer = await accountCheck.check(form.account);
+      if (answer === undefined) setIssue({ field: 'account', key: 'networkNotStable' });
+      return;
+    }
+    setIssue(found);
+    if (found) focusField(found.field);
+  };
+
+  const takeRefusal = (error: unknown) => {
+    diagLog(`registration refused: ${failureName(error)}`, 'warn');
+    const field = errorField(error);
+    const key = accountErrorKey(error);
+    if (!field) return setGeneralFailure(tMobile(key));
+    setRefused({ field, key });
+    if (field === 'account') change({ accountStatus: 'taken' });
+    if (field === 'question') change({ questionID: undefined });
+    else focusField(field);
+  };
+
+  const send = () =>
+    run(async () => {
+      const generation = beginFormSignIn();
+      if (generation === undefined) return;
+      setRefused(undefined);
+      setGeneralFailure('');
+      const account = form.account.trim();
+      try {
+        const { needSignIn, envelope } = await registerAccount({ ...form, account, nickname: form.nickname.trim() });
+        // The account exists in any case; a session is taken only by somebody who still waits for it.
+        if (!isCurrentSignIn(generation)) return;
+        saveLastLoginAccount(account);
+        if (needSignIn || !envelope.data) {
+          settleFormSignIn(generation, 'signedOut');
+          showToast(tMobile('toast.registerSuccessSignIn'), 'success');
+          resetAuthFlow({ account });
+          return;
+        }
+        setAuthAccount(account);
+        showToast(tMobile('toast.registerSuccess'), 'success');
+        completeSignIn(generation, { ...envelope, data: envelope.data });
+      } catch (error) {
+        if (settleFormSignIn(generation, 'signedOut')) takeRefusal(error);
+      }
+    });
+
+  return {
+    form,
+    bands: registerBands(form, issue, refused),
+    generalFailure,
+    edit,
+    editAccount: (account: string) => {
+      edit('account', { account });
+      accountCheck.checkSoon(account);
+    },
+    /** what the person has finished typing need not wait */
+    checkAccount: () => {
+      if (form.accountStatus === 'idle') void accountCheck.check(form.account);
+    },
+    submit: () => void (canSubmitRegister(form) ? send() : explain()),
+  };
+}
