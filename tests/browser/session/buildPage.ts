@@ -20,9 +20,8 @@ export async function buildPage(): Promise<{ dir: string; remove(): void }> {
     publicDir: join(ROOT, 'public'),
     resolve: {
       alias: [
-        ...(existsSync(`${ROOT}src/messages/useMessageStore.ts`)
-          ? []
-          : [{ find: /^@\/messages\//, replacement: '/tmp/standins/messages/' }]),
+        // The lists of the chats themselves are tested with their screens.
+        { find: /^@\/messages\//, replacement: `${ROOT}tests/browser/session/page/messages/` },
         { find: /^@\//, replacement: `${ROOT}src/` },
         { find: /^@platform\//, replacement: `${ROOT}platform/` },
       ],
