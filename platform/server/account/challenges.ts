@@ -2,7 +2,7 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { DeviceFacts } from './deviceFacts';
-import { REGION, signedInDevices, trustedDevices } from './devices';
+import { deviceToEvict, REGION, signedInDevices, trustedDevices } from './devices';
 import { sendNotice } from './notices';
 import { newCode, newID, tokenHash } from './secrets';
 import { hasSecurityQuestion } from './security';
@@ -64,11 +64,11 @@ export function mayEnter({ db, settings }: Platform, userID: string, deviceID: s
   return recovery !== undefined && recovery.eligibleAt <= Date.now();
 }
 
-/** The device that was idle longest, when one more would be too many. */
-export function deviceToEvict({ db, settings }: Platform, userID: string, deviceID: string) {
-  const trusted = trustedDevices(db, userID);
-  const isOver = trusted.length >= settings.deviceLimit && !trusted.some((device) => device.deviceID === deviceID);
-  return settings.enforceDevices && isOver ? trusted.at(-1) : undefined;
+/** The account has to part with a device first, by the security answer or on one of its devices. */
+function deviceLimit({ db, settings }: Platform, challenge: Pick<ChallengeRow, 'userID' | 'challengeID' | 'fallback'>) {
+  const { userID, challengeID, fallback } = challenge;
+  const devices = trustedDevices(db, userID).map(({ deviceName, lastActiveAt }) => ({ deviceName, lastActiveAt }));
+  return new Refusal(21502, 'Too many devices', { challengeID, limit: settings.deviceLimit, devices, fallback });
 }
 
 const codeHashOf = (challengeID: string, code: string) => tokenHash(`${challengeID} ${code}`);
@@ -125,13 +125,7 @@ export function startChallenge(
     if (targets.length > 0 && !isFull) sendCode(platform, { challengeID, userID, deviceName });
   });
 
-  if (isFull) {
-    const devices = trustedDevices(db, userID).map((row) => ({
-      deviceName: row.deviceName,
-      lastActiveAt: row.lastActiveAt,
-    }));
-    return new Refusal(21502, 'Too many devices', { challengeID, limit: settings.deviceLimit, devices, fallback });
-  }
+  if (isFull) return deviceLimit(platform, { userID, challengeID, fallback });
   return new Refusal(21501, 'This device must be verified', {
     challengeID,
     sentTo: targets.map((target) => target.deviceName),
@@ -171,6 +165,10 @@ export const endChallenges = (db: Db, userID: string, deviceID?: string) => {
 
 export function resendCode(platform: Platform, challengeID: string) {
   const challenge = requireChallenge(platform.db, challengeID);
+  const { deviceID } = JSON.parse(challenge.device) as DeviceFacts;
+  if (!platform.settings.evictDevices && deviceToEvict(platform, challenge.userID, deviceID)) {
+    throw deviceLimit(platform, challenge);
+  }
   requirePause(platform, challenge.sentAt);
   const targets = signedInDevices(platform.db, challenge.userID);
   platform.db.transact(() => sendCode(platform, challenge));

@@ -87,8 +87,9 @@ export function runDueDeletions(platform: Platform, now = Date.now()) {
     }
     db.transact(() => {
       withdrawDeletion(db, userID);
-      const codes = blockers.map((blocker) => blocker.code).join(',');
-      sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params: { reason: codes, codes } });
+      const codes = blockers.map((blocker) => blocker.code);
+      const params = { reason: codes.join(', '), codes };
+      sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params });
     });
   }
 }

@@ -82,3 +82,15 @@ test('one device too many pushes out the one that was idle longest', async () =>
   const { devices } = (await call('/account/devices', {}, entered.data.chatToken)).data;
   expect(devices.map((device: { deviceID: string }) => device.deviceID)).toEqual(['second-phone']);
 });
+
+test('where nothing may be pushed out, the answer says so and no code is sent', async () => {
+  const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, deviceLimit: 1, evictDevices: false });
+  await register('full1');
+  const refused = await signIn('full1', 'second-phone');
+  expect(refused).toMatchObject({ errCode: 21502, data: { limit: 1, devices: [{ deviceName: 'Browser' }] } });
+  const { challengeID } = refused.data;
+  expect((await call('/account/device/resend', { challengeID })).errCode).toBe(21502);
+  expect((await call('/account/device/verify_security', { challengeID, questionID: 4, answer: 'Rex' })).errCode).toBe(
+    0,
+  );
+});

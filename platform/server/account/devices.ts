@@ -54,6 +54,13 @@ export const signedInDevices = (db: Db, userID: string) =>
     Date.now(),
   );
 
+/** The device that was idle longest, when one more would be too many. */
+export function deviceToEvict({ db, settings }: Platform, userID: string, deviceID: string) {
+  const trusted = trustedDevices(db, userID);
+  const isOver = trusted.length >= settings.deviceLimit && !trusted.some((device) => device.deviceID === deviceID);
+  return settings.enforceDevices && isOver ? trusted.at(-1) : undefined;
+}
+
 export interface DeviceTrust {
   trustedAt: number;
   protectionUntil: number;
@@ -82,6 +89,8 @@ export function trustDevice(platform: Platform, userID: string, device: DeviceFa
     return;
   }
   const others = trustedDevices(db, userID);
+  const evicted = deviceToEvict(platform, userID, device.deviceID);
+  if (evicted) removeDevice(platform, userID, evicted.deviceID);
   const protectionUntil =
     free || others.length === 0 || !settings.enforceDevices ? 0 : now + settings.freshHours * HOUR_MS;
   db.run(

@@ -3,7 +3,7 @@ import { OFFICIAL_ID } from './users';
 
 interface WordedNotice {
   i18nKey: string;
-  params?: Record<string, string | number>;
+  params?: Record<string, string | number | string[]>;
   link?: string;
 }
 

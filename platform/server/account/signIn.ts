@@ -1,10 +1,10 @@
 import type { Visitor } from '@platform/server/http/endpoints';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
-import { deviceToEvict, endChallenges, mayEnter, startChallenge } from './challenges';
+import { endChallenges, mayEnter, startChallenge } from './challenges';
 import { requireNoDeletion, withdrawDeletion } from './deletion';
 import { type DeviceFacts, deviceNameOf } from './deviceFacts';
-import { type DeviceTrust, deviceTrustOf, removeDevice, trustDevice } from './devices';
+import { type DeviceTrust, deviceTrustOf, trustDevice } from './devices';
 import { findByPassword } from './passwords';
 import { hasSecurityQuestion } from './security';
 import { endSessions, openSession, openSessions } from './sessions';
@@ -46,8 +46,6 @@ export function enter(platform: Platform, userID: string, entry: Entry, visitor:
     requireNoDeletion(db, userID, entry.withdrawDeletion);
     const deletionWithdrawn = withdrawDeletion(db, userID);
 
-    const evicted = deviceToEvict(platform, userID, device.deviceID);
-    if (evicted) removeDevice(platform, userID, evicted.deviceID);
     const free = entry.free === true || user.mustChangePassword === 1;
     trustDevice(platform, userID, device, deviceNameOf(device, visitor.userAgent), free);
     endChallenges(db, userID, device.deviceID);
