@@ -1,0 +1,51 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { holdReload } from '@/store/reloadHold';
+import { registerServiceWorker } from './serviceWorkerRegistration';
+
+const reload = vi.fn();
+let visibility: DocumentVisibilityState = 'visible';
+let container: EventTarget & { controller: object | null; register: () => Promise<object> };
+let waiting: { postMessage: ReturnType<typeof vi.fn> };
+
+const show = (state: DocumentVisibilityState) => {
+  visibility = state;
+  document.dispatchEvent(new Event('visibilitychange'));
+};
+const takeControl = () => container.dispatchEvent(new Event('controllerchange'));
+
+beforeEach(async () => {
+  vi.stubEnv('DEV', false);
+  sessionStorage.clear();
+  reload.mockClear();
+  waiting = { postMessage: vi.fn() };
+  const registration = { waiting, update: async () => {} };
+  container = Object.assign(new EventTarget(), { controller: null, register: async () => registration });
+  vi.stubGlobal('navigator', { userAgent: '', serviceWorker: container });
+  vi.stubGlobal('location', { reload });
+  vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
+  await registerServiceWorker('build');
+});
+
+test('the first worker of a page does not reload it', () => {
+  takeControl();
+  expect(reload).not.toHaveBeenCalled();
+});
+
+test('a new build takes over while nobody looks, and the page follows once', () => {
+  show('hidden');
+  expect(waiting.postMessage).toHaveBeenCalledWith({ type: 'SKIP_WAITING' });
+  takeControl();
+  takeControl();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test('while something would be lost the new build waits for the next time', () => {
+  const release = holdReload();
+  show('hidden');
+  expect(waiting.postMessage).not.toHaveBeenCalled();
+  release();
+  show('visible');
+  show('hidden');
+  expect(waiting.postMessage).toHaveBeenCalledTimes(1);
+});
