@@ -1,13 +1,14 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { type SessionPhase, useSessionPhase } from '@/auth/useSessionPhaseStore';
 import { afterFrames, afterPaint, runWhenIdle } from '@/base/timers';
+import { readStoredSession } from '@/im/session/storedSession';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useServiceWorkerDisplayNames } from '@/notifications/useServiceWorkerDisplayNames';
 import { useConversationStore } from '@/store/useConversationStore';
 import { removeBootLayer } from './bootLayer';
 import { subscribeLaunchTargets, takeLaunchTarget } from './deepLinks';
-import { LazyScreen } from './LazyScreen';
+import { LazyScreen, type ScreenSource } from './LazyScreen';
 import { screenSource } from './lazyScreens';
 import { mainAreaSource, preloadMainArea } from './mainAreaModule';
 import { PageErrorBoundary } from './PageErrorBoundary';
@@ -22,6 +23,15 @@ export function renderModeOf(phase: SessionPhase): RenderMode {
 }
 
 const NO_PROPS = {};
+const authFlow = screenSource('AuthFlowHost');
+const forcedPasswordChange = screenSource('ForcedChangePasswordPage');
+const loginScreenOf = (phase: SessionPhase) => (phase.kind === 'needPasswordChange' ? forcedPasswordChange : authFlow);
+
+/** Loads the first screen's code while the texts are on their way. */
+export function preloadFirstScreen(): void {
+  if (readStoredSession()) preloadMainArea();
+  else authFlow.load().catch(() => {});
+}
 
 /** Opens the invite links that arrive while the user is signed in, and the one that waited. */
 function useInviteLinks(ready: boolean): void {
@@ -37,19 +47,35 @@ function useInviteLinks(ready: boolean): void {
 }
 
 /** The brand layer goes when there is something to see: the sign-in screen, or the main area with its chats. */
-function useBootLayer(mode: RenderMode, listShown: boolean): void {
+function useBootLayer(loginScreen: ScreenSource | undefined, listShown: boolean): void {
   useEffect(() => {
-    if (mode !== 'login' && !listShown) return;
+    if (!listShown) return;
     void removeBootLayer();
-    if (listShown) return afterPaint(() => bootMark('web:list-painted'));
-    return afterFrames(1, () => bootMark('web:login-painted'));
-  }, [mode, listShown]);
+    return afterPaint(() => bootMark('web:list-painted'));
+  }, [listShown]);
+
+  useEffect(() => {
+    if (!loginScreen) return;
+    let cancel = () => {};
+    let gone = false;
+    const onArrived = () => {
+      if (gone) return;
+      void removeBootLayer();
+      cancel = afterFrames(1, () => bootMark('web:login-painted'));
+    };
+    loginScreen.load().then(onArrived, onArrived);
+    return () => {
+      gone = true;
+      cancel();
+    };
+  }, [loginScreen]);
 }
 
 export function AppRoot() {
   const { phase } = useSessionPhase();
   const mode = renderModeOf(phase);
   const ready = phase.kind === 'ready';
+  const loginScreen = mode === 'login' ? loginScreenOf(phase) : undefined;
   const hasConversations = useConversationStore(({ conversationList }) => conversationList.length > 0);
   const listLoaded = useConversationStore(({ conversationListLoaded }) => conversationListLoaded);
   const [mounted, setMounted] = useState(false);
@@ -58,7 +84,7 @@ export function AppRoot() {
 
   useServiceWorkerDisplayNames(ready);
   useInviteLinks(ready);
-  useBootLayer(mode, mode === 'main' && hasConversations && mounted);
+  useBootLayer(loginScreen, mode === 'main' && hasConversations && mounted);
 
   useEffect(() => {
     if (listLoaded) return afterPaint(() => bootMark('web:list-live-painted'));
@@ -74,17 +100,13 @@ export function AppRoot() {
   }, [ready]);
 
   if (mode === 'boot') return null;
-  if (mode === 'main') {
-    return (
-      <PageErrorBoundary key="main">
-        <LazyScreen source={mainAreaSource} props={mainAreaProps} />
-      </PageErrorBoundary>
-    );
-  }
-  const screen = phase.kind === 'needPasswordChange' ? 'ForcedChangePasswordPage' : 'AuthFlowHost';
   return (
-    <PageErrorBoundary key={screen}>
-      <LazyScreen source={screenSource(screen)} props={NO_PROPS} />
+    <PageErrorBoundary key={loginScreen === forcedPasswordChange ? 'password' : mode}>
+      {loginScreen ? (
+        <LazyScreen source={loginScreen} props={NO_PROPS} />
+      ) : (
+        <LazyScreen source={mainAreaSource} props={mainAreaProps} />
+      )}
     </PageErrorBoundary>
   );
 }

@@ -12,6 +12,7 @@ import { bootMark } from '@/mobile/perf/bootMark';
 import { startStartupReport } from '@/mobile/perf/startupReport';
 import { showToast } from '@/ui/feedback';
 import { App } from './App';
+import { preloadFirstScreen } from './AppRoot';
 import { offerPageLink } from './deepLinks';
 import { registerServiceWorker } from './serviceWorkerRegistration';
 import { pushThemeToShell } from './shellTheme';
@@ -28,6 +29,7 @@ startDiagSession();
 setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info'));
 installStaleChunkRecovery(describeError, diagLog);
 offerPageLink();
+preloadFirstScreen();
 
 async function start(): Promise<void> {
   await Promise.allSettled([readDeviceFacts(), getI18n()]);
