@@ -3,6 +3,22 @@
  * Times are milliseconds since the epoch; fields that hold JSON are texts, '' when there is none.
  */
 
+export const CHAT_CONTENT_TYPES = {
+  text: 101,
+  picture: 102,
+  voice: 103,
+  video: 104,
+  file: 105,
+  atText: 106,
+  merge: 107,
+  card: 108,
+  location: 109,
+  custom: 110,
+  typing: 113,
+  quote: 114,
+  face: 115,
+} as const;
+
 export type SessionType = 1 | 3 | 4;
 /** 1 sending, 2 sent, 3 failed, 4 deleted */
 export type MessageStatus = 1 | 2 | 3 | 4;

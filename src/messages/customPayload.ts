@@ -1,0 +1,69 @@
+import { CHAT_CONTENT_TYPES, type CustomElem, type ImMessage } from '@/im/types';
+import { CALL_SIGNAL_KINDS, CUSTOM_MESSAGE_TYPE } from './customTypes';
+
+type JsonRecord = Record<string, unknown>;
+
+/** The JSON of a custom message; whatever else it holds depends on the type. */
+export interface CustomMessagePayload extends JsonRecord {
+  customType?: number | string;
+  data?: unknown;
+}
+
+const isRecord = (value: unknown): value is JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function parseRecord(text: unknown): JsonRecord | undefined {
+  if (typeof text !== 'string' || !text) return undefined;
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Lists ask for the type of every message whenever they change; a payload may hold a whole wrapped message. */
+const parsed = new WeakMap<CustomElem, { data: string; payload: CustomMessagePayload | undefined }>();
+
+function payloadOf({ contentType, customElem }: ImMessage): CustomMessagePayload | undefined {
+  if (contentType !== CHAT_CONTENT_TYPES.custom || !customElem) return undefined;
+  const known = parsed.get(customElem);
+  if (known && known.data === customElem.data) return known.payload;
+  const payload: CustomMessagePayload | undefined = parseRecord(customElem.data);
+  parsed.set(customElem, { data: customElem.data, payload });
+  return payload;
+}
+
+/** The payload as an object, empty when there is none that can be read. */
+export const customPayloadOf = (message: ImMessage): CustomMessagePayload => payloadOf(message) ?? {};
+
+/** The members that the custom type defines, empty when there are none. */
+export function customPayloadData(message: ImMessage): JsonRecord {
+  const data = payloadOf(message)?.data;
+  return isRecord(data) ? data : {};
+}
+
+/** As stored: the text "902" is no sticker for those who compare with the number. */
+export const customTypeOf = (message: ImMessage): number | string | undefined =>
+  payloadOf(message)?.customType ?? undefined;
+
+export function parseCustomPayload(message: ImMessage): { customType: number; data: unknown } | null {
+  const payload = payloadOf(message);
+  return typeof payload?.customType === 'number' ? { customType: payload.customType, data: payload.data } : null;
+}
+
+/** The message that a collected one wraps. */
+export function collectedOriginalOf(message: ImMessage): ImMessage | undefined {
+  const payload = payloadOf(message);
+  if (payload?.customType !== CUSTOM_MESSAGE_TYPE.Collected || !isRecord(payload.originalMsg)) return undefined;
+  return payload.originalMsg as unknown as ImMessage;
+}
+
+/** What a call signal says; null for every other message, the record of a call included. */
+export function callSignalOf(message: ImMessage): { customType: number; invite: unknown } | null {
+  const payload = parseCustomPayload(message);
+  if (!payload || !CALL_SIGNAL_KINDS[payload.customType]) return null;
+  return { customType: payload.customType, invite: payload.data };
+}
+
+export const isCallSignalMessage = (message: ImMessage): boolean => callSignalOf(message) !== null;

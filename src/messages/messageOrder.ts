@@ -1,0 +1,111 @@
+import type { ImConversation, ImMessage } from '@/im/types';
+import { customTypeOf, isCallSignalMessage } from './customPayload';
+import { CUSTOM_MESSAGE_TYPE } from './customTypes';
+import { messageTypeEntryOf } from './registry';
+
+const SENDING = 1;
+const RECENTLY_DELETED_MAX = 2000;
+
+/* ---- order ---- */
+
+const isAcknowledged = ({ seq = 0 }: ImMessage) => seq > 0;
+
+const textOrder = (a: string, b: string) => (a === b ? 0 : a < b ? -1 : 1);
+
+const byPlace = (a: ImMessage, b: ImMessage) =>
+  a.seq - b.seq || (a.sendTime ?? 0) - (b.sendTime ?? 0) || textOrder(a.clientMsgID, b.clientMsgID);
+
+const isSorted = (list: readonly ImMessage[], compare: (a: ImMessage, b: ImMessage) => number) =>
+  list.every((message, index) => {
+    const previous = list[index - 1];
+    return !previous || compare(previous, message) <= 0;
+  });
+
+/** Puts the messages that the server has numbered in order among their own places; all others keep theirs. */
+export function sortAcknowledged(list: ImMessage[]): ImMessage[] {
+  const acknowledged = list.filter(isAcknowledged);
+  if (isSorted(acknowledged, byPlace)) return list;
+  const sorted = acknowledged.sort(byPlace).values();
+  return list.map((message) => (isAcknowledged(message) ? (sorted.next().value ?? message) : message));
+}
+
+/** The order of a chat: as the server numbers them, failed ones where they were, those being sent last. */
+export function normalizeMessageOrder(list: ImMessage[]): ImMessage[] {
+  const placed = sortAcknowledged(list);
+  const sending = placed.filter(({ status }) => status === SENDING);
+  if (sending.length === 0) return placed;
+  const bySendTime = (a: ImMessage, b: ImMessage) => (a.sendTime ?? 0) - (b.sendTime ?? 0);
+  const areLast = placed.slice(-sending.length).every(({ status }) => status === SENDING);
+  if (areLast && isSorted(sending, bySendTime)) return placed;
+  return [...placed.filter(({ status }) => status !== SENDING), ...sending.sort(bySendTime)];
+}
+
+/* ---- what a chat lists ---- */
+
+const SYNC_SIGNALS: readonly unknown[] = [
+  CUSTOM_MESSAGE_TYPE.PinUpdate,
+  CUSTOM_MESSAGE_TYPE.DraftUpdate,
+  CUSTOM_MESSAGE_TYPE.MomentsNotifyNew,
+  CUSTOM_MESSAGE_TYPE.MomentsNotifyRead,
+];
+
+const isHiddenMessage = (message: ImMessage): boolean =>
+  SYNC_SIGNALS.includes(customTypeOf(message)) ||
+  isCallSignalMessage(message) ||
+  (messageTypeEntryOf(message).hiddenWhen?.(message) ?? false);
+
+/** Oldest first. A page that was asked for before the deletion may still bring such a message. */
+const recentlyDeleted = new Set<string>();
+
+export function noteDeletedMessage(clientMsgID: string): void {
+  recentlyDeleted.delete(clientMsgID);
+  recentlyDeleted.add(clientMsgID);
+  for (const oldest of recentlyDeleted) {
+    if (recentlyDeleted.size <= RECENTLY_DELETED_MAX) break;
+    recentlyDeleted.delete(oldest);
+  }
+}
+
+export const isListableMessage = (message: ImMessage): boolean =>
+  !isHiddenMessage(message) && !recentlyDeleted.has(message.clientMsgID);
+
+/** The message that a conversation's list ends with; '' when that cannot be told. */
+export function latestMessageIDOf({ latestMsg }: Pick<ImConversation, 'latestMsg'>): string {
+  try {
+    const message = JSON.parse(latestMsg) as ImMessage;
+    return typeof message.clientMsgID === 'string' && !isHiddenMessage(message) ? message.clientMsgID : '';
+  } catch {
+    return '';
+  }
+}
+
+/* ---- the same message twice ---- */
+
+/** The incoming messages that are neither listed nor named twice. */
+export function newMessagesOnly(list: readonly ImMessage[], incoming: readonly ImMessage[]): ImMessage[] {
+  const known = new Set<string>();
+  const note = ({ clientMsgID, serverMsgID }: ImMessage) => {
+    known.add(`c${clientMsgID}`);
+    if (serverMsgID) known.add(`s${serverMsgID}`);
+  };
+  list.forEach(note);
+  return incoming.filter((message) => {
+    if (known.has(`c${message.clientMsgID}`) || known.has(`s${message.serverMsgID}`)) return false;
+    note(message);
+    return true;
+  });
+}
+
+/** One message for each ID: where the first stood, with what the last holds. */
+export function dedupeByClientMsgID(list: ImMessage[]): ImMessage[] {
+  const latest = new Map(list.map((message) => [message.clientMsgID, message]));
+  const placed = new Set<string>();
+  const deduped = list.flatMap((message) => {
+    const { clientMsgID } = message;
+    if (!clientMsgID) return message;
+    if (placed.has(clientMsgID)) return [];
+    placed.add(clientMsgID);
+    return latest.get(clientMsgID) ?? message;
+  });
+  return deduped.length === list.length ? list : deduped;
+}

@@ -1,0 +1,78 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { i18n, MOBILE_NS, type TextValues, t } from '@/i18n/i18n';
+import type { ImFriend, ImMessage } from '@/im/types';
+import { displayNameOf } from '@/store/displayNames';
+import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
+import { useContactStore } from '@/store/useContactStore';
+import { useUserStore } from '@/store/useUserStore';
+import { resolveOfficialNotice } from './noticeTexts';
+import { messageTypeEntryOf } from './registry';
+import { senderNameFor } from './senderName';
+import type { SummaryContext, SummaryDescriptor } from './summaryDescriptor';
+
+export const WHO_SEPARATOR = ': ';
+
+/** The summary of a message that cannot be read is a text too. */
+export function messageSummaryOf(message: ImMessage, context: SummaryContext): SummaryDescriptor {
+  try {
+    return messageTypeEntryOf(message).summary(message, context);
+  } catch {
+    return { key: 'messageDescription.catchMessage' };
+  }
+}
+
+function textOfSummary({ key, params, bracket, text = '', inner }: SummaryDescriptor, context: SummaryContext): string {
+  const translated = key ? context.t(key, params) : text;
+  const own = key && bracket ? `[${translated}]` : translated;
+  return (inner ? own + inner.who + WHO_SEPARATOR + textOfSummary(inner.summary, context) : own).trim();
+}
+
+/** A message as one line of plain text. */
+export const renderMessageSummary = (message: ImMessage, context: SummaryContext): string =>
+  textOfSummary(messageSummaryOf(message, context), context);
+
+/** Summaries name texts of both packs. */
+export const translateSummary = (key: string, params?: TextValues): string =>
+  t(key, { ...params, ns: [MOBILE_NS, 'translation'] });
+
+export function buildSummaryContext(
+  translate: SummaryContext['t'],
+  locale: string,
+  selfUserID: string,
+): SummaryContext {
+  const unknownUser = translate('placeholder.unknownUser');
+  return {
+    selfUserID,
+    unknownUser,
+    locale,
+    t: translate,
+    nameOf: ({ userID = '', nickname = '' }) => {
+      if (userID && userID === selfUserID) return translate('you');
+      const name = displayNameOf({ userID, nickname });
+      return name === unknownUser && userID ? senderNameFor(userID, nickname, '') : name;
+    },
+    noticeTitle: (data) => resolveOfficialNotice(data, locale).title,
+  };
+}
+
+const currentLanguage = () => i18n.language || 'en';
+
+/** For code that is no component. */
+export const summaryContext = (): SummaryContext =>
+  buildSummaryContext(translateSummary, currentLanguage(), useUserStore.getState().selfInfo.userID);
+
+export function useSummaryContext(): SummaryContext {
+  // its function changes with the language and when the texts arrive
+  const { t: translation } = useTranslation();
+  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new texts need a new context
+  return useMemo(() => buildSummaryContext(translateSummary, currentLanguage(), selfUserID), [translation, selfUserID]);
+}
+
+/** Changes when people may have got other names; screens then write their summaries anew. */
+export function useFriendListVersion(): readonly [friends: ImFriend[], groupNames: number] {
+  const friends = useContactStore(({ friendList }) => friendList);
+  const groupNames = useGroupMemberNamesVersion(({ version }) => version);
+  return useMemo(() => [friends, groupNames], [friends, groupNames]);
+}

@@ -1,0 +1,315 @@
+import { create } from 'zustand';
+import { forgetReadWatermark } from '@/diagnostics/readWatermark';
+import type { ImMessage } from '@/im/types';
+import { forgetUnreadCarryOver } from '@/store/conversationOrder';
+import { onUserCleared } from '@/store/userScope';
+import { localFailedPlaceholdersNotIn } from './localFailed';
+import {
+  isListableMessage,
+  newMessagesOnly,
+  normalizeMessageOrder,
+  noteDeletedMessage,
+  sortAcknowledged,
+} from './messageOrder';
+import { type UnreadFacts, unreadDividerOf } from './unreadDivider';
+
+const PUSH_LOG_MAX = 500;
+const SENT = 2;
+
+/** The loaded stretch of one conversation. */
+export interface MessageShard {
+  /** the first screen of this visit is being loaded */
+  initLoading: boolean;
+  /** it could not be loaded, and nothing was there to show */
+  initFailed: boolean;
+  hasMoreOld: boolean;
+  /** the list is a window that ends before the newest message */
+  hasMoreNew: boolean;
+  /** the message after which the next newer page begins */
+  newerCursor: string;
+  /** oldest first */
+  messageList: ImMessage[];
+  /** the visit that answers must belong to */
+  anchorGen: number;
+  /** the visit whose first screen has to be loaded */
+  latestRequestGen: number;
+  latestRequestMark: number;
+  /** what was unread when the chat was opened, until the first page places the divider */
+  unreadPending?: { count: number; selfID: string };
+  /** the first unread message; '' = no divider */
+  unreadDividerID: string;
+  /** the cached list lacks the newest message and waits for the first page */
+  hideCached: boolean;
+  /** what arrived by itself last, oldest first */
+  pushLog: readonly { clientMsgID: string; mark: number }[];
+}
+
+interface MessageState {
+  shards: Record<string, MessageShard>;
+  /** the conversation on the chat screen; '' = none */
+  activeConversationID: string;
+  openConversation(conversationID: string, options?: { unread?: number; selfID?: string; latestID?: string }): void;
+  closeConversation(conversationID: string): void;
+  /** A page that replaces the list or, with `older`, goes before it. False when it came too late. */
+  applyHistoryPage(
+    conversationID: string,
+    page: ImMessage[],
+    isEnd: boolean,
+    older: boolean,
+    generation: number,
+    readSeq?: number | null,
+    requestMark?: number,
+  ): boolean;
+  appendNewerPage(conversationID: string, page: ImMessage[], isEnd: boolean, generation: number): boolean;
+  /** Shows a window around the first unread message. */
+  applyUnreadAnchored(
+    conversationID: string,
+    window: ImMessage[],
+    dividerID: string,
+    generation: number,
+    hasMoreOld: boolean,
+  ): boolean;
+  markInitFailed(conversationID: string): void;
+  reanchorUnread(conversationID: string, clientMsgID: string): boolean;
+  pushMessage(message: ImMessage): void;
+  updateMessage(fields: MessageFields): void;
+  removeMessage(clientMsgID: string): void;
+  dropDeletedMessage(clientMsgID: string): void;
+  clearConversation(conversationID: string): void;
+}
+
+type MessageFields = Partial<ImMessage> & Pick<ImMessage, 'clientMsgID'>;
+
+const NEW_SHARD: MessageShard = {
+  initLoading: true,
+  initFailed: false,
+  hasMoreOld: true,
+  hasMoreNew: false,
+  newerCursor: '',
+  messageList: [],
+  anchorGen: 0,
+  latestRequestGen: 0,
+  latestRequestMark: 0,
+  unreadDividerID: '',
+  hideCached: false,
+  pushLog: [],
+};
+const NO_CONVERSATION: MessageShard = { ...NEW_SHARD, initLoading: false, hasMoreOld: false };
+
+let lastGeneration = 0;
+let lastPushMark = 0;
+
+/** Taken right before a page is asked for: what is pushed after it survives the page. */
+export const currentPushMark = (): number => lastPushMark;
+
+const holds = ({ messageList }: MessageShard, clientMsgID: string) =>
+  messageList.some((message) => message.clientMsgID === clientMsgID);
+
+const newestSeqOf = (list: readonly ImMessage[]) => list.reduce((newest, { seq = 0 }) => Math.max(newest, seq), 0);
+
+function newerCursorOf(list: readonly ImMessage[]): string {
+  const sent = list.filter(({ status, seq }) => status === SENT && seq > 0);
+  const newest = newestSeqOf(sent);
+  return sent.find(({ seq }) => seq === newest)?.clientMsgID ?? '';
+}
+
+/** Messages that arrived while a page was on its way and are newer than all it holds. */
+function pushedAfterMark({ pushLog, messageList }: MessageShard, list: readonly ImMessage[], mark: number) {
+  const pushed = new Set(pushLog.flatMap((entry) => (entry.mark > mark ? entry.clientMsgID : [])));
+  if (pushed.size === 0) return [];
+  const ceiling = newestSeqOf(list);
+  const isNewer = ({ clientMsgID, seq = 0 }: ImMessage) => pushed.has(clientMsgID) && (seq === 0 || seq > ceiling);
+  return newMessagesOnly(list, messageList.filter(isNewer));
+}
+
+function firstPageList(conversationID: string, shard: MessageShard, page: ImMessage[], mark: number): ImMessage[] {
+  const listed = page.filter(isListableMessage);
+  listed.push(...localFailedPlaceholdersNotIn(conversationID, listed));
+  return [...listed, ...pushedAfterMark(shard, listed, mark)];
+}
+
+export const useMessageStore = create<MessageState>()((set, get) => {
+  const write = (conversationID: string, fields: Partial<MessageShard>) =>
+    set(({ shards }) => ({
+      shards: { ...shards, [conversationID]: { ...(shards[conversationID] ?? NEW_SHARD), ...fields } },
+    }));
+
+  /** The shard that an answer may still change. */
+  const shardOfVisit = (conversationID: string, generation: number) => {
+    const shard = get().shards[conversationID];
+    return shard?.anchorGen === generation ? shard : undefined;
+  };
+
+  const writeActive = (change: (shard: MessageShard) => Partial<MessageShard> | undefined) => {
+    const { activeConversationID, shards } = get();
+    const shard = shards[activeConversationID];
+    const fields = shard && change(shard);
+    if (fields) write(activeConversationID, fields);
+  };
+
+  return {
+    shards: {},
+    activeConversationID: '',
+
+    openConversation: (conversationID, { unread = 0, selfID = '', latestID = '' } = {}) => {
+      lastGeneration += 1;
+      const cached = get().shards[conversationID];
+      const count = Math.max(0, Math.floor(unread) || 0);
+      const isStale = Boolean(latestID && cached?.messageList.length && !holds(cached, latestID));
+      write(conversationID, {
+        hasMoreNew: false,
+        anchorGen: lastGeneration,
+        latestRequestGen: lastGeneration,
+        latestRequestMark: lastPushMark,
+        unreadPending: count > 0 ? { count, selfID } : undefined,
+        unreadDividerID: '',
+        hideCached: isStale,
+        ...(count > 0 || isStale ? { initLoading: true, initFailed: false } : {}),
+      });
+      set({ activeConversationID: conversationID });
+    },
+
+    closeConversation: (conversationID) => {
+      forgetUnreadCarryOver(conversationID);
+      forgetReadWatermark(conversationID);
+      if (get().shards[conversationID]?.unreadDividerID) write(conversationID, { unreadDividerID: '' });
+      if (get().activeConversationID === conversationID) set({ activeConversationID: '' });
+    },
+
+    applyHistoryPage: (conversationID, page, isEnd, older, generation, readSeq = null, requestMark) => {
+      const shard = shardOfVisit(conversationID, generation);
+      // The window around the first unread message stays until it has been read to its end.
+      if (!shard || (!older && shard.hasMoreNew && shard.unreadDividerID)) return false;
+      const messageList = normalizeMessageOrder(
+        older
+          ? [...newMessagesOnly(shard.messageList, page).filter(isListableMessage), ...shard.messageList]
+          : firstPageList(conversationID, shard, page, requestMark ?? shard.latestRequestMark),
+      );
+      const fields: Partial<MessageShard> = { initLoading: false, initFailed: false, hasMoreOld: !isEnd, messageList };
+      if (!older) fields.hideCached = false;
+      if (!older && shard.unreadPending) {
+        const { count, selfID } = shard.unreadPending;
+        fields.unreadPending = undefined;
+        fields.unreadDividerID = unreadDividerOf(messageList, { readSeq, count }, selfID);
+      }
+      write(conversationID, fields);
+      return true;
+    },
+
+    appendNewerPage: (conversationID, page, isEnd, generation) => {
+      const shard = shardOfVisit(conversationID, generation);
+      if (!shard) return false;
+      const incoming = newMessagesOnly(shard.messageList, page).filter(isListableMessage);
+      write(conversationID, {
+        hasMoreNew: !isEnd && incoming.length > 0,
+        newerCursor: newerCursorOf(page) || shard.newerCursor,
+        messageList: normalizeMessageOrder([...shard.messageList, ...incoming]),
+      });
+      return true;
+    },
+
+    applyUnreadAnchored: (conversationID, window, dividerID, generation, hasMoreOld) => {
+      if (!shardOfVisit(conversationID, generation)) return false;
+      write(conversationID, {
+        initLoading: false,
+        initFailed: false,
+        hideCached: false,
+        unreadPending: undefined,
+        unreadDividerID: dividerID,
+        hasMoreOld,
+        hasMoreNew: true,
+        newerCursor: newerCursorOf(window),
+        messageList: normalizeMessageOrder(window.filter(isListableMessage)),
+      });
+      return true;
+    },
+
+    markInitFailed: (conversationID) => {
+      const { initLoading, messageList } = get().shards[conversationID] ?? NEW_SHARD;
+      if (messageList.length === 0) write(conversationID, { initLoading: false, initFailed: true });
+      else if (initLoading) write(conversationID, { initLoading: false, unreadPending: undefined, hideCached: false });
+    },
+
+    reanchorUnread: (conversationID, clientMsgID) => {
+      const shard = get().shards[conversationID];
+      if (!shard || !clientMsgID || !holds(shard, clientMsgID)) return false;
+      write(conversationID, { unreadDividerID: clientMsgID });
+      return true;
+    },
+
+    pushMessage: (message) =>
+      writeActive((shard) => {
+        const { clientMsgID } = message;
+        // A window that ends earlier gets the message with its newer pages.
+        if (shard.hasMoreNew || !isListableMessage(message) || holds(shard, clientMsgID)) return undefined;
+        lastPushMark += 1;
+        return {
+          messageList: normalizeMessageOrder([...shard.messageList, message]),
+          pushLog: [...shard.pushLog, { clientMsgID, mark: lastPushMark }].slice(-PUSH_LOG_MAX),
+        };
+      }),
+
+    updateMessage: (fields) =>
+      writeActive(({ messageList }) => {
+        const index = messageList.findIndex(({ clientMsgID }) => clientMsgID === fields.clientMsgID);
+        const message = messageList[index];
+        // Sorted by number only: one that is sent again keeps its place until it is acknowledged.
+        return message && { messageList: sortAcknowledged(messageList.with(index, { ...message, ...fields })) };
+      }),
+
+    removeMessage: (clientMsgID) =>
+      writeActive((shard) =>
+        holds(shard, clientMsgID)
+          ? { messageList: shard.messageList.filter((message) => message.clientMsgID !== clientMsgID) }
+          : undefined,
+      ),
+
+    dropDeletedMessage: (clientMsgID) => {
+      if (!clientMsgID) return;
+      noteDeletedMessage(clientMsgID);
+      for (const [conversationID, { messageList, unreadDividerID }] of Object.entries(get().shards)) {
+        const index = messageList.findIndex((message) => message.clientMsgID === clientMsgID);
+        if (index < 0) continue;
+        write(conversationID, {
+          messageList: messageList.toSpliced(index, 1),
+          unreadDividerID:
+            unreadDividerID === clientMsgID ? (messageList[index + 1]?.clientMsgID ?? '') : unreadDividerID,
+        });
+      }
+    },
+
+    clearConversation: (conversationID) => {
+      if (!get().shards[conversationID]) return;
+      write(conversationID, { initLoading: false, hasMoreOld: false, hasMoreNew: false, messageList: [] });
+    },
+  };
+});
+
+onUserCleared(() => useMessageStore.setState({ shards: {}, activeConversationID: '' }));
+
+export const selectMessageShard =
+  (conversationID: string) =>
+  ({ shards }: Pick<MessageState, 'shards'>): MessageShard =>
+    conversationID ? (shards[conversationID] ?? NEW_SHARD) : NO_CONVERSATION;
+
+export const getMessageShard = (conversationID: string): MessageShard =>
+  selectMessageShard(conversationID)(useMessageStore.getState());
+
+/** These four change the open chat only. */
+export const pushStoredMessage = (message: ImMessage): void => useMessageStore.getState().pushMessage(message);
+export const updateStoredMessage = (fields: MessageFields): void => useMessageStore.getState().updateMessage(fields);
+export const removeStoredMessage = (clientMsgID: string): void => useMessageStore.getState().removeMessage(clientMsgID);
+/** The message is gone for good, from every list. */
+export const dropDeletedStoredMessage = (clientMsgID: string): void =>
+  useMessageStore.getState().dropDeletedMessage(clientMsgID);
+export const clearStoredConversation = (conversationID: string): void =>
+  useMessageStore.getState().clearConversation(conversationID);
+
+/** Moves the divider of a loaded chat to what is unread now. */
+export function reanchorUnreadFromWatermark(conversationID: string, unread: UnreadFacts, selfUserID: string): boolean {
+  const { shards, reanchorUnread } = useMessageStore.getState();
+  const shard = shards[conversationID];
+  if (!shard || shard.initLoading || shard.unreadPending) return false;
+  const dividerID = unreadDividerOf(shard.messageList, unread, selfUserID);
+  return dividerID !== '' && dividerID !== shard.unreadDividerID && reanchorUnread(conversationID, dividerID);
+}
