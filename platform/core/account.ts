@@ -258,7 +258,13 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
 
     async getSpecifiedGroupsInfo(groupIDs: string[]) {
       try {
-        return await request('getSpecifiedGroupsInfo', groupIDs);
+        return await request('getSpecifiedGroupsInfo', groupIDs, {
+          async apply(fresh) {
+            // Only joined groups have a row to update.
+            await Promise.all(fresh.map((group) => db.run('updateGroup', group.groupID, groupRecord(group))));
+            return fresh;
+          },
+        });
       } catch (error) {
         const stored = isNoConnection(error) ? await db.list<ImGroup>('getGroups', groupIDs) : [];
         // A missing group would count as unknown to everybody.

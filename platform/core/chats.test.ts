@@ -5,7 +5,7 @@ import {
   latestOf,
   newest,
   say,
-  startTestServer,
+  startStoredServer,
   type TestDevice,
   type TestServer,
   textsOf,
@@ -14,7 +14,7 @@ import {
 let server: TestServer;
 
 beforeAll(async () => {
-  server = await startTestServer();
+  server = await startStoredServer();
 });
 
 const devices: TestDevice[] = [];
@@ -36,7 +36,7 @@ async function signIn(...names: string[]): Promise<TestDevice[]> {
   for (const other of others) port.befriend(first, other);
   const signedIn = await Promise.all(userIDs.map((userID) => createTestDevice(server, userID)));
   devices.push(...signedIn);
-  await Promise.all(signedIn.map((device, index) => device.login(`${device.userID}:${index}`)));
+  await Promise.all(signedIn.map((device, index) => device.login(`${device.userID} ${index}`)));
   await Promise.all(signedIn.map((device) => device.seen('OnSyncServerFinish')));
   for (const device of signedIn) device.events.length = 0;
   return signedIn;

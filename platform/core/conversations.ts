@@ -69,9 +69,19 @@ export function createConversations(db: LocalDatabase, emit: CoreEnvironment['em
         if (!before) added.push(conversation);
         else if (!isSameConversation(before, conversation)) changed.push(conversation);
       }
-      if (added.length > 0) await db.run('batchInsertConversationList', added);
-      if (changed.length > 0) await db.run('batchUpdateConversationList', changed);
+      const before = changed.flatMap(({ conversationID }) => known.get(conversationID) ?? []);
+      const writes: Promise<void>[] = [];
+      if (added.length > 0) writes.push(db.run('batchInsertConversationList', added));
+      if (changed.length > 0) writes.push(db.run('batchUpdateConversationList', changed));
       remember([...changed, ...added], held);
+      try {
+        await Promise.all(writes);
+      } catch (error) {
+        // What is not stored counts as unknown, so that the next sync stores it.
+        for (const { conversationID } of added) known.delete(conversationID);
+        for (const conversation of before) known.set(conversation.conversationID, conversation);
+        throw error;
+      }
     },
     announceChanged(conversationIDs) {
       const changed = [...conversationIDs].flatMap((id) => known.get(id) ?? []);

@@ -27,14 +27,16 @@ interface VideoArgument {
   snapshotFile: File;
 }
 
-const newMessageID = () => crypto.randomUUID().replaceAll('-', '');
+/** Begins with the time, so that messages written one after another lie together in every index. */
+const newMessageID = (now: number) =>
+  now.toString(16).padStart(12, '0') + crypto.randomUUID().replaceAll('-', '').slice(12);
 
 /** These only build messages: nothing is stored or sent. */
 export function messageCreators({ self, platformID, now, serverNow, keepFiles }: CreateParts) {
   function create(contentType: number, element: Partial<ImMessage>): ImMessage {
     const { userID, nickname, faceURL } = self();
     return {
-      clientMsgID: newMessageID(),
+      clientMsgID: newMessageID(now()),
       serverMsgID: '',
       seq: 0,
       sendID: userID,

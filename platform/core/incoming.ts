@@ -105,14 +105,17 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
         else raised.add(message);
       }
 
+      // The database works in order: who reads it after these events finds what they tell.
+      const writes: Promise<unknown>[] = [];
       const next: ImConversation[] = [];
       for (const [conversationID, chat] of chats) {
         await dropClearedHistory(chat.state);
-        const added = await tables.store(conversationID, chat.messages);
+        const { added, written } = await tables.startStoring(conversationID, chat.messages);
+        writes.push(written);
         for (const message of chat.messages) if (added.has(message.clientMsgID)) raised.add(message);
         next.push(mergeState(conversations.get(conversationID), chat.state, chat.messages.at(-1) ?? null));
       }
-      await conversations.store(next);
+      writes.push(conversations.store(next));
 
       if (waiting) missedSignals(calls);
       else for (const signal of untoldSignals(calls)) raised.add(signal);
@@ -120,6 +123,7 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
       if (waiting) waiting.push(...live);
       else if (live.length > 0) emit('OnRecvNewMessages', live);
       conversations.announceUnread();
+      await Promise.all(writes);
     },
     async change({ conversationID, items, conversation }, held) {
       const deleted: ImMessage[] = [];

@@ -6,8 +6,13 @@ const ROWS_PER_INSERT = 500;
 const DELETED = 4;
 
 export interface MessageTables {
-  /** Stores messages as the server has them; the result names those that were not stored before. */
-  store(conversationID: string, messages: ImMessage[]): Promise<Set<string>>;
+  /** Stores messages as the server has them. */
+  store(conversationID: string, messages: ImMessage[]): Promise<void>;
+  /** The same, for those who want to go on as soon as it is known which messages are new. */
+  startStoring(
+    conversationID: string,
+    messages: ImMessage[],
+  ): Promise<{ added: Set<string>; written: Promise<unknown> }>;
   insert(message: ImMessage): Promise<void>;
   update(conversationID: string, clientMsgID: string, changes: Partial<MessageRow>): Promise<void>;
   find(conversationID: string, clientMsgID: string): Promise<ImMessage | null>;
@@ -40,22 +45,28 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
   const update = (conversationID: string, clientMsgID: string, changes: Partial<MessageRow>) =>
     db.runWhereStored('updateMessage', conversationID, clientMsgID, changes);
 
+  async function startStoring(conversationID: string, messages: ImMessage[]) {
+    const incoming = new Map(messages.map((message) => [message.clientMsgID, toRow(message)]));
+    const stored = await db.list<StoredRow>('getMultipleMessage', conversationID, [...incoming.keys()]);
+    const writes: Promise<void>[] = [];
+    for (const row of stored) {
+      const next = incoming.get(row.clientMsgID);
+      incoming.delete(row.clientMsgID);
+      // IDs are made by the senders: nobody replaces somebody else's message by reusing one.
+      const changes = next && next.sendID === row.sendID ? serverChanges(row, next) : {};
+      if (Object.keys(changes).length > 0) writes.push(update(conversationID, row.clientMsgID, changes));
+    }
+    const rows = [...incoming.values()];
+    for (let start = 0; start < rows.length; start += ROWS_PER_INSERT) {
+      writes.push(db.run('batchInsertMessageList', conversationID, rows.slice(start, start + ROWS_PER_INSERT)));
+    }
+    return { added: new Set(incoming.keys()), written: Promise.all(writes) };
+  }
+
   return {
+    startStoring,
     async store(conversationID, messages) {
-      const incoming = new Map(messages.map((message) => [message.clientMsgID, toRow(message)]));
-      const stored = await db.list<StoredRow>('getMultipleMessage', conversationID, [...incoming.keys()]);
-      for (const row of stored) {
-        const next = incoming.get(row.clientMsgID);
-        incoming.delete(row.clientMsgID);
-        // IDs are made by the senders: nobody replaces somebody else's message by reusing one.
-        const changes = next && next.sendID === row.sendID ? serverChanges(row, next) : {};
-        if (Object.keys(changes).length > 0) await update(conversationID, row.clientMsgID, changes);
-      }
-      const added = [...incoming.values()];
-      for (let start = 0; start < added.length; start += ROWS_PER_INSERT) {
-        await db.run('batchInsertMessageList', conversationID, added.slice(start, start + ROWS_PER_INSERT));
-      }
-      return new Set(incoming.keys());
+      await (await startStoring(conversationID, messages)).written;
     },
     insert: (message) => db.run('insertMessage', message.conversationID, toRow(message)),
     update,

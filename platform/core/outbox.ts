@@ -137,20 +137,22 @@ export function createOutbox(parts: OutboxParts): Outbox {
     how();
   }
 
-  async function prepare(message: ImMessage): Promise<ImMessage | null> {
-    const conversationID = message.conversationID ?? '';
-    const stored = await tables.find(conversationID, message.clientMsgID);
-    if (stored && stored.seq > 0) return stored;
-    await history.ensureNewest(conversationID);
-    const { clientMsgID } = message;
-    await lane(() =>
+  /** Gives the stored copy of a message that was sent already, else a place among the others. */
+  async function prepare(message: ImMessage): Promise<{ sent: ImMessage | null; written: Promise<unknown> }> {
+    const { clientMsgID, conversationID = '' } = message;
+    const [stored] = await Promise.all([
+      tables.find(conversationID, clientMsgID),
+      history.ensureNewest(conversationID),
+    ]);
+    if (stored && stored.seq > 0) return { sent: stored, written: Promise.resolve() };
+    const written = lane(() =>
       Promise.all([
         stored ? tables.update(conversationID, clientMsgID, toRow(message)) : tables.insert(message),
-        db.run('deleteSendingMessage', conversationID, clientMsgID),
+        stored && db.run('deleteSendingMessage', conversationID, clientMsgID),
         db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
       ]),
     );
-    return null;
+    return { sent: null, written };
   }
 
   async function withUploads(message: ImMessage): Promise<ImMessage> {
@@ -173,12 +175,13 @@ export function createOutbox(parts: OutboxParts): Outbox {
 
   async function sendStored(message: ImMessage): Promise<ImMessage> {
     const conversationID = message.conversationID ?? '';
-    // The delivery starts within the order of preparation, its answer is awaited outside.
-    const started = await prepareInOrder(conversationID, async () => {
-      const acknowledged = await prepare(message);
-      return { outcome: acknowledged ? Promise.resolve(acknowledged) : finish(message) };
+    // The message leaves while it is written down; its answer is handled after that, in the lane.
+    const { outcome } = await prepareInOrder(conversationID, async () => {
+      const { sent, written } = await prepare(message);
+      return { outcome: Promise.all([sent ?? finish(message), written]) };
     });
-    return started.outcome;
+    const [delivered] = await outcome;
+    return delivered;
   }
 
   async function send({ recvID, groupID, message, isOnlineOnly = false }: SendArgument): Promise<ImMessage> {

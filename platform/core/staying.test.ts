@@ -4,7 +4,7 @@ import {
   createTestDevice,
   newest,
   say,
-  startTestServer,
+  startStoredServer,
   type TestDevice,
   type TestServer,
   textsOf,
@@ -13,7 +13,7 @@ import {
 let server: TestServer;
 
 beforeAll(async () => {
-  server = await startTestServer();
+  server = await startStoredServer();
 });
 
 afterAll(() => server.remove());
@@ -23,19 +23,31 @@ async function makeFriends(a: string, b: string) {
   server.port().befriend(a, b);
 }
 
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Reads a page as the app does: again and again while there is no connection. */
+async function readPage(device: TestDevice, request: ReturnType<typeof newest>) {
+  for (;;) {
+    try {
+      return await device.call('getAdvancedHistoryMessageList', request);
+    } catch (error) {
+      expect(error).toMatchObject({ errCode: 90004 });
+      await pause(50);
+    }
+  }
+}
+
 async function wholeHistory(device: TestDevice, conversationID: string): Promise<ImMessage[]> {
   const messages: ImMessage[] = [];
   let startClientMsgID = '';
   for (let isEnd = false; !isEnd; ) {
-    const page = await device.call('getAdvancedHistoryMessageList', { conversationID, startClientMsgID, count: 40 });
+    const page = await readPage(device, { conversationID, startClientMsgID, count: 40 });
     messages.unshift(...page.messageList);
     startClientMsgID = messages[0]?.clientMsgID ?? '';
     isEnd = page.isEnd;
   }
   return messages.filter(({ contentType }) => contentType === 101);
 }
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 test('nothing is lost, doubled or out of order while sockets break, pages reload and the server restarts', async () => {
   await makeFriends('eve', 'fay');
@@ -54,8 +66,9 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
         await pause(Math.random() * 30);
         device = device.reload();
         await device.login();
+        await device.seen('OnSyncServerFinish');
         // Somebody whose text is not in the chat types it again.
-        const { messageList } = await device.call('getAdvancedHistoryMessageList', newest(chat));
+        const { messageList } = await readPage(device, newest(chat));
         if (!textsOf(messageList).includes(text)) await say(device, { recvID }, text);
       } else if (Math.random() < 0.5) await sending;
     }
@@ -167,15 +180,15 @@ test('a session that the server ends says why first, and may come back', async (
   await makeFriends('mia', 'ned');
   const mia = await createTestDevice(server, 'mia');
   await expect(mia.call('getSelfUserInfo')).rejects.toMatchObject({ errCode: 10101, operationID: expect.any(String) });
-  await expect(mia.login('ned:1')).rejects.toMatchObject({ errCode: 1503 });
-  server.refusals.set('mia:old', { errCode: 1501 });
-  await expect(mia.login('mia:old')).rejects.toMatchObject({ errCode: 1501 });
+  await expect(mia.login('ned 1')).rejects.toMatchObject({ errCode: 1503 });
+  server.refusals().set('mia old', { errCode: 1501 });
+  await expect(mia.login('mia old')).rejects.toMatchObject({ errCode: 1501 });
 
-  await mia.login('mia:1');
-  await expect(mia.login('mia:1')).rejects.toMatchObject({ errCode: 10102 });
+  await mia.login('mia 1');
+  await expect(mia.login('mia 1')).rejects.toMatchObject({ errCode: 10102 });
   mia.events.length = 0;
-  const revoked = { reason: 'device_removed', deviceID: 'mia:1' };
-  server.refusals.set('mia:1', { errCode: 1506, ...revoked });
+  const revoked = { reason: 'device_removed', deviceID: 'mia 1' };
+  server.refusals().set('mia 1', { errCode: 1506, ...revoked });
   mia.cut();
   await mia.seen('OnKickedOffline');
   const signal = { event: 'OnRecvCustomBusinessMessage', data: { key: 'vrel.session.revoked', data: revoked } };
@@ -184,15 +197,15 @@ test('a session that the server ends says why first, and may come back', async (
     { event: 'OnKickedOffline' },
   ]);
 
-  server.refusals.clear();
-  await mia.login('mia:1');
+  server.refusals().clear();
+  await mia.login('mia 1');
   await mia.logout();
   await mia.logout();
   await expect(mia.call('getSelfUserInfo')).rejects.toMatchObject({ errCode: 10101 });
 
   // Another person on the same device sees nothing of the first one.
   mia.events.length = 0;
-  await mia.login('ned:1', 'ned');
+  await mia.login('ned 1', 'ned');
   expect(await mia.call('getSelfUserInfo')).toMatchObject({ userID: 'ned' });
   mia.end();
 });
@@ -207,7 +220,7 @@ test('with another server database the device forgets everything but drafts', as
   await oda.logout();
 
   const first = server;
-  server = await startTestServer();
+  server = await startStoredServer();
   await first.remove();
   await makeFriends('oda', 'pat');
   const moved = oda.reload(server);

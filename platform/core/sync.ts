@@ -57,10 +57,12 @@ export function createSync(parts: SyncParts) {
 
   /** Other numbers, other data: nothing of what is stored can be trusted. Drafts are this device's own. */
   async function startAfresh(serverEpoch: string) {
-    const isOtherServer = epoch !== '' && epoch !== serverEpoch;
+    const isEmpty = epoch === '';
+    const isOtherServer = epoch !== serverEpoch;
     seen = 0;
     epoch = serverEpoch;
     await save();
+    if (isEmpty) return;
     if (isOtherServer) {
       for (const { conversationID } of conversations.all()) await tables.clear(conversationID);
     }

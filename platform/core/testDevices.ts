@@ -3,15 +3,12 @@
  * all in one Node process.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { openDatabase } from '@platform/server/database';
-import { createImServer } from '@platform/server/im/createImServer';
-import type { HostPort, ImPort, RefusedSession } from '@platform/server/ports';
+import { startTestServer } from '@platform/server/im/testServer';
+import type { ImPort, RefusedSession } from '@platform/server/ports';
 import { vi } from 'vitest';
-import { WebSocket, WebSocketServer } from 'ws';
+import { WebSocket } from 'ws';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { Operations } from './account';
 import { createCore } from './createCore';
@@ -22,69 +19,35 @@ import { createLane } from './lane';
 export interface TestServer {
   port(): ImPort;
   url(): string;
-  /** Tokens are `<userID>:<anything>`; refused ones answer this. */
-  refusals: Map<string, RefusedSession>;
-  /** The process dies: connections break, the data stays. */
+  /** Tokens are a user ID, or "<user ID> <device>"; refused ones answer this. */
+  refusals(): Map<string, RefusedSession>;
+  /** Connections break, the data stays. */
   stop(): Promise<void>;
   start(): Promise<void>;
   remove(): Promise<void>;
 }
 
-export async function startTestServer(): Promise<TestServer> {
+/** The IM server with its data in a file, so that it can be restarted. */
+export async function startStoredServer(): Promise<TestServer> {
   const folder = mkdtempSync(join(tmpdir(), 'im-core-'));
-  const refusals = new Map<string, RefusedSession>();
-  const host: HostPort = {
-    session: (token) =>
-      refusals.get(token) ?? { sessionID: token, userID: token.split(':')[0] ?? '', platformID: 5, deviceID: token },
-    seen() {},
-    allowsFriendRequests: () => true,
-    disallowLeave: () => false,
-    isAdmin: () => false,
-    uploadedBy: (url) => (url.includes('/object/') ? 'somebody' : null),
-    stored() {},
-    push() {},
-  };
-
-  let portNumber = 0;
-  let running: { port: ImPort; stop(): Promise<void> } | null = null;
-
-  async function start() {
-    const db = openDatabase(join(folder, 'im.sqlite'));
-    const im = createImServer({ db, host });
-    const http = createServer();
-    const sockets = new WebSocketServer({ server: http });
-    sockets.on('connection', (socket) => im.accept(socket));
-    await new Promise<void>((resolve) => http.listen(portNumber, '127.0.0.1', resolve));
-    portNumber = (http.address() as AddressInfo).port;
-    running = {
-      port: im.port,
-      async stop() {
-        for (const socket of sockets.clients) socket.terminate();
-        im.close();
-        await new Promise((resolve) => http.close(resolve));
-        db.close();
-      },
-    };
-  }
-
+  const launch = () => startTestServer(join(folder, 'im.sqlite'), []);
+  let running = await launch();
+  let isStopped = false;
   async function stop() {
-    const stopped = running;
-    running = null;
-    await stopped?.stop();
+    isStopped = true;
+    await running.stop();
   }
-
-  await start();
   return {
-    port() {
-      if (!running) throw new Error('the server is stopped');
-      return running.port;
-    },
-    url: () => `ws://127.0.0.1:${portNumber}/ws`,
-    refusals,
-    start,
+    port: () => running.port,
+    url: () => running.url,
+    refusals: () => running.refused,
     stop,
+    async start() {
+      running = await launch();
+      isStopped = false;
+    },
     async remove() {
-      await stop();
+      if (!isStopped) await stop();
       rmSync(folder, { recursive: true, force: true });
     },
   };
@@ -167,8 +130,9 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
         timers.delete(timer);
       };
     },
-    openSocket(url, { onOpen, onText, onClose }) {
-      const opened = new WebSocket(device.isOffline ? 'ws://127.0.0.1:1' : url);
+    openSocket(_url, { onOpen, onText, onClose }) {
+      // A restarted server has another port.
+      const opened = new WebSocket(device.isOffline ? 'ws://127.0.0.1:1' : server.url());
       socket = opened;
       opened.on('open', onOpen);
       opened.on('message', (data) => isGone || onText(String(data)));
@@ -210,7 +174,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
     events,
     isOffline: false,
     call: operate as Call,
-    login: (token = `${userID}:1`, signedIn = userID) =>
+    login: (token = userID, signedIn = userID) =>
       operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),
     logout: () => operate('logout'),
     names: () => events.map(({ event }) => event),
