@@ -15,7 +15,7 @@ const selectOne = async (database: SqliteDatabase, condition: string, failure: s
   foundRecord(await select(database, `WHERE ${condition} LIMIT 1`), failure);
 
 const selectIDs = (database: SqliteDatabase, rest = '') =>
-  selectValues(database, `SELECT conversation_id FROM ${TABLE} ${rest}`);
+  selectValues(database, `SELECT conversation_id FROM ${TABLE} ${rest} ORDER BY rowid`);
 
 const SHOWN_IN_ORDER = `WHERE latest_msg_send_time > 0
   ORDER BY CASE WHEN is_pinned = 1 THEN 0 ELSE 1 END, MAX(latest_msg_send_time, draft_text_time) DESC`;

@@ -149,7 +149,7 @@ export const messageMethods = {
   ),
 
   getAlreadyExistSeqList: databaseMethod(async (database, conversationID: string, seqs: string) => {
-    const found = await select(database, conversationID, sql`WHERE seq IN (${numbersOf(seqs)})`);
+    const found = await select(database, conversationID, sql`WHERE seq IN (${numbersOf(seqs)}) ORDER BY rowid`);
     return found.map(({ seq }) => seq);
   }),
 
@@ -233,7 +233,7 @@ export const messageMethods = {
   ),
 
   searchAllMessageByContentType: databaseMethod((database, conversationID: string, contentType: string) =>
-    select(database, conversationID, sql`WHERE content_type = ${JSON.parse(contentType)}`),
+    select(database, conversationID, sql`WHERE content_type = ${JSON.parse(contentType)} ORDER BY rowid`),
   ),
 
   insertSendingMessage: databaseMethod((database, record: string) =>

@@ -41,8 +41,10 @@ function connect(): Connection {
 
 declare global {
   interface Window {
+    worker: Connection;
     connect: typeof connect;
   }
 }
 
 window.connect = connect;
+window.worker = connect();

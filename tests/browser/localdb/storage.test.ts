@@ -1,0 +1,104 @@
+import { expect } from '@playwright/test';
+import { OPENED, Tab, test } from './tab';
+
+const CHAT = 'si_ann_ben';
+const BATCH = 300;
+
+/** Messages that fill many pages of the file, and those of different batches the same ones. */
+const batch = (number: number) =>
+  JSON.stringify(
+    Array.from({ length: BATCH }, (_, index) => ({
+      clientMsgID: `${(index * 7919) % BATCH}-${number}`,
+      seq: number * BATCH + index + 1,
+      sendTime: index,
+      status: 2,
+      content: 'x'.repeat(400),
+    })),
+  );
+
+test('a file that another worker holds is refused at once', async ({ tab, context, harnessUrl }) => {
+  expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
+  const other = await Tab.open(await context.newPage(), harnessUrl);
+  expect(await other.call('initDB', 'ann', '')).toMatchObject({ errCode: 10001 });
+  expect(await other.call('getAllConversationList')).toMatchObject({ errCode: 10001 });
+  expect((await other.request('fileMapClear')).result).toMatchObject({ errCode: 0 });
+
+  await tab.call('close');
+  const next = await Tab.open(await context.newPage(), harnessUrl);
+  expect(await next.call('initDB', 'ann', '')).toEqual(OPENED);
+  expect(await tab.call('initDB', 'ann', 't1-')).toEqual(OPENED);
+});
+
+test('a tab killed while it writes leaves whole batches', async ({ context, harnessUrl }) => {
+  let stored = 0;
+  for (let round = 0; round < 8; round++) {
+    const tab = await Tab.open(await context.newPage(), harnessUrl);
+    await expect.poll(async () => (await tab.call('initDB', 'ann', '')).errCode).toBe(0);
+    const { data } = await tab.call('getMessageListNoTime', CHAT, 1e6, true);
+    const seqs = (data as { seq: number }[]).map(({ seq }) => seq);
+    expect(seqs.length % BATCH).toBe(0);
+    expect(seqs.length).toBeGreaterThanOrEqual(stored);
+    expect(seqs).toEqual(seqs.map((_, index) => index + 1));
+
+    const first = seqs.length / BATCH;
+    const batches = Array.from({ length: 30 }, (_, index) => batch(first + index));
+    // The tab goes as soon as some of the batches have been answered; those must be there afterwards.
+    const answered = await tab.page.evaluate(
+      async ([chat, list, wanted]) => {
+        const replies = list.map((messages) => window.worker.request('batchInsertMessageList', chat, messages));
+        await replies[wanted];
+        return wanted + 1;
+      },
+      [CHAT, batches, round] as const,
+    );
+    stored = seqs.length + answered * BATCH;
+    await tab.page.close();
+  }
+});
+
+test('a full storage is told, and what was stored stays', async ({ tab, context }) => {
+  const devtools = await context.newCDPSession(tab.page);
+  const { origin } = new URL(tab.page.url());
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 2_000_000 });
+  await tab.call('initDB', 'ann', '');
+  let stored = 0;
+  while ((await tab.call('batchInsertMessageList', CHAT, batch(stored))).errCode === 0) stored++;
+  expect(stored).toBeGreaterThan(0);
+  expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: stored * BATCH });
+
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin });
+  await tab.callAll([['batchInsertMessageList', CHAT, batch(stored)]]);
+  expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: (stored + 1) * BATCH });
+});
+
+test('a damaged file answers with the error code', async ({ tab }) => {
+  await tab.call('initDB', 'ann', '');
+  await tab.call('close');
+  await tab.page.evaluate(async () => {
+    const opening = indexedDB.open('ann.sqlite');
+    await new Promise((resolve) => {
+      opening.onsuccess = resolve;
+    });
+    const transaction = opening.result.transaction('pages', 'readwrite');
+    transaction.objectStore('pages').put(new Uint8Array(8192).fill(7), 0);
+    await new Promise((resolve) => {
+      transaction.oncomplete = resolve;
+    });
+    opening.result.close();
+  });
+  expect(await tab.call('initDB', 'ann', '')).toMatchObject({ errCode: 10001 });
+  expect(await tab.call('getAllConversationList')).toMatchObject({ errCode: 10001 });
+});
+
+test('a web view that cannot suspend WebAssembly gets the other build', async ({ page, harnessUrl }) => {
+  await page.route('**/openSqlite.ts*', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: `delete WebAssembly.Suspending;\n${await response.text()}` });
+  });
+  const module = page.waitForResponse('**/sql-wasm-asyncify.wasm');
+  const tab = await Tab.open(page, harnessUrl);
+  expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
+  expect((await module).ok()).toBe(true);
+  await tab.callAll([['batchInsertMessageList', CHAT, batch(0)]]);
+  expect(await tab.call('getMessageListNoTime', CHAT, 2)).toMatchObject({ data: [{ seq: BATCH }, { seq: BATCH - 1 }] });
+});

@@ -1,0 +1,56 @@
+import { test as base, type Page } from '@playwright/test';
+import { openHarness } from './openHarness';
+
+interface DbResult {
+  data: unknown;
+  errCode: number;
+  errMsg: string;
+}
+
+export const OPENED = { data: Array(18).fill([]), errCode: 0, errMsg: '' };
+
+/** A browser tab with a database worker of its own, spoken to over the worker's channel. */
+export class Tab {
+  constructor(readonly page: Page) {}
+
+  static async open(page: Page, url: string): Promise<Tab> {
+    await page.goto(url);
+    await page.waitForFunction(() => 'worker' in window);
+    return new Tab(page);
+  }
+
+  request(method: string, ...params: unknown[]) {
+    return this.page.evaluate(([name, ...args]) => window.worker.request(name, ...args), [method, ...params] as const);
+  }
+
+  /** The method's answer, with lists and records read from their JSON text. */
+  async call(method: string, ...params: unknown[]): Promise<DbResult> {
+    const { result } = await this.request(method, ...params);
+    const answer = result as DbResult;
+    const isJson = typeof answer.data === 'string' && /^[[{]/.test(answer.data);
+    return isJson ? { ...answer, data: JSON.parse(String(answer.data)) } : answer;
+  }
+
+  /** Calls that must all succeed. */
+  async callAll(calls: [method: string, ...params: unknown[]][]): Promise<void> {
+    const replies = await this.page.evaluate(
+      (list) => Promise.all(list.map(([method, ...params]) => window.worker.request(method, ...params))),
+      calls,
+    );
+    const failed = replies.findIndex(({ result }) => (result as DbResult | undefined)?.errCode !== 0);
+    if (failed >= 0) throw new Error(`${JSON.stringify(calls[failed])}: ${JSON.stringify(replies[failed])}`);
+  }
+}
+
+/** Tests get the address of the test page, and a tab that has it open. */
+export const test = base.extend<{ tab: Tab }, { harnessUrl: string }>({
+  harnessUrl: [
+    async ({ browserName: _ }, use) => {
+      const harness = await openHarness();
+      await use(harness.url);
+      await harness.close();
+    },
+    { scope: 'worker' },
+  ],
+  tab: async ({ page, harnessUrl }, use) => use(await Tab.open(page, harnessUrl)),
+});
