@@ -1,15 +1,21 @@
-import { useEffect } from 'react';
+import { type ComponentType, useEffect } from 'react';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
 import { useConversationStore } from '@/store/useConversationStore';
-import { preloadTabChunks } from './lazyScreens';
+import { preloadTabChunks, registerScreen } from './lazyScreens';
 import type { MainAreaProps } from './mainAreaModule';
 import { renderRoutePage } from './RoutePage';
 import { StackView } from './StackView';
 import { MainTabBar } from './TabBar';
 
 const WARM_UP_AFTER_MS = 5000;
+
+/** The chats tab comes with the main area: it is what most starts show first. */
+const [ChatsPage] = Object.values(
+  import.meta.glob<ComponentType>('/src/chat/list/ChatsPage.tsx', { eager: true, import: 'default' }),
+);
+if (ChatsPage) registerScreen('ChatsPage', ChatsPage);
 
 offerNotificationsAfterFirstMessage();
 

@@ -27,6 +27,9 @@ const SHARED_MODULES: Record<string, string> = {
 
 const screens = new Map<string, ComponentType>();
 
+/** For a screen whose code came with that of another one. */
+export const registerScreen = (name: string, screen: ComponentType) => void screens.set(name, screen);
+
 async function loadScreen(name: string): Promise<ComponentType | undefined> {
   const known = screens.get(name);
   const load = loaders.get(SHARED_MODULES[name] ?? name);
