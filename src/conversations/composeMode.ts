@@ -1,0 +1,79 @@
+import { useEffect, useReducer } from 'react';
+import type { ImConversation } from '@/im/types';
+import { type SelfGroupRole, useSelfGroupRole } from '@/store/selfGroupRole';
+import { type ChatGoneStatus, useChatGoneStatus } from '@/store/useChatGoneStore';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStore } from '@/store/useUserStore';
+import { type ConversationKind, conversationKindOf } from './conversationTexts';
+
+/** Whether the person may write in a chat, and why not. */
+export type ComposeMode =
+  | { mode: 'normal' | 'official' | 'deletedPeer' | 'disbanded' | 'removed' }
+  /** `mutedUntil` in milliseconds since the epoch; `allMuted`: only managers may write */
+  | { mode: 'muted'; mutedUntil: number; allMuted?: undefined }
+  | { mode: 'muted'; allMuted: true; mutedUntil?: undefined };
+
+interface ComposeFacts {
+  /** nothing without a conversation */
+  kind?: ConversationKind;
+  goneKind: ChatGoneStatus;
+  role: SelfGroupRole;
+  /** undefined while it cannot be told */
+  groupJoined?: boolean;
+  groupStatus?: number;
+  selfMuteEndTime: number;
+  now: number;
+}
+
+const GROUP_DISMISSED = 2;
+const GROUP_MUTED = 3;
+/** The mode is looked at again this long after a mute has ended. */
+const MUTE_END_MARGIN_MS = 50;
+
+export function composeModeOf(facts: ComposeFacts): ComposeMode {
+  const { kind, goneKind, role, groupJoined, groupStatus, selfMuteEndTime, now } = facts;
+  if (kind === 'official') return { mode: 'official' };
+  if (kind === 'single' && goneKind === 'deletedAccount') return { mode: 'deletedPeer' };
+  if (kind !== 'group') return { mode: 'normal' };
+  if (groupStatus === GROUP_DISMISSED || goneKind === 'groupDismissed') return { mode: 'disbanded' };
+  if (role === 'left' || goneKind === 'groupLeft' || groupJoined === false) return { mode: 'removed' };
+  if (role !== 'owner' && selfMuteEndTime > now) return { mode: 'muted', mutedUntil: selfMuteEndTime };
+  if (groupStatus === GROUP_MUTED && role === 'member') return { mode: 'muted', allMuted: true };
+  return { mode: 'normal' };
+}
+
+export function useComposeMode(conversation: ImConversation | undefined): ComposeMode {
+  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const goneKind = useChatGoneStatus(conversation);
+  const groupID = conversation?.groupID ?? '';
+  const role = useSelfGroupRole(groupID);
+  const isCurrent = useConversationStore(
+    ({ currentConversation }) =>
+      conversation !== undefined && currentConversation?.conversationID === conversation.conversationID,
+  );
+  const groupJoined = useConversationStore(({ currentGroupJoined }) => (isCurrent ? currentGroupJoined : undefined));
+  const groupStatus = useConversationStore(({ currentGroupInfo }) =>
+    isCurrent && currentGroupInfo?.groupID === groupID ? currentGroupInfo.status : undefined,
+  );
+  const selfMuteEndTime = useConversationStore(({ currentMemberInGroup }) =>
+    currentMemberInGroup?.groupID === groupID ? (currentMemberInGroup.muteEndTime ?? 0) : 0,
+  );
+  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
+
+  const mode = composeModeOf({
+    kind: conversation && conversationKindOf(conversation, selfUserID),
+    goneKind,
+    role,
+    groupJoined,
+    groupStatus,
+    selfMuteEndTime,
+    now: Date.now(),
+  });
+  const { mutedUntil } = mode.mode === 'muted' ? mode : {};
+  useEffect(() => {
+    if (mutedUntil === undefined) return;
+    const timer = setTimeout(lookAgain, Math.max(0, mutedUntil - Date.now()) + MUTE_END_MARGIN_MS);
+    return () => clearTimeout(timer);
+  }, [mutedUntil]);
+  return mode;
+}

@@ -1,0 +1,98 @@
+import { toast } from '@/api/toast';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { t, tMobile } from '@/i18n/i18n';
+import { IMSDK } from '@/im/imsdk';
+import { leaveConversation } from '@/im/session/leaveConversation';
+import type { ImConversation } from '@/im/types';
+import { clearStoredConversation } from '@/messages/useMessageStore';
+import { writeDeletionTombstone } from '@/store/deletionTombstone';
+import { useConversationStore } from '@/store/useConversationStore';
+import { showConfirm, showToast } from '@/ui/feedback';
+import { findConversation } from './conversationId';
+import { reloadConversationList } from './conversationList';
+import { conversationKind, isConversationMuted } from './conversationTexts';
+
+const NOTIFY = 0;
+const MUTED = 2;
+
+/* Every action fails with the error of the core; who started it reports that. */
+
+export async function setConversationPinned(conversationID: string, isPinned: boolean): Promise<void> {
+  await IMSDK.pinConversation({ conversationID, isPinned });
+  await reloadConversationList();
+}
+
+export const togglePinConversation = ({ conversationID }: ImConversation, isPinned: boolean): Promise<void> =>
+  setConversationPinned(conversationID, isPinned);
+
+export async function setConversationMuted(conversationID: string, muted: boolean): Promise<void> {
+  await IMSDK.setConversationRecvMessageOpt({ conversationID, opt: muted ? MUTED : NOTIFY });
+}
+
+export const toggleConversationMute = (conversation: ImConversation): Promise<void> =>
+  setConversationMuted(conversation.conversationID, !isConversationMuted(conversation));
+
+/** Marking as unread is a mark on this device alone; the next message or reading replaces it. */
+export async function toggleReadState(conversation: ImConversation): Promise<void> {
+  if (conversation.unreadCount > 0) await IMSDK.markConversationMessageAsRead(conversation.conversationID);
+  else useConversationStore.getState().updateConversationList([{ ...conversation, unreadCount: 1 }], 'push');
+}
+
+export async function clearConversationHistory(conversationID: string): Promise<void> {
+  await IMSDK.clearConversationAndDeleteAllMsg(conversationID);
+  clearStoredConversation(conversationID);
+}
+
+export async function deleteConversation(conversation: ImConversation): Promise<void> {
+  const { conversationID } = conversation;
+  // The latest message may be newer than the row that was tapped.
+  const current = findConversation(conversationID) ?? conversation;
+  await IMSDK.deleteConversationAndDeleteAllMsg(conversationID);
+  void writeDeletionTombstone(current, {
+    setEx: (id, ex) => IMSDK.setConversation({ conversationID: id, ex }),
+    onError: (id, error) =>
+      diagLog(`deleteConversation: 墓碑写入失败 conv=${id.slice(-6)} ${describeError(error)}`, 'warn'),
+  });
+  leaveConversation(conversationID);
+  useConversationStore.getState().removeConversationsFromList([conversationID]);
+}
+
+/** `gone`: a group that the user no longer belongs to. */
+export function deleteConversationConfirmTexts(
+  conversation: ImConversation,
+  { gone = false }: { gone?: boolean } = {},
+): { title: string; content: string; okText: string } {
+  const kind = conversationKind(conversation);
+  if (kind === 'saved') {
+    return {
+      title: t('placeholder.deleteSavedMessagesTitle'),
+      content: t('placeholder.deleteSavedMessagesConfirm'),
+      okText: t('placeholder.deleteSavedMessagesButton'),
+    };
+  }
+  const contents = {
+    group: gone ? tMobile('uirDeleteDeadGroupConversationConfirm') : t('placeholder.deleteGroupConversationConfirm'),
+    official: t('placeholder.deleteOfficialConversationConfirm'),
+    single: t('placeholder.deleteConversationConfirm'),
+  };
+  return {
+    title: t('placeholder.deleteConversationTitle'),
+    content: contents[kind],
+    okText: t('placeholder.deleteConversation'),
+  };
+}
+
+/** A failure shows in the dialog, which stays open. */
+export async function confirmDeleteConversation(conversation: ImConversation, successText: string): Promise<void> {
+  const isDeleted = await showConfirm({
+    ...deleteConversationConfirmTexts(conversation),
+    danger: true,
+    onConfirm: () => deleteConversation(conversation),
+  });
+  if (isDeleted) showToast(successText, 'success');
+}
+
+export function reportConversationActionFailure(error: unknown): void {
+  console.warn('[conversation] action failed', error);
+  toast.error(tMobile('operationFailed'));
+}

@@ -1,0 +1,77 @@
+import { useCallback, useEffect, useState } from 'react';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import type { ImConversation } from '@/im/types';
+import { useConversationStore } from '@/store/useConversationStore';
+
+export type ParsedConversationID = { sessionType: 3; groupID: string } | { sessionType: 1; userID: string };
+
+/** Whom a conversation is with, by its ID alone. */
+export function parseConversationID(conversationID: string, selfUserID: string): ParsedConversationID | undefined {
+  if (conversationID.startsWith('sg_')) {
+    const groupID = conversationID.slice(3);
+    return groupID ? { sessionType: 3, groupID } : undefined;
+  }
+  const [, first, second] = /^si_([^_]+)_(.+)$/.exec(conversationID) ?? [];
+  if (!first || !second) return undefined;
+  if (first === selfUserID) return { sessionType: 1, userID: second };
+  return second === selfUserID ? { sessionType: 1, userID: first } : undefined;
+}
+
+/** The list's record of a conversation, else that of the open chat. */
+export function findConversation(
+  conversationID: string,
+  { conversationList, currentConversation } = useConversationStore.getState(),
+): ImConversation | undefined {
+  const isAsked = (conversation: ImConversation) => conversation.conversationID === conversationID;
+  return (
+    conversationList.find(isAsked) ??
+    (currentConversation && isAsked(currentConversation) ? currentConversation : undefined)
+  );
+}
+
+export const useKnownConversation = (conversationID: string): ImConversation | undefined =>
+  useConversationStore((state) => findConversation(conversationID, state));
+
+interface ConversationLookup {
+  conversation?: ImConversation;
+  loaded: boolean;
+  failed: boolean;
+  retry(): void;
+}
+
+/** One conversation, also when the list does not hold it. */
+export function useConversationByID(conversationID: string): ConversationLookup {
+  const [answer, setAnswer] = useState<{ id: string; fetched?: ImConversation }>();
+  const [attempt, setAttempt] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt asks again
+  useEffect(() => {
+    let isWanted = true;
+    setAnswer(undefined);
+    const settle = (fetched?: ImConversation) => {
+      if (isWanted) setAnswer({ id: conversationID, fetched });
+    };
+    IMSDK.getMultipleConversation([conversationID]).then(
+      ({ data }) => settle(data[0]),
+      (error: unknown) => {
+        diagLog(`chatInfo: 取会话失败 ${describeError(error)}`, 'warn');
+        settle();
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [conversationID, attempt]);
+  const listed = useConversationStore(({ conversationList }) =>
+    conversationList.find((conversation) => conversation.conversationID === conversationID),
+  );
+  const retry = useCallback(() => setAttempt((count) => count + 1), []);
+  const current = answer?.id === conversationID ? answer : undefined;
+  const loaded = current?.fetched !== undefined;
+  return {
+    conversation: loaded ? (listed ?? current.fetched) : undefined,
+    loaded,
+    failed: current !== undefined && !loaded,
+    retry,
+  };
+}

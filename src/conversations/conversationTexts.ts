@@ -1,0 +1,112 @@
+import { groupNameFromDismissNotice, isDeletedUserName, OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { formatListDay } from '@/format/time';
+import { t } from '@/i18n/i18n';
+import type { ImConversation, ImMessage } from '@/im/types';
+import { messageTypeEntryOf } from '@/messages/registry';
+import { senderDisplayName } from '@/messages/senderName';
+import { renderMessageSummary, summaryContext } from '@/messages/summary';
+import type { SummaryContext } from '@/messages/summaryDescriptor';
+import { DRAFT_TAG_KEYS, draftTagOf } from '@/store/draftText';
+import { groupNameCache } from '@/store/groupNameCache';
+import { useUserStore } from '@/store/useUserStore';
+import { trimmedDraftTextOf } from './draftSaver';
+
+export type ConversationKind = 'official' | 'saved' | 'single' | 'group';
+
+const ONE_TO_ONE = 1;
+const NOTIFICATION = 4;
+
+const selfID = () => useUserStore.getState().selfInfo.userID;
+
+export function conversationKindOf(
+  conversation: Pick<ImConversation, 'conversationType' | 'userID'> | undefined,
+  selfUserID: string,
+): ConversationKind {
+  if (!conversation) return 'single';
+  const { conversationType, userID } = conversation;
+  if (conversationType === NOTIFICATION) return 'official';
+  if (conversationType !== ONE_TO_ONE) return 'group';
+  if (userID === OFFICIAL_ACCOUNT_ID) return 'official';
+  return userID && userID === selfUserID ? 'saved' : 'single';
+}
+
+export const conversationKind = (conversation: ImConversation | undefined): ConversationKind =>
+  conversationKindOf(conversation, selfID());
+export const isGroupConversation = (conversation: ImConversation): boolean =>
+  conversationKind(conversation) === 'group';
+
+export const isConversationMuted = ({ recvMsgOpt }: Pick<ImConversation, 'recvMsgOpt'>): boolean => Boolean(recvMsgOpt);
+export const canMuteConversation = (conversation: ImConversation): boolean =>
+  conversationKind(conversation) !== 'saved';
+
+/** The name of a chat by its record; `isDeletedAccount` is what the record itself may not know yet. */
+export function resolveConversationTitle(
+  conversation: ImConversation,
+  selfUserID: string,
+  isDeletedAccount = false,
+): string {
+  const { showName = '', groupID, latestMsg } = conversation;
+  switch (conversationKindOf(conversation, selfUserID)) {
+    case 'official':
+      return t('placeholder.officialAccountName');
+    case 'saved':
+      return t('placeholder.savedMessages');
+    case 'single':
+      if (isDeletedAccount || isDeletedUserName(showName)) return t('chatGone.deletedAccountName');
+      return showName.trim() || t('placeholder.unknownUser');
+    case 'group':
+      return (
+        showName.trim() ||
+        groupNameCache.lookup(groupID) ||
+        groupNameFromDismissNotice(latestMsg) ||
+        t('placeholder.groupChat')
+      );
+  }
+}
+
+export const conversationTitle = (conversation: ImConversation): string =>
+  resolveConversationTitle(conversation, selfID());
+
+/** One message as the line under a chat's name; '' for one that no list shows. */
+export function conversationPreviewText(
+  message: ImMessage,
+  options: { isGroup: boolean; selfUserID: string; senderName: () => string },
+  context: SummaryContext,
+): string {
+  const { bubble, hiddenWhen } = messageTypeEntryOf(message);
+  if (bubble === 'none' || hiddenWhen?.(message)) return '';
+  const summary = renderMessageSummary(message, context);
+  const isOwn = Boolean(message.sendID) && message.sendID === options.selfUserID;
+  if (!options.isGroup || isOwn || bubble === 'systemTip' || bubble === 'localHint') return summary;
+  const separator = /^en/i.test(context.locale) ? ': ' : '：';
+  return options.senderName() + separator + summary;
+}
+
+function parseMessage(text: string): ImMessage | undefined {
+  try {
+    const message: unknown = JSON.parse(text);
+    return typeof message === 'object' && message !== null ? (message as ImMessage) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The line under a chat's name: its draft, else its latest message. */
+export function conversationPreview(conversation: ImConversation): string {
+  const { conversationID, latestMsg } = conversation;
+  const draft = trimmedDraftTextOf(conversationID);
+  if (draft || !latestMsg) return draft;
+  const message = parseMessage(latestMsg);
+  if (!message) return t('messageDescription.catchMessage');
+  const senderName = () => senderDisplayName(message);
+  const options = { isGroup: isGroupConversation(conversation), selfUserID: selfID(), senderName };
+  return conversationPreviewText(message, options, summaryContext());
+}
+
+/** The coloured word before the preview. */
+export function conversationTagText({ conversationID, groupAtType }: ImConversation): string {
+  const tag = draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
+  return tag ? t(DRAFT_TAG_KEYS[tag]) : '';
+}
+
+export const conversationTimeText = ({ latestMsgSendTime }: ImConversation): string => formatListDay(latestMsgSendTime);

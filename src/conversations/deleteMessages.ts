@@ -1,0 +1,60 @@
+import { deleteMessagesOnServer } from '@/api/messageApi';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { tMobile } from '@/i18n/i18n';
+import { IMSDK } from '@/im/imsdk';
+import type { ImMessage } from '@/im/types';
+import { removeStoredMessage } from '@/messages/useMessageStore';
+import { showConfirm, showToast } from '@/ui/feedback';
+import { resolveMessageSeq } from './resolveMessageSeq';
+
+/** Deletes by the server's numbers, and locally what never reached it. Fails as the server or the core fails. */
+export async function messageDeletePath(
+  conversationID: string,
+  messages: readonly ImMessage[],
+): Promise<'done' | 'syncing'> {
+  const seqs: number[] = [];
+  const localOnly: ImMessage[] = [];
+  for (const message of messages) {
+    const result = await resolveMessageSeq(conversationID, message);
+    if (result.status === 'syncing') return 'syncing';
+    if (result.status === 'ok') seqs.push(result.seq);
+    else localOnly.push(message);
+  }
+  if (seqs.length > 0) await deleteMessagesOnServer(conversationID, seqs);
+  for (const { clientMsgID } of localOnly) await IMSDK.deleteMessage({ conversationID, clientMsgID });
+  for (const { clientMsgID } of messages) removeStoredMessage(clientMsgID);
+  return 'done';
+}
+
+const CONFIRM_KEYS = {
+  own: { one: 'uirChatDeleteDesc', several: 'uirChatDeleteDescPlural' },
+  both: { one: 'uirChatDeleteBothDesc', several: 'uirChatDeleteBothDescPlural' },
+} as const;
+
+/** Asks, deletes and tells how it went; true when the messages are gone. */
+export async function deleteMessagesWithConfirm(
+  conversationID: string,
+  messages: readonly ImMessage[],
+  forEveryone: boolean,
+): Promise<boolean> {
+  if (messages.length === 0) return false;
+  const isOne = messages.length === 1;
+  const contentKeys = CONFIRM_KEYS[forEveryone ? 'both' : 'own'];
+  const isConfirmed = await showConfirm({
+    title: isOne ? tMobile('uirChatDeleteTitle') : tMobile('uirChatDeleteTitlePlural', { v1: messages.length }),
+    content: tMobile(isOne ? contentKeys.one : contentKeys.several),
+    okText: tMobile('delete'),
+    danger: true,
+  });
+  if (!isConfirmed) return false;
+  try {
+    const outcome = await messageDeletePath(conversationID, messages);
+    if (outcome === 'done') showToast(tMobile('uirChatMessageDeleted'), 'success');
+    else showToast(tMobile('messageSeqSyncing'), 'error');
+    return outcome === 'done';
+  } catch (error) {
+    diagLog(`messages: 删除失败 ${describeError(error)}`, 'warn');
+    showToast(tMobile('uirChatDeleteFailed'), 'error');
+    return false;
+  }
+}

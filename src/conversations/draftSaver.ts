@@ -1,0 +1,118 @@
+import { useEffect, useState } from 'react';
+import { draftEvents } from '@/im/appEvents';
+import {
+  draftUploadFailure,
+  localDraftText,
+  refreshDraftFromServer,
+  setLocalDraft,
+  watchDraftOwner,
+} from '@/store/draftSync';
+import { parseDraftText } from '@/store/draftText';
+import { onUserCleared } from '@/store/userScope';
+import { findConversation } from './conversationId';
+
+const DRAFT_COMMIT_DELAY_MS = 1500;
+
+type Commit = (conversationID: string, text: string) => Promise<unknown>;
+
+/** Holds what is being typed until the person pauses, so that not every key press is stored and sent. */
+export function createDraftSaver(commit: Commit, delayMs = DRAFT_COMMIT_DELAY_MS) {
+  const pending = new Map<string, { text: string; timer: ReturnType<typeof setTimeout> }>();
+
+  async function flush(conversationID: string): Promise<void> {
+    const entry = pending.get(conversationID);
+    if (!entry) return;
+    clearTimeout(entry.timer);
+    pending.delete(conversationID);
+    // The drafts service keeps the text and tries again by itself.
+    await commit(conversationID, entry.text).catch(() => undefined);
+  }
+
+  return {
+    save(conversationID: string, text: string): void {
+      if (!conversationID) return;
+      clearTimeout(pending.get(conversationID)?.timer);
+      const timer = setTimeout(() => void flush(conversationID), delayMs);
+      pending.set(conversationID, { text, timer });
+    },
+    flush,
+    flushAll: async (): Promise<void> => {
+      await Promise.all([...pending.keys()].map(flush));
+    },
+    pendingText: (conversationID: string): string | undefined => pending.get(conversationID)?.text,
+    reset(): void {
+      for (const { timer } of pending.values()) clearTimeout(timer);
+      pending.clear();
+    },
+  };
+}
+
+const draftSaver = createDraftSaver(setLocalDraft);
+
+onUserCleared(draftSaver.reset);
+
+export const saveDraft = (conversationID: string, text: string): void => draftSaver.save(conversationID, text);
+
+export function clearDraft(conversationID: string): Promise<void> {
+  draftSaver.save(conversationID, '');
+  return draftSaver.flush(conversationID);
+}
+
+/** Stores all that is typed at once: when a chat closes, and when the page may be about to go. */
+export const flushAllDrafts = (): Promise<void> => draftSaver.flushAll();
+
+/** What stands in a chat's input now. */
+export const draftTextOf = (conversationID: string): string =>
+  draftSaver.pendingText(conversationID) ??
+  localDraftText(conversationID) ??
+  parseDraftText(findConversation(conversationID)?.draftText);
+
+export const trimmedDraftTextOf = (conversationID: string): string => draftTextOf(conversationID).trim();
+
+/** Grows when a conversation's draft was changed by something else than typing. */
+export function useDraftVersion(conversationID: string): number {
+  const [version, setVersion] = useState(0);
+  useEffect(
+    () =>
+      draftEvents.on('DRAFT_LEDGER_CHANGED', (change) => {
+        if (change.conversationID === conversationID) setVersion((count) => count + 1);
+      }),
+    [conversationID],
+  );
+  return version;
+}
+
+export interface DraftState {
+  text: string;
+  /** the server does not take the draft: it stays on this device */
+  localOnly: boolean;
+}
+
+const draftStateOf = (conversationID: string): DraftState => ({
+  text: conversationID ? draftTextOf(conversationID) : '',
+  localOnly: draftUploadFailure(conversationID) !== undefined,
+});
+
+/** Follows a chat's draft, also when it is changed on another device. */
+export function useDraftState(conversationID: string): DraftState {
+  const [state, setState] = useState(() => draftStateOf(conversationID));
+  useEffect(() => {
+    if (!conversationID) return;
+    watchDraftOwner();
+    setState(draftStateOf(conversationID));
+    const stops = [
+      draftEvents.on('DRAFT_LEDGER_CHANGED', (change) => {
+        if (change.conversationID === conversationID) setState((current) => ({ ...current, text: change.text }));
+      }),
+      draftEvents.on('DRAFT_UPLOAD_STATE', (change) => {
+        if (change.conversationID !== conversationID) return;
+        setState((current) => ({ ...current, localOnly: change.failure !== null }));
+      }),
+    ];
+    void refreshDraftFromServer(conversationID);
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [conversationID]);
+  return state;
+}

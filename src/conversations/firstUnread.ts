@@ -1,0 +1,94 @@
+import { getImToken, getUserID } from '@/api/credentials';
+import { postQuietly } from '@/api/quietPost';
+import { IMSDK } from '@/im/imsdk';
+import type { HistoryPage } from '@/im/sdkOperations';
+import type { ImMessage } from '@/im/types';
+import { countsAsUnread, HISTORY_CONTEXT_COUNT, type UnreadFacts } from '@/messages/unreadDivider';
+
+const READ_POSITION_TIMEOUT_MS = 3000;
+const SCAN_PAGE = 200;
+const SCAN_EXTRA = 50;
+const SCAN_MAX = 5000;
+const DELETED = 4;
+
+interface ReadPositions {
+  seqs?: Record<string, { hasReadSeq?: unknown }>;
+}
+
+/** Up to which message the user has read a conversation, on whatever device. */
+export async function fetchHasReadSeq(conversationID: string): Promise<number> {
+  const [token, userID] = [getImToken(), getUserID()];
+  if (!token || !userID) throw new Error('im token missing');
+  const { envelope } = await postQuietly<ReadPositions>('/im/msg/get_conversations_has_read_and_max_seq', {
+    token,
+    body: { userID, conversationIDs: [conversationID] },
+    timeoutMs: READ_POSITION_TIMEOUT_MS,
+  });
+  if (envelope?.errCode !== 0) throw envelope ?? new Error('has_read_seq failed');
+  const hasReadSeq = envelope.data?.seqs?.[conversationID]?.hasReadSeq;
+  return typeof hasReadSeq === 'number' && hasReadSeq >= 0 ? hasReadSeq : 0;
+}
+
+/** The messages before the given one, or the newest for ''. */
+export type ReadOlder = (startClientMsgID: string, count: number) => Promise<HistoryPage>;
+
+/** The first unread message of a conversation, found by going back from its newest end. */
+export async function findFirstUnread(
+  { readSeq, count }: UnreadFacts,
+  selfUserID: string,
+  readOlder: ReadOlder,
+): Promise<ImMessage | undefined> {
+  let candidate: ImMessage | undefined;
+  let start = '';
+  let scanned = 0;
+  let size = Math.min(SCAN_MAX, Math.max(SCAN_PAGE, count + SCAN_EXTRA));
+  while (scanned < SCAN_MAX) {
+    const { messageList, isEnd } = await readOlder(start, size);
+    for (const message of messageList.toReversed()) {
+      const isRead = readSeq === null ? scanned >= count : message.seq > 0 && message.seq <= readSeq;
+      if (isRead) return candidate;
+      scanned += 1;
+      const isNumbered = readSeq === null || message.seq > 0;
+      if (isNumbered && countsAsUnread(message, selfUserID)) candidate = message;
+    }
+    const oldest = messageList[0];
+    if (isEnd || !oldest) return candidate;
+    start = oldest.clientMsgID;
+    size = SCAN_PAGE;
+  }
+  return candidate;
+}
+
+const emptyOnFailure = (page: Promise<{ data: HistoryPage }>): Promise<ImMessage[]> =>
+  page.then(
+    ({ data }) => data.messageList,
+    () => [],
+  );
+
+/** The message as it is stored now; itself when that cannot be read, nothing when it is gone. */
+async function freshCopy(conversationID: string, message: ImMessage): Promise<ImMessage | undefined> {
+  const { clientMsgID } = message;
+  try {
+    const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
+    const copy = data.findResultItems?.[0]?.messageList[0];
+    return copy?.clientMsgID === clientMsgID && copy.status !== DELETED ? copy : undefined;
+  } catch {
+    return message;
+  }
+}
+
+/** A message with its neighbours, oldest first; empty when it is gone or stands alone. */
+export async function loadAroundMessage(conversationID: string, message: ImMessage): Promise<ImMessage[]> {
+  const query = {
+    conversationID,
+    startClientMsgID: message.clientMsgID,
+    count: HISTORY_CONTEXT_COUNT,
+    viewType: 0 as const,
+  };
+  const [older, middle, newer] = await Promise.all([
+    emptyOnFailure(IMSDK.getAdvancedHistoryMessageList(query)),
+    freshCopy(conversationID, message),
+    emptyOnFailure(IMSDK.getAdvancedHistoryMessageListReverse(query)),
+  ]);
+  return middle && older.length + newer.length > 0 ? [...older, middle, ...newer] : [];
+}

@@ -1,0 +1,145 @@
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { readWatermark } from '@/diagnostics/readWatermark';
+import { IMSDK } from '@/im/imsdk';
+import type { HistoryPage } from '@/im/sdkOperations';
+import { FIRST_PAGE_MAX, needsAnchoredUnread } from '@/messages/unreadDivider';
+import { currentPushMark, getMessageShard, type MessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useUserStore } from '@/store/useUserStore';
+import { fetchHasReadSeq, findFirstUnread, loadAroundMessage } from './firstUnread';
+import { createInflightSet } from './idempotency';
+
+const PAGE_SIZE = 40;
+const LOCATE_MAX_PAGES = 8;
+
+const firstScreens = createInflightSet();
+const olderPages = createInflightSet();
+const newerPages = createInflightSet();
+const locates = createInflightSet();
+
+export type HistoryPhase = 'loading' | 'failed' | 'ready';
+
+export function historyPhaseOf(shard: MessageShard): HistoryPhase {
+  const { messageList, initLoading, initFailed, unreadPending, hideCached } = shard;
+  if (messageList.length > 0) return initLoading && (unreadPending || hideCached) ? 'loading' : 'ready';
+  if (initLoading) return 'loading';
+  return initFailed ? 'failed' : 'ready';
+}
+
+const firstPageSize = (unread: number) => Math.min(FIRST_PAGE_MAX, PAGE_SIZE + unread);
+
+const warn = (what: string, conversationID: string, error: unknown) =>
+  diagLog(`messages: ${what} conv=${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
+
+async function readOlder(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
+  const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
+  return (await IMSDK.getAdvancedHistoryMessageList(query)).data;
+}
+
+/** An empty answer proves nothing while the core is still finding out what there is. */
+function mayBeEmpty(): boolean {
+  const { state, firstSyncSettled } = useConnectionStore.getState();
+  return state === 'connected' && firstSyncSettled;
+}
+
+/** Shows a chat with very many unread messages at the first of them; false when that cannot be done. */
+async function showAroundFirstUnread(
+  conversationID: string,
+  { anchorGen, unreadPending }: MessageShard,
+  readSeq: number | null,
+): Promise<boolean> {
+  if (!unreadPending || !needsAnchoredUnread(unreadPending.count)) return false;
+  const { count, selfID } = unreadPending;
+  try {
+    const first = await findFirstUnread({ readSeq, count }, selfID, (start, size) =>
+      readOlder(conversationID, start, size),
+    );
+    const window = first ? await loadAroundMessage(conversationID, first) : [];
+    if (!first || window.length === 0) return false;
+    const { applyUnreadAnchored } = useMessageStore.getState();
+    return applyUnreadAnchored(conversationID, window, first.clientMsgID, anchorGen, true);
+  } catch (error) {
+    warn('锚定首条未读失败，回落常规首屏', conversationID, error);
+    return false;
+  }
+}
+
+async function showNewestPage(conversationID: string, shard: MessageShard, readSeq: number | null): Promise<void> {
+  const { anchorGen, unreadPending } = shard;
+  const { applyHistoryPage, markInitFailed } = useMessageStore.getState();
+  const mark = currentPushMark();
+  try {
+    const { messageList, isEnd } = await readOlder(conversationID, '', firstPageSize(unreadPending?.count ?? 0));
+    if (getMessageShard(conversationID).anchorGen !== anchorGen) return;
+    if (messageList.length === 0 && !mayBeEmpty()) markInitFailed(conversationID);
+    else applyHistoryPage(conversationID, messageList, isEnd, false, anchorGen, readSeq, mark);
+  } catch (error) {
+    warn('首屏失败', conversationID, error);
+    if (getMessageShard(conversationID).anchorGen === anchorGen) markInitFailed(conversationID);
+  }
+}
+
+/** Loads what a chat shows when it opens. */
+export async function loadFirstScreen(conversationID: string): Promise<void> {
+  if (!useUserStore.getState().selfInfo.userID || !conversationID) return;
+  const shard = getMessageShard(conversationID);
+  // Each visit loads its own: what an earlier one still waits for is dropped when it comes.
+  const visit = `${conversationID}:${shard.anchorGen}`;
+  if (!firstScreens.begin(visit)) return;
+  try {
+    const readSeq = shard.unreadPending ? await readWatermark(conversationID, fetchHasReadSeq) : null;
+    const isStale = () => getMessageShard(conversationID).anchorGen !== shard.anchorGen;
+    if (isStale() || (await showAroundFirstUnread(conversationID, shard, readSeq)) || isStale()) return;
+    await showNewestPage(conversationID, shard, readSeq);
+  } finally {
+    firstScreens.end(visit);
+  }
+}
+
+/** True when a page was added. */
+export async function loadOlderPage(conversationID: string): Promise<boolean> {
+  const { hasMoreOld, messageList, anchorGen } = getMessageShard(conversationID);
+  const oldest = messageList[0];
+  if (!hasMoreOld || !oldest || !olderPages.begin(conversationID)) return false;
+  try {
+    const page = await readOlder(conversationID, oldest.clientMsgID, PAGE_SIZE);
+    const { applyHistoryPage } = useMessageStore.getState();
+    return applyHistoryPage(conversationID, page.messageList, page.isEnd, true, anchorGen);
+  } catch (error) {
+    warn('翻页失败', conversationID, error);
+    return false;
+  } finally {
+    olderPages.end(conversationID);
+  }
+}
+
+/** True when a page was added. */
+export async function loadNewerPage(conversationID: string): Promise<boolean> {
+  const { hasMoreNew, newerCursor, anchorGen } = getMessageShard(conversationID);
+  if (!hasMoreNew || !newerCursor || !newerPages.begin(conversationID)) return false;
+  try {
+    const query = { conversationID, startClientMsgID: newerCursor, count: PAGE_SIZE, viewType: 0 as const };
+    const { messageList, isEnd } = (await IMSDK.getAdvancedHistoryMessageListReverse(query)).data;
+    return useMessageStore.getState().appendNewerPage(conversationID, messageList, isEnd, anchorGen);
+  } catch (error) {
+    warn('向新翻页失败', conversationID, error);
+    return false;
+  } finally {
+    newerPages.end(conversationID);
+  }
+}
+
+/** Pages back until a message is listed; false when it lies too far back, or is being looked for already. */
+export async function locateMessage(conversationID: string, clientMsgID: string): Promise<boolean> {
+  if (!locates.begin(conversationID)) return false;
+  const isListed = () =>
+    getMessageShard(conversationID).messageList.some((message) => message.clientMsgID === clientMsgID);
+  try {
+    for (let pages = 0; !isListed(); pages += 1) {
+      if (pages === LOCATE_MAX_PAGES || !(await loadOlderPage(conversationID))) return false;
+    }
+    return true;
+  } finally {
+    locates.end(conversationID);
+  }
+}

@@ -1,0 +1,182 @@
+import { randomUuid } from '@/base/ids';
+import { isDesktopShell } from '@/base/runtime';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { fileExtension } from '@/format/fileNames';
+import { IMSDK } from '@/im/imsdk';
+import type { ImMessage, ImPicture } from '@/im/types';
+import { prepareImage } from '@/media/image';
+import { IMAGE_MAX_EDGE, IMAGE_UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
+import { desktopFilePathOf } from '@/media/upload';
+import { prepareVideo } from '@/media/video';
+import { STICKER_SUMMARY, type StickerPicture, stickerMessageData } from '@/messages/messageMedia';
+import { encodeWaveform, withVoiceWaveform } from '@/messages/voiceWaveform';
+
+export type MediaInput =
+  | { kind: 'image'; files: File[]; original: boolean; caption?: string }
+  | { kind: 'video'; file: File }
+  | { kind: 'file'; file: File }
+  /** `duration` in seconds, `levels` from 0 to 1 */
+  | { kind: 'voice'; file: File; duration: number; levels?: number[] }
+  | { kind: 'card'; userID: string; nickname: string; faceURL: string }
+  | { kind: 'sticker'; sticker: StickerPicture & { animated?: boolean } };
+
+/** Some pictures are larger than the server takes. */
+export class ImagesTooLargeError extends Error {
+  readonly count: number;
+  constructor(count: number) {
+    super(`${count} images too large`);
+    this.count = count;
+  }
+}
+
+const IMAGE_MAX_BYTES = 10 * 1024 * 1024;
+/** What the compressor may convert. */
+const CHAT_IMAGE_TYPES = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'heic', 'heif', 'bmp'];
+
+const isImageFile = ({ type, name }: File) =>
+  type.startsWith('image/') || IMAGE_UPLOAD_EXTENSIONS.includes(fileExtension(name));
+
+function refuseTooLarge(files: readonly File[]): void {
+  const count = files.filter((file) => isImageFile(file) && file.size > IMAGE_MAX_BYTES).length;
+  if (count > 0) throw new ImagesTooLargeError(count);
+}
+
+/* ---- pictures ---- */
+
+interface ReadyPicture {
+  file: File;
+  width: number;
+  height: number;
+}
+
+async function readPicture(file: File): Promise<ReadyPicture> {
+  const bitmap = await createImageBitmap(file);
+  const { width, height } = bitmap;
+  bitmap.close();
+  return { file, width, height };
+}
+
+async function compressPicture(file: File): Promise<ReadyPicture> {
+  try {
+    const options = { whitelist: CHAT_IMAGE_TYPES, maxEdge: IMAGE_MAX_EDGE, keepOriginalIfFits: true };
+    const prepared = await prepareImage(file, options);
+    if (prepared) return prepared;
+  } catch (error) {
+    diagLog(`messages: 图片压缩失败，按原文件发送 ${describeError(error)}`, 'warn');
+  }
+  return readPicture(file);
+}
+
+/** An original that this browser cannot show would reach others as a broken picture: it is converted after all. */
+const readyPicture = (file: File, original: boolean) =>
+  original ? readPicture(file).catch(() => compressPicture(file)) : compressPicture(file);
+
+async function createImageMessage({ file, width, height }: ReadyPicture): Promise<ImMessage> {
+  const url = URL.createObjectURL(file);
+  if (isDesktopShell) {
+    const { data: message } = await IMSDK.createImageMessageFromFullPath(await desktopFilePathOf(file));
+    if (message.pictureElem) message.pictureElem.sourcePicture.url = url;
+    return message;
+  }
+  const picture: ImPicture = { uuid: randomUuid(), type: file.type, size: file.size, width, height, url };
+  const pictures = { sourcePicture: picture, bigPicture: picture, snapshotPicture: picture };
+  return (await IMSDK.createImageMessageByFile({ ...pictures, sourcePath: '', file })).data;
+}
+
+/** Pictures that are sent together form one group, with their caption on the last of them. */
+export function withGroupEx(messages: readonly ImMessage[], caption: string): ImMessage[] {
+  const text = caption.trim();
+  if (messages.length === 1 && !text) return [...messages];
+  const groupId = `grp_${randomUuid()}`;
+  const groupTotal = messages.length;
+  return messages.map((message, groupIndex) => {
+    const own = text && groupIndex === groupTotal - 1 ? { caption: text } : {};
+    return { ...message, ex: JSON.stringify(groupTotal > 1 ? { groupId, groupTotal, groupIndex, ...own } : own) };
+  });
+}
+
+async function createImageMessages(files: readonly File[], original: boolean, caption = ''): Promise<ImMessage[]> {
+  const pictures: ReadyPicture[] = [];
+  // One at a time: a decoded photo takes some 50 MB.
+  for (const file of files) pictures.push(await readyPicture(file, original));
+  refuseTooLarge(pictures.map(({ file }) => file));
+  return withGroupEx(await Promise.all(pictures.map(createImageMessage)), caption);
+}
+
+/* ---- everything else ---- */
+
+async function createVideoMessage(file: File): Promise<ImMessage> {
+  const video = await prepareVideo(file, { whitelist: VIDEO_UPLOAD_EXTENSIONS });
+  const duration = Math.floor(video.duration);
+  const { coverFile } = video;
+  if (isDesktopShell) {
+    const [videoPath, snapshotPath] = [await desktopFilePathOf(file), await desktopFilePathOf(coverFile)];
+    return (await IMSDK.createVideoMessageFromFullPath({ videoPath, videoType: file.type, duration, snapshotPath }))
+      .data;
+  }
+  const { data } = await IMSDK.createVideoMessageByFile({
+    videoPath: '',
+    duration,
+    videoType: file.type,
+    snapshotPath: '',
+    videoUUID: randomUuid(),
+    videoUrl: URL.createObjectURL(file),
+    videoSize: file.size,
+    snapshotUUID: randomUuid(),
+    snapshotSize: coverFile.size,
+    snapshotUrl: URL.createObjectURL(coverFile),
+    snapshotWidth: video.coverWidth,
+    snapshotHeight: video.coverHeight,
+    snapShotType: coverFile.type,
+    videoFile: file,
+    snapshotFile: coverFile,
+  });
+  return data;
+}
+
+async function createFileMessage(file: File): Promise<ImMessage> {
+  refuseTooLarge([file]);
+  const { name: fileName, type: fileType, size: fileSize } = file;
+  if (isDesktopShell) {
+    return (await IMSDK.createFileMessageFromFullPath({ filePath: await desktopFilePathOf(file), fileName })).data;
+  }
+  const sourceUrl = URL.createObjectURL(file);
+  const message = { filePath: '', fileName, file, uuid: randomUuid(), fileType, fileSize, sourceUrl };
+  return (await IMSDK.createFileMessageByFile(message)).data;
+}
+
+async function createVoiceMessage(file: File, duration: number, levels: number[] = []): Promise<ImMessage> {
+  const { data: message } = await IMSDK.createSoundMessageByFile({
+    uuid: randomUuid(),
+    soundPath: '',
+    sourceUrl: '',
+    dataSize: file.size,
+    duration: Math.max(1, Math.floor(duration)),
+    soundType: file.type.includes('mp4') ? 'mp4' : 'webm',
+    file,
+  });
+  const waveform = encodeWaveform(levels);
+  return waveform ? { ...message, ex: withVoiceWaveform(waveform, message.ex) } : message;
+}
+
+/** The messages of an input, in the order in which they are sent. */
+export async function createMediaMessages(input: MediaInput): Promise<ImMessage[]> {
+  switch (input.kind) {
+    case 'image':
+      return createImageMessages(input.files, input.original, input.caption);
+    case 'video':
+      return [await createVideoMessage(input.file)];
+    case 'file':
+      return [await createFileMessage(input.file)];
+    case 'voice':
+      return [await createVoiceMessage(input.file, input.duration, input.levels)];
+    case 'card': {
+      const { userID, nickname, faceURL } = input;
+      return [(await IMSDK.createCardMessage({ userID, nickname, faceURL, ex: '' })).data];
+    }
+    case 'sticker': {
+      const data = stickerMessageData(input.sticker);
+      return [(await IMSDK.createCustomMessage({ data, extension: '', description: STICKER_SUMMARY })).data];
+    }
+  }
+}

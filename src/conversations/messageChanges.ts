@@ -1,0 +1,109 @@
+import { editMessageOnServer } from '@/api/messageApi';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import type { ImMessage } from '@/im/types';
+import {
+  forgetLocalFailedPlaceholder,
+  isLocalFailedID,
+  setLocalFailedRebuild,
+  takeLocalFailedRebuild,
+} from '@/messages/localFailed';
+import { removeStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
+import type { SendTarget } from './buildMessages';
+import { messageDeletePath } from './deleteMessages';
+import { createInflightSet } from './idempotency';
+import { resolveMessageSeq } from './resolveMessageSeq';
+import { findLocalMessage, isBeingSent, noteSendingStart, type SendOutcome, sendPrepared } from './sendPrepared';
+
+const SENDING = 1;
+const FAILED = 3;
+/** Marks a text as edited, for everybody who reads it. */
+const EDITED_EX = JSON.stringify({ edited: true });
+
+const beingResent = createInflightSet();
+
+async function rebuildPlaceholder(clientMsgID: string): Promise<SendOutcome> {
+  const rebuild = takeLocalFailedRebuild(clientMsgID);
+  if (!rebuild) return { clientMsgID, status: 'failed' };
+  noteSendingStart(clientMsgID);
+  updateStoredMessage({ clientMsgID, status: SENDING });
+  try {
+    await rebuild();
+    return { clientMsgID, status: 'sent' };
+  } catch (error) {
+    setLocalFailedRebuild(clientMsgID, rebuild);
+    updateStoredMessage({ clientMsgID, status: FAILED });
+    diagLog(`messages: text could still not be built ${describeError(error)}`, 'warn');
+    return { clientMsgID, status: 'failed' };
+  }
+}
+
+/** A message that failed at once has never been addressed. */
+function addressOf({ recvID, groupID }: ImMessage, target: SendTarget): SendTarget {
+  const { conversationID } = target;
+  if (groupID) return { conversationID, groupID };
+  return recvID ? { conversationID, userID: recvID } : target;
+}
+
+async function resend(target: SendTarget, message: ImMessage): Promise<SendOutcome> {
+  const { clientMsgID } = message;
+  if (isLocalFailedID(clientMsgID)) return rebuildPlaceholder(clientMsgID);
+  if (isBeingSent(clientMsgID)) return { clientMsgID, status: 'pending' };
+  const stored = await findLocalMessage(target.conversationID, clientMsgID);
+  const status = stored?.status ?? message.status;
+  if (stored && status !== SENDING && status !== FAILED) {
+    updateStoredMessage(stored);
+    return { clientMsgID, status: 'sent' };
+  }
+  noteSendingStart(clientMsgID);
+  updateStoredMessage({ ...message, status: SENDING });
+  return status === SENDING
+    ? { clientMsgID, status: 'pending' }
+    : sendPrepared(addressOf(message, target), { ...message, status: SENDING });
+}
+
+/** Sends a failed message again, once however often it is tapped. Never fails: the outcome tells. */
+export async function resendChatMessage(target: SendTarget, message: ImMessage): Promise<SendOutcome> {
+  const { clientMsgID } = message;
+  if (!beingResent.begin(clientMsgID)) return { clientMsgID, status: 'pending' };
+  try {
+    return await resend(target, message);
+  } finally {
+    beingResent.end(clientMsgID);
+  }
+}
+
+export async function deleteFailedMessage(conversationID: string, message: ImMessage): Promise<'deleted' | 'failed'> {
+  const { clientMsgID } = message;
+  if (isLocalFailedID(clientMsgID)) {
+    forgetLocalFailedPlaceholder(clientMsgID);
+    takeLocalFailedRebuild(clientMsgID);
+    removeStoredMessage(clientMsgID);
+    return 'deleted';
+  }
+  try {
+    return (await messageDeletePath(conversationID, [message])) === 'done' ? 'deleted' : 'failed';
+  } catch (error) {
+    diagLog(`messages: 删除失败消息出错 ${describeError(error)}`, 'warn');
+    return 'failed';
+  }
+}
+
+/** `notEditable`: the server has no copy; `syncing`: it has not numbered the message yet. */
+export type EditResult = { ok: true } | { ok: false; reason: 'empty' | 'notEditable' | 'syncing' | 'server' };
+
+export async function editChatMessage(conversationID: string, message: ImMessage, text: string): Promise<EditResult> {
+  const content = text.trim();
+  if (!content) return { ok: false, reason: 'empty' };
+  const found = await resolveMessageSeq(conversationID, message);
+  if (found.status === 'none') return { ok: false, reason: 'notEditable' };
+  if (found.status === 'syncing') return { ok: false, reason: 'syncing' };
+  const { seq } = found;
+  try {
+    await editMessageOnServer(conversationID, seq, content);
+  } catch (error) {
+    diagLog(`messages: 编辑失败 ${describeError(error)}`, 'warn');
+    return { ok: false, reason: 'server' };
+  }
+  updateStoredMessage({ clientMsgID: message.clientMsgID, seq, textElem: { content }, ex: EDITED_EX });
+  return { ok: true };
+}

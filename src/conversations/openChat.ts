@@ -1,0 +1,40 @@
+import { IMSDK } from '@/im/imsdk';
+import type { ImConversation } from '@/im/types';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useConversationStore } from '@/store/useConversationStore';
+
+const SINGLE = 1;
+const GROUP = 3;
+
+const chatPath = ({ conversationID }: ImConversation) => `/chat/${encodeURIComponent(conversationID)}`;
+
+function openPage(conversation: ImConversation, path: string): void {
+  useConversationStore.getState().updateCurrentConversation(conversation);
+  pushPage(path);
+}
+
+/** Opens a chat, at one of its messages when that is given. */
+export function openChat(conversation: ImConversation, clientMsgID?: string): void {
+  const place = clientMsgID ? `/at/${encodeURIComponent(clientMsgID)}` : '';
+  openPage(conversation, chatPath(conversation) + place);
+}
+
+export const openChatInfo = (conversation: ImConversation): void =>
+  openPage(conversation, `${chatPath(conversation)}/info`);
+
+/** The conversation with a person or a group; the core creates it when there is none. */
+const conversationWith = async (sourceID: string, sessionType: number): Promise<ImConversation> =>
+  (await IMSDK.getOneConversation({ sourceID, sessionType })).data;
+
+/** These three fail with the error of the core. */
+export async function openSingleChat(userID: string, clientMsgID?: string): Promise<void> {
+  openChat(await conversationWith(userID, SINGLE), clientMsgID);
+}
+
+export async function openGroupConversation(groupID: string, clientMsgID?: string): Promise<void> {
+  openChat(await conversationWith(groupID, GROUP), clientMsgID);
+}
+
+export async function openGroupChatInfo(groupID: string): Promise<void> {
+  openChatInfo(await conversationWith(groupID, GROUP));
+}

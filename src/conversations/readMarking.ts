@@ -1,0 +1,87 @@
+import { useEffect, useRef } from 'react';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { forgetReadWatermark, readWatermark } from '@/diagnostics/readWatermark';
+import { IMSDK } from '@/im/imsdk';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
+import { updateConversationNotification } from '@/notifications/conversationNotifications';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStore } from '@/store/useUserStore';
+import { findConversation } from './conversationId';
+import { fetchHasReadSeq } from './firstUnread';
+
+const NOTICES = 1000;
+
+const isOpenAndVisible = (conversationID: string) =>
+  useMessageStore.getState().activeConversationID === conversationID && !document.hidden;
+
+/** Tells the server and the other person that the open chat has been read. Never fails. */
+export async function markConversationRead(conversationID: string): Promise<void> {
+  if (!conversationID) return;
+  // The read position decides where the unread divider stands: it is read before the mark moves it.
+  await readWatermark(conversationID, fetchHasReadSeq);
+  if (!isOpenAndVisible(conversationID)) return;
+  const conversation = findConversation(conversationID);
+  if (conversation && conversation.unreadCount > 0) {
+    useConversationStore.getState().updateConversationList([{ ...conversation, unreadCount: 0 }], 'push');
+  }
+  try {
+    await IMSDK.markConversationMessageAsRead(conversationID);
+    await updateConversationNotification(conversationID);
+  } catch (error) {
+    diagLog(`messages: 标已读失败 conv=${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
+  }
+}
+
+/** Voice stays unheard until it is played, and notices count as nobody's message. */
+const asksForReading = ({ isRead, sendID, contentType = 0 }: ImMessage, selfID: string) =>
+  !isRead && Boolean(sendID) && sendID !== selfID && contentType !== CHAT_CONTENT_TYPES.voice && contentType < NOTICES;
+
+/** Opening a chat reads it; while it is open, only a message that was seen does. */
+export const shouldMarkRead = (chat: {
+  isWatched: boolean;
+  isEntry: boolean;
+  unreadCount: number;
+  selfID: string;
+  items: readonly ImMessage[];
+}): boolean =>
+  chat.isWatched &&
+  chat.unreadCount > 0 &&
+  (chat.isEntry || chat.items.some((message) => asksForReading(message, chat.selfID)));
+
+/** Coming back to a chat: the divider moves to what has arrived meanwhile. */
+async function moveDivider(conversationID: string, count: number): Promise<void> {
+  const readSeq = await readWatermark(conversationID, fetchHasReadSeq);
+  reanchorUnreadFromWatermark(conversationID, { readSeq, count }, useUserStore.getState().selfInfo.userID);
+}
+
+/** Marks a chat as read while the person looks at it. */
+export function useReadMarking(
+  conversationID: string,
+  { active, visible, items }: { active: boolean; visible: boolean; items: readonly ImMessage[] },
+): void {
+  const isWatched = active && visible;
+  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const unreadCount = useConversationStore(
+    ({ conversationList }) =>
+      conversationList.find((conversation) => conversation.conversationID === conversationID)?.unreadCount ?? 0,
+  );
+
+  const lastLook = useRef({ conversationID: '', isWatched: false });
+  useEffect(() => {
+    const previous = lastLook.current;
+    lastLook.current = { conversationID, isWatched };
+    if (previous.conversationID !== conversationID || previous.isWatched === isWatched) return;
+    if (!isWatched) forgetReadWatermark(conversationID);
+    else if (unreadCount > 0) void moveDivider(conversationID, unreadCount);
+  }, [conversationID, isWatched, unreadCount]);
+
+  const enteredID = useRef('');
+  const isEntry = enteredID.current !== conversationID;
+  const isDue = shouldMarkRead({ isWatched, isEntry, unreadCount, selfID, items });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every message that arrives is a reason to mark again
+  useEffect(() => {
+    if (isWatched) enteredID.current = conversationID;
+    if (isDue) void markConversationRead(conversationID);
+  }, [conversationID, isWatched, isDue, items.length]);
+}

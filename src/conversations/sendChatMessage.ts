@@ -1,0 +1,105 @@
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { isMessageCreateFailed } from '@/im/guardCreateMessage';
+import type { ImMessage } from '@/im/types';
+import { addLocalFailedPlaceholder, forgetLocalFailedPlaceholder, setLocalFailedRebuild } from '@/messages/localFailed';
+import { removeStoredMessage } from '@/messages/useMessageStore';
+import {
+  buildLocalFailedMessage,
+  createTextKindMessage,
+  type SendTarget,
+  type TextContent,
+  type TextInput,
+  textContentOf,
+} from './buildMessages';
+import { createIdempotencyRegistry } from './idempotency';
+import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './mediaMessages';
+import { echoMessage, type SendOutcome, sendInTurn, sendPrepared } from './sendPrepared';
+
+export type SendInput = TextInput | MediaInput;
+
+export type SendResult =
+  | {
+      ok: true;
+      /** in the order in which they are sent */
+      messages: ImMessage[];
+      /** how each of them went, once all have been tried */
+      settled: Promise<SendOutcome[]>;
+    }
+  | { ok: false; reason: 'noConversation' | 'empty' | 'duplicate' }
+  | { ok: false; reason: 'tooLarge'; tooLargeCount: number }
+  /** `restoreText` goes back into the input; a failed message stands in the chat for the text */
+  | { ok: false; reason: 'createFailed'; restoreText?: string; localFailedID?: string };
+
+const idempotency = createIdempotencyRegistry();
+
+const isEmpty = (input: SendInput) =>
+  (input.kind === 'text' && input.text.trim() === '') || (input.kind === 'image' && input.files.length === 0);
+
+const areAllSent = (outcomes: readonly SendOutcome[]) =>
+  outcomes.length > 0 && outcomes.every(({ status }) => status !== 'failed');
+
+/** Shows a text that could not be built as a failed message, which a tap builds and sends. */
+function placeFailedText(target: SendTarget, content: TextContent, error: unknown): SendResult {
+  const { conversationID } = target;
+  const placeholder = buildLocalFailedMessage(content, target);
+  const { clientMsgID } = placeholder;
+  const cause = isMessageCreateFailed(error) ? 'guard' : describeError(error);
+  diagLog(`messages: text not built, shown as failed ${clientMsgID} create=${cause}`, 'warn');
+  addLocalFailedPlaceholder(conversationID, placeholder);
+  echoMessage(conversationID, placeholder);
+  setLocalFailedRebuild(clientMsgID, async () => {
+    const message = await createTextKindMessage(content);
+    forgetLocalFailedPlaceholder(clientMsgID);
+    removeStoredMessage(clientMsgID);
+    echoMessage(conversationID, message);
+    await sendPrepared(target, message);
+  });
+  return { ok: false, reason: 'createFailed', restoreText: content.text, localFailedID: clientMsgID };
+}
+
+/** The built messages, or why there are none. */
+async function buildMessages(target: SendTarget, input: SendInput): Promise<ImMessage[] | SendResult> {
+  if (input.kind === 'text') {
+    const content = textContentOf(input, Boolean(target.groupID));
+    try {
+      return [await createTextKindMessage(content)];
+    } catch (error) {
+      return placeFailedText(target, content, error);
+    }
+  }
+  try {
+    return await createMediaMessages(input);
+  } catch (error) {
+    if (error instanceof ImagesTooLargeError) return { ok: false, reason: 'tooLarge', tooLargeCount: error.count };
+    diagLog(`messages: 建媒体消息失败 kind=${input.kind} ${describeError(error)}`, 'warn');
+    return { ok: false, reason: 'createFailed' };
+  }
+}
+
+/**
+ * The one way into a conversation: builds what the person wants to send, shows it at once and sends it.
+ * Resolves when it is shown. Never fails: a refusal is a result.
+ */
+export async function sendChatMessage(
+  target: SendTarget,
+  input: SendInput,
+  { idempotencyKey }: { idempotencyKey?: string } = {},
+): Promise<SendResult> {
+  const { conversationID, userID, groupID } = target;
+  if (!conversationID || !(userID || groupID)) return { ok: false, reason: 'noConversation' };
+  if (isEmpty(input)) return { ok: false, reason: 'empty' };
+  const key = idempotencyKey && `${conversationID}:${idempotencyKey}`;
+  if (key && !idempotency.begin(key)) return { ok: false, reason: 'duplicate' };
+
+  const built = await buildMessages(target, input);
+  if (!Array.isArray(built)) {
+    if (key) idempotency.fail(key);
+    return built;
+  }
+  for (const message of built) echoMessage(conversationID, message);
+  const settled = sendInTurn(target, built).then((outcomes) => {
+    if (key) idempotency[areAllSent(outcomes) ? 'succeed' : 'fail'](key);
+    return outcomes;
+  });
+  return { ok: true, messages: built, settled };
+}

@@ -1,0 +1,197 @@
+import { readErrCode } from '@/api/errorText';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { emitDraftEvent } from '@/im/appEvents';
+import { IMSDK } from '@/im/imsdk';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { pushStoredMessage, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
+import { holdReload } from '@/store/reloadHold';
+import { useUserStore } from '@/store/useUserStore';
+import type { SendTarget } from './buildMessages';
+import { createInflightSet } from './idempotency';
+import { resolveMessageSeq } from './resolveMessageSeq';
+
+/** `pending`: the core is still sending it. */
+export interface SendOutcome {
+  clientMsgID: string;
+  status: 'sent' | 'pending' | 'failed';
+  errCode?: number;
+}
+
+const SENDING = 1;
+const SENT = 2;
+const FAILED = 3;
+
+const ALREADY_SENDING = 10204;
+const TOO_LARGE = 1702;
+const NOT_FRIENDS = 1303;
+const FAILURE_CODES_MAX = 200;
+/** Pictures that are on the screen still show their local copy for a moment after the server has theirs. */
+const LOCAL_URL_KEPT_MS = 60_000;
+
+/** What the chat itself says about a refusal. */
+const PERSON_HINTS: Readonly<Record<number, number>> = {
+  1302: CUSTOM_MESSAGE_TYPE.BlockedByFriend,
+  [NOT_FRIENDS]: CUSTOM_MESSAGE_TYPE.DeletedByFriend,
+};
+const GROUP_HINTS: Readonly<Record<number, number>> = {
+  1203: CUSTOM_MESSAGE_TYPE.RemovedFromGroup,
+  1204: CUSTOM_MESSAGE_TYPE.GroupDisbanded,
+};
+
+const WITH_FILE: readonly number[] = [
+  CHAT_CONTENT_TYPES.picture,
+  CHAT_CONTENT_TYPES.voice,
+  CHAT_CONTENT_TYPES.video,
+  CHAT_CONTENT_TYPES.file,
+];
+const hasFile = ({ contentType }: ImMessage) => WITH_FILE.includes(contentType);
+
+/* ---- what is known of messages on their way ---- */
+
+const inFlight = createInflightSet();
+/** Messages that wait for the one before them. */
+const waiting = new Set<string>();
+const startedAt = new Map<string, number>();
+/** oldest first */
+const failureCodes = new Map<string, number>();
+
+export const isBeingSent = (clientMsgID: string): boolean => waiting.has(clientMsgID) || inFlight.has(clientMsgID);
+
+export function noteSendingStart(clientMsgID: string): void {
+  startedAt.set(clientMsgID, Date.now());
+}
+
+/** Since when a message counts as being sent. The time of an upload does not run, however long it takes. */
+export const sendingSinceOf = (message: ImMessage): number | undefined =>
+  hasFile(message) && isBeingSent(message.clientMsgID) ? Date.now() : startedAt.get(message.clientMsgID);
+
+export const failedAsTooLarge = (clientMsgID: string): boolean => failureCodes.get(clientMsgID) === TOO_LARGE;
+
+function rememberFailure(clientMsgID: string, code: number): void {
+  failureCodes.delete(clientMsgID);
+  failureCodes.set(clientMsgID, code);
+  for (const oldest of failureCodes.keys()) {
+    if (failureCodes.size <= FAILURE_CODES_MAX) break;
+    failureCodes.delete(oldest);
+  }
+}
+
+/* ---- local copies ---- */
+
+export async function findLocalMessage(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {
+  try {
+    const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
+    return data.findResultItems
+      ?.flatMap(({ messageList }) => messageList)
+      .find((message) => message.clientMsgID === clientMsgID);
+  } catch (error) {
+    diagLog(`messages: 点查本地消息失败 ${clientMsgID.slice(-6)} ${describeError(error)}`, 'warn');
+    return undefined;
+  }
+}
+
+/** Lists a message at once, when its chat is the open one. */
+export function echoMessage(conversationID: string, message: ImMessage): void {
+  if (useMessageStore.getState().activeConversationID === conversationID) pushStoredMessage(message);
+}
+
+function releaseLocalUrls({ pictureElem, videoElem, fileElem }: ImMessage): void {
+  const urls = [pictureElem?.sourcePicture.url, videoElem?.videoUrl, videoElem?.snapshotUrl, fileElem?.sourceUrl];
+  const local = urls.filter((url) => url?.startsWith('blob:'));
+  if (local.length === 0) return;
+  setTimeout(() => {
+    for (const url of local) URL.revokeObjectURL(url ?? '');
+  }, LOCAL_URL_KEPT_MS);
+}
+
+/** Writes into the chat why nothing more can be sent to it; the hint never leaves this device. */
+async function insertLocalHint({ conversationID, userID = '', groupID = '' }: SendTarget, code: number): Promise<void> {
+  const customType = (groupID ? GROUP_HINTS : PERSON_HINTS)[code];
+  if (customType === undefined) return;
+  try {
+    const data = JSON.stringify({ customType, data: {} });
+    const built = await IMSDK.createCustomMessage({ data, extension: '', description: '' });
+    const message: ImMessage = { ...built.data, status: SENT, isRead: true };
+    echoMessage(conversationID, message);
+    const sendID = useUserStore.getState().selfInfo.userID;
+    if (groupID) await IMSDK.insertGroupMessageToLocalStorage({ message, groupID, sendID });
+    else await IMSDK.insertSingleMessageToLocalStorage({ message, recvID: userID, sendID });
+  } catch (error) {
+    diagLog(
+      `messages: 本地提示 ${customType} 写入失败 conv=${conversationID.slice(-6)} ${describeError(error)}`,
+      'warn',
+    );
+  }
+}
+
+/* ---- sending ---- */
+
+async function settleAlreadySending({ conversationID }: SendTarget, message: ImMessage): Promise<SendOutcome> {
+  const { clientMsgID } = message;
+  const stored = await findLocalMessage(conversationID, clientMsgID);
+  if (stored?.status === SENT) {
+    updateStoredMessage(stored);
+    return { clientMsgID, status: 'sent' };
+  }
+  updateStoredMessage({ ...message, status: SENDING });
+  return { clientMsgID, status: 'pending' };
+}
+
+function settleFailure(target: SendTarget, message: ImMessage, error: unknown): SendOutcome {
+  const { clientMsgID, contentType } = message;
+  const { conversationID, userID, groupID } = target;
+  const errCode = readErrCode(error);
+  updateStoredMessage({ ...message, status: FAILED });
+  diagLog(`messages: 发送失败 ${clientMsgID.slice(-6)} type=${contentType} code=${errCode ?? '-'}`, 'warn');
+  if (errCode !== undefined) {
+    rememberFailure(clientMsgID, errCode);
+    void insertLocalHint(target, errCode);
+    if (errCode === NOT_FRIENDS && userID && !groupID)
+      emitDraftEvent('FRIEND_GATE_BLOCKED', { conversationID, userID });
+  }
+  return { clientMsgID, status: 'failed', errCode };
+}
+
+async function send(target: SendTarget, message: ImMessage): Promise<SendOutcome> {
+  const { conversationID, userID = '', groupID = '' } = target;
+  const { clientMsgID } = message;
+  try {
+    const { data: sent } = await IMSDK.sendMessage({ recvID: groupID ? '' : userID, groupID, message });
+    failureCodes.delete(clientMsgID);
+    updateStoredMessage(sent);
+    releaseLocalUrls(message);
+    if (!(sent.seq > 0)) void resolveMessageSeq(conversationID, sent);
+    return { clientMsgID, status: 'sent' };
+  } catch (error) {
+    if (readErrCode(error) === ALREADY_SENDING) return settleAlreadySending(target, message);
+    return settleFailure(target, message, error);
+  }
+}
+
+/** Sends a built message and keeps the chat's copy in step. Never fails: the outcome tells. */
+export async function sendPrepared(target: SendTarget, message: ImMessage): Promise<SendOutcome> {
+  const { clientMsgID } = message;
+  if (!inFlight.begin(clientMsgID)) return { clientMsgID, status: 'pending' };
+  noteSendingStart(clientMsgID);
+  const releaseReload = hasFile(message) ? holdReload() : undefined;
+  try {
+    const outcome = await send(target, message);
+    if (outcome.status !== 'pending') startedAt.delete(clientMsgID);
+    return outcome;
+  } finally {
+    inFlight.end(clientMsgID);
+    releaseReload?.();
+  }
+}
+
+/** Strictly one after the other; a failure does not stop the rest. */
+export async function sendInTurn(target: SendTarget, messages: readonly ImMessage[]): Promise<SendOutcome[]> {
+  for (const { clientMsgID } of messages) waiting.add(clientMsgID);
+  const outcomes: SendOutcome[] = [];
+  for (const message of messages) {
+    waiting.delete(message.clientMsgID);
+    outcomes.push(await sendPrepared(target, message));
+  }
+  return outcomes;
+}

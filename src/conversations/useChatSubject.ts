@@ -1,0 +1,90 @@
+import { t } from '@/i18n/i18n';
+import type { ImConversation } from '@/im/types';
+import { type ChatKind, chatKindOf } from '@/messages/chatKind';
+import { useDisplayName } from '@/store/displayNames';
+import { useGroupView, useUserView } from '@/store/entityViews';
+import { useChatGoneStatus } from '@/store/useChatGoneStore';
+import { usePresence } from '@/store/useUserStatusStore';
+import { useUserStore } from '@/store/useUserStore';
+import { useVerified } from '@/store/useVerifiedStore';
+import { useComposeMode } from './composeMode';
+import { parseConversationID, useKnownConversation } from './conversationId';
+import { resolveConversationTitle } from './conversationTexts';
+
+/** What every part of a chat's screen wants to know about the chat. */
+export interface ChatSubject {
+  /** nothing while neither the list nor the open chat holds it */
+  conversation?: ImConversation;
+  conversationID: string;
+  kind: ChatKind;
+  title: string;
+  /** the other person of a one-to-one chat */
+  peerID?: string;
+  groupID?: string;
+  /** who gets what is sent, but for groups: the peer, the official account or oneself */
+  targetUserID?: string;
+  faceURL?: string;
+  /** the other person's account no longer exists */
+  deleted: boolean;
+  verified: boolean;
+  /** the title opens a page */
+  hasTitleTarget: boolean;
+  canStartCall: boolean;
+  composeBlocked: boolean;
+  /** the user no longer belongs to the group, or there is none any more */
+  readOnlyGroup: boolean;
+  memberCount?: number;
+  /** the ID of the status that the other person has set */
+  peerStatus?: number;
+  peerOnline: boolean;
+}
+
+export function useChatSubject(conversationID: string): ChatSubject {
+  const conversation = useKnownConversation(conversationID);
+  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const parsed = parseConversationID(conversationID, selfUserID);
+  const userID = conversation?.userID || (parsed?.sessionType === 1 ? parsed.userID : '');
+  const groupOfChat = conversation?.groupID || (parsed?.sessionType === 3 ? parsed.groupID : '');
+  const kind = chatKindOf({
+    sessionType: conversation?.conversationType ?? parsed?.sessionType,
+    userID,
+    selfUserID,
+  });
+
+  const peerID = (kind === 'single' && userID) || undefined;
+  const groupID = (kind === 'group' && groupOfChat) || undefined;
+  const deleted = useChatGoneStatus(conversation) === 'deletedAccount' && kind === 'single';
+  const peer = useUserView(peerID);
+  const peerName = useDisplayName(peerID);
+  const group = useGroupView(groupID);
+  const { online } = usePresence(deleted ? undefined : peerID);
+  const isVerified = useVerified((kind === 'single' && !deleted) || kind === 'official' ? userID : undefined);
+  const { mode } = useComposeMode(conversation);
+
+  const titleOf = (): string => {
+    if (peer && !deleted) return peerName;
+    if (conversation) return resolveConversationTitle(conversation, selfUserID, deleted);
+    if (kind === 'saved') return t('placeholder.savedMessages');
+    return kind === 'group' ? group?.groupName || t('placeholder.groupChat') : '';
+  };
+
+  return {
+    conversation,
+    conversationID,
+    kind,
+    title: titleOf(),
+    peerID,
+    groupID,
+    targetUserID: (kind !== 'group' && userID) || undefined,
+    faceURL: (peer ?? group)?.faceURL || (peerID || groupID ? conversation?.faceURL : undefined),
+    deleted,
+    verified: isVerified,
+    hasTitleTarget: kind === 'single' || kind === 'group',
+    canStartCall: kind === 'single' && !deleted,
+    composeBlocked: mode !== 'normal',
+    readOnlyGroup: mode === 'removed' || mode === 'disbanded',
+    memberCount: group?.memberCount,
+    peerStatus: peer?.status,
+    peerOnline: online,
+  };
+}

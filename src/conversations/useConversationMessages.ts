@@ -1,0 +1,128 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import type { ImMessage } from '@/im/types';
+import { customPayloadData, customTypeOf } from '@/messages/customPayload';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { dedupeByClientMsgID, latestMessageIDOf } from '@/messages/messageOrder';
+import { getMessageShard, selectMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { takeUnreadCarryOver } from '@/store/conversationOrder';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStore } from '@/store/useUserStore';
+import { findConversation } from './conversationId';
+import {
+  type HistoryPhase,
+  historyPhaseOf,
+  loadFirstScreen,
+  loadNewerPage,
+  loadOlderPage,
+  locateMessage,
+} from './historyPaging';
+
+/* ---- one card for each payment ---- */
+
+function walletCardKey(message: ImMessage): string | undefined {
+  const type = customTypeOf(message);
+  const { packetID, transferID } = customPayloadData(message);
+  const id = type === CUSTOM_MESSAGE_TYPE.RedPacket ? packetID : type === CUSTOM_MESSAGE_TYPE.Transfer && transferID;
+  return typeof id === 'string' && id.trim() ? `${type}:${id}` : undefined;
+}
+
+function isEarlier(a: ImMessage, b: ImMessage): boolean {
+  if (a.seq > 0 && b.seq > 0 && a.seq !== b.seq) return a.seq < b.seq;
+  return a.sendTime === b.sendTime ? a.clientMsgID < b.clientMsgID : a.sendTime < b.sendTime;
+}
+
+/** A payment that was announced twice shows once, where it came first. */
+export function dedupeWalletCards(list: ImMessage[]): ImMessage[] {
+  const earliest = new Map<string, ImMessage>();
+  const keys = new Map<ImMessage, string>();
+  for (const message of list) {
+    const key = walletCardKey(message);
+    if (!key) continue;
+    keys.set(message, key);
+    const known = earliest.get(key);
+    if (!known || isEarlier(message, known)) earliest.set(key, message);
+  }
+  if (earliest.size === keys.size) return list;
+  return list.filter((message) => {
+    const key = keys.get(message);
+    return !key || earliest.get(key) === message;
+  });
+}
+
+/* ---- the hook ---- */
+
+export interface ConversationMessages {
+  /** oldest first */
+  items: ImMessage[];
+  phase: HistoryPhase;
+  hasMoreOld: boolean;
+  loadingOld: boolean;
+  /** the list ends before the newest message */
+  hasMoreNew: boolean;
+  /** the first unread message; '' = none */
+  unreadDividerID: string;
+  /** These three tell whether a page was added, or the message is listed. */
+  loadOlder(): Promise<boolean>;
+  loadNewer(): Promise<boolean>;
+  locate(clientMsgID: string): Promise<boolean>;
+  retry(): Promise<void>;
+}
+
+function openConversation(conversationID: string, selfID: string): void {
+  const conversation = findConversation(conversationID);
+  const { currentConversation, updateCurrentConversation } = useConversationStore.getState();
+  if (conversation && currentConversation?.conversationID !== conversationID) updateCurrentConversation(conversation);
+  useMessageStore.getState().openConversation(conversationID, {
+    unread: takeUnreadCarryOver(conversationID, conversation?.unreadCount ?? 0),
+    selfID,
+    latestID: conversation ? latestMessageIDOf(conversation) : '',
+  });
+}
+
+/** Opens a conversation while `active` and gives what its chat shows. */
+export function useConversationMessages(
+  conversationID: string,
+  { active = true }: { active?: boolean } = {},
+): ConversationMessages {
+  const shard = useMessageStore(selectMessageShard(conversationID));
+  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const isConnected = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
+  const isOpen = active && conversationID !== '';
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who is signed in does not reopen a chat
+  useEffect(() => {
+    if (!isOpen) return;
+    openConversation(conversationID, selfID);
+    return () => useMessageStore.getState().closeConversation(conversationID);
+  }, [conversationID, isOpen]);
+
+  const { latestRequestGen, initFailed, messageList } = shard;
+  const loadedGen = useRef(0);
+  useEffect(() => {
+    if (!isOpen || !selfID || latestRequestGen === 0 || latestRequestGen === loadedGen.current) return;
+    loadedGen.current = latestRequestGen;
+    void loadFirstScreen(conversationID);
+  }, [conversationID, isOpen, selfID, latestRequestGen]);
+
+  useEffect(() => {
+    const isEmpty = getMessageShard(conversationID).messageList.length === 0;
+    if (isOpen && isConnected && initFailed && isEmpty) void loadFirstScreen(conversationID);
+  }, [conversationID, isOpen, isConnected, initFailed]);
+
+  const [loadingOld, setLoadingOld] = useState(false);
+  const loadOlder = useCallback(async () => {
+    setLoadingOld(true);
+    const isAdded = await loadOlderPage(conversationID);
+    setLoadingOld(false);
+    return isAdded;
+  }, [conversationID]);
+  const loadNewer = useCallback(() => loadNewerPage(conversationID), [conversationID]);
+  const retry = useCallback(() => loadFirstScreen(conversationID), [conversationID]);
+  const locate = useCallback((clientMsgID: string) => locateMessage(conversationID, clientMsgID), [conversationID]);
+
+  const items = useMemo(() => dedupeWalletCards(dedupeByClientMsgID(messageList)), [messageList]);
+  const { hasMoreOld, hasMoreNew, unreadDividerID } = shard;
+  const phase = historyPhaseOf(shard);
+  return { items, phase, hasMoreOld, loadingOld, hasMoreNew, unreadDividerID, loadOlder, loadNewer, retry, locate };
+}
