@@ -3,6 +3,7 @@ import { isSessionExpiredError, reportSessionExpired, sessionEndMessageKey } fro
 import { toast } from '@/api/toast';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
 import { showConfirm } from '@/ui/feedback';
 import { CallTimeoutError } from './sdkGate';
@@ -64,6 +65,8 @@ export function handleLoginFailure(error: unknown): void {
 
   if (isSessionExpiredError(error)) {
     diagLog('login failed: session invalid, clearing credentials', 'error');
+    // The server has said why before it refused the login.
+    if (useConnectionStore.getState().state === 'sessionInvalid') return;
     const messageKey = sessionEndMessageKey(readErrCode(error));
     reportSessionExpired({ messageKey, source: 'restore' }, () => toast.error(t(messageKey)));
     void useUserStore.getState().userLogout(true);

@@ -11,7 +11,13 @@ const world = vi.hoisted(() => ({
 
 vi.mock('@/im/imsdk', () => ({
   IMSDK: {
-    getAdvancedHistoryMessageListReverse: async ({ startClientMsgID, count }: Record<string, never>) => {
+    getAdvancedHistoryMessageListReverse: async ({
+      startClientMsgID,
+      count,
+    }: {
+      startClientMsgID: string;
+      count: number;
+    }) => {
       if (!world.isOnline) throw { errCode: 90004 };
       const start = world.history.findIndex(({ clientMsgID }) => clientMsgID === startClientMsgID);
       if (start < 0) throw { errCode: 1004 };

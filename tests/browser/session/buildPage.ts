@@ -20,14 +20,12 @@ export async function buildPage(): Promise<{ dir: string; remove(): void }> {
     publicDir: join(ROOT, 'public'),
     resolve: {
       alias: [
-        // The lists of the chats themselves are tested with their screens.
-        { find: /^@\/messages\//, replacement: `${ROOT}tests/browser/session/page/messages/` },
         { find: /^@\//, replacement: `${ROOT}src/` },
         { find: /^@platform\//, replacement: `${ROOT}platform/` },
       ],
     },
     worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
-    build: { outDir: dir, emptyOutDir: true, target: 'es2022', minify: false, reportCompressedSize: false },
+    build: { outDir: dir, emptyOutDir: true, target: 'es2022', reportCompressedSize: false },
   });
   await buildServiceWorker(ROOT, dir);
   return { dir, remove: () => rmSync(dir, { recursive: true, force: true }) };

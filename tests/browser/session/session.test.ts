@@ -109,6 +109,34 @@ test('is whole again after the server was away', async ({ browser }) => {
   await expect.poll(async () => (await listed(chen, oliveID)).text).toBe('sent into the dark');
 });
 
+test('an open chat has no hole after the network was away', async ({ browser }) => {
+  const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
+  const [aliceID, benID] = [await selfID(alice), await selfID(ben)];
+  await sendText(ben, aliceID, 'before');
+  const texts = await alice.evaluateHandle(async (peerID) => {
+    const { data: chat } = await session.IMSDK.getOneConversation({ sourceID: peerID, sessionType: 1 });
+    const { conversationID } = chat;
+    session.conversations().updateCurrentConversation(chat);
+    session.messages().openConversation(conversationID, {});
+    const query = { conversationID, startClientMsgID: '', count: 20, viewType: 0 as const };
+    const { messageList, isEnd } = (await session.IMSDK.getAdvancedHistoryMessageList(query)).data;
+    const generation = () => session.messages().shards[conversationID]?.anchorGen ?? 0;
+    session.messages().applyHistoryPage(conversationID, messageList, isEnd, false, generation());
+    return () => session.messages().shards[conversationID]?.messageList.map(({ textElem }) => textElem?.content);
+  }, benID);
+  const lastTexts = (count: number) => texts.evaluate((read, from) => read()?.slice(-from), count);
+  expect(await lastTexts(1)).toEqual(['before']);
+
+  await alice.context().setOffline(true);
+  await expect.poll(() => alice.evaluate(() => session.connection().state)).not.toBe('connected');
+  const missed = Array.from({ length: 45 }, (_, index) => `missed ${index}`);
+  for (const text of missed) await sendText(ben, aliceID, text);
+  await alice.context().setOffline(false);
+  await expectConnected(alice);
+  await sendText(ben, aliceID, 'after');
+  await expect.poll(() => lastTexts(47)).toEqual(['before', ...missed, 'after']);
+});
+
 test('a removed device learns why, once', async ({ browser }) => {
   const [phone, laptop] = [await signIn(browser, 'alice'), await signIn(browser, 'alice')];
   await laptop.evaluate(() => session.removeOtherDevices());
@@ -119,6 +147,45 @@ test('a removed device learns why, once', async ({ browser }) => {
     'sessionInvalid',
   ]);
   expect(await laptop.evaluate(() => [session.ended, session.connection().state])).toEqual([[], 'connected']);
+});
+
+test('a device that was removed while it was away learns why at its next start, once', async ({ browser }) => {
+  const [phone, laptop] = [await signIn(browser, 'chen'), await signIn(browser, 'chen')];
+  const address = phone.url();
+  await phone.goto('about:blank');
+  await laptop.evaluate(() => session.removeOtherDevices());
+  await phone.goto(address);
+  await phone.waitForFunction(() => 'session' in window);
+  await expect.poll(() => phone.evaluate(() => session.ended.length)).toBeGreaterThan(0);
+  await phone.waitForTimeout(3000);
+  expect(await phone.evaluate(() => session.ended)).toEqual(['session.deviceRemoved']);
+});
+
+test('a page that hangs leaves a record of it', async ({ browser }) => {
+  const page = await openPage(browser);
+  await page.evaluate(() => {
+    session.probeWatchdog('test');
+    session.markCheckpoint('before the loop');
+  });
+  await page.waitForTimeout(2500);
+  await page.evaluate(() => {
+    for (const end = Date.now() + 9000; Date.now() < end; );
+  });
+  const readRecord = () =>
+    page.evaluate(
+      () =>
+        new Promise((resolve) => {
+          const opening = indexedDB.open('vrelmoot-watchdog');
+          opening.onsuccess = () => {
+            const reading = opening.result.transaction('freezes').objectStore('freezes').getAll();
+            reading.onsuccess = () => {
+              opening.result.close();
+              resolve(reading.result.map(({ lastCheckpoint, recoveredAt }) => [lastCheckpoint.label, recoveredAt > 0]));
+            };
+          };
+        }),
+    );
+  await expect.poll(readRecord).toEqual([['before the loop', true]]);
 });
 
 test('pushes make one notification per chat; reading takes it away, a click opens the chat', async ({ browser }) => {

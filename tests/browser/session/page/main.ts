@@ -7,11 +7,13 @@ import { setSessionExpiredHandler } from '@/api/sessionPolicy';
 import { transformPassword } from '@/api/transformPassword';
 import { apiBase } from '@/base/config';
 import { diagText } from '@/diagnostics/diagLog';
+import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
 import { getI18n } from '@/i18n/i18n';
 import { IMSDK, sdkRuntime } from '@/im/imsdk';
 import { hydrateConversationSnapshot } from '@/im/session/conversationSnapshot';
 import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession } from '@/im/session/storedSession';
+import { useMessageStore } from '@/messages/useMessageStore';
 import { useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import * as serviceWorkerBridge from '@/notifications/serviceWorkerBridge';
@@ -56,8 +58,11 @@ const page = {
   contacts: useContactStore.getState,
   conversations: useConversationStore.getState,
   user: useUserStore.getState,
+  messages: useMessageStore.getState,
   nav: useNavStore.getState,
   removeOtherDevices,
+  markCheckpoint,
+  probeWatchdog,
   updateConversationNotification,
   displayNamesOf,
   ...serviceWorkerBridge,
