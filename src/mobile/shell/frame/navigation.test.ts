@@ -7,84 +7,94 @@ const paths = () => {
   const { tab, stacks } = useNavStore.getState();
   return stacks[tab].map(({ path }) => path);
 };
-/** What the browser shows: its address and the index of its entry. */
-const shown = () => [location.hash, (history.state as { vq?: number } | null)?.vq];
-/** History moves take a few turns of the event loop each. */
-const settle = () => new Promise((resolve) => setTimeout(resolve, 60));
+/** The visible stack with the address and the index of the browser's entry; history moves take their time. */
+const shows = (stack: string[]) =>
+  vi.waitFor(
+    () => {
+      expect(paths()).toEqual(stack);
+      expect([location.hash, (history.state as { vq?: number } | null)?.vq]).toEqual([
+        `#${stack.at(-1)}`,
+        stack.length - 1,
+      ]);
+    },
+    { timeout: 4000, interval: 5 },
+  );
+
+/** Moves as the browser's buttons do, and waits for the events that this and the app's answer cause. */
+async function browserMoves(delta: number, events: number): Promise<void> {
+  const done = new Promise<void>((resolve) => {
+    let seen = 0;
+    const onPop = () => {
+      seen += 1;
+      if (seen < events) return;
+      window.removeEventListener('popstate', onPop);
+      resolve();
+    };
+    window.addEventListener('popstate', onPop);
+  });
+  history.go(delta);
+  await done;
+}
 
 let stop = () => {};
 beforeEach(async () => {
   useNavStore.setState(createNavState(''));
   stop = startNavigation();
-  await settle();
+  await shows(['/chats']);
 });
-afterEach(async () => {
-  stop();
-  await settle();
-});
+afterEach(() => stop());
 
 test('the browser shows the visible stack, whatever tab it belongs to', async () => {
   pushPage('/search');
   pushPage('/chat/c1');
-  await settle();
-  expect(shown()).toEqual(['#/chat/c1', 2]);
+  await shows(['/chats', '/search', '/chat/c1']);
   switchTab('me');
-  await settle();
-  expect(shown()).toEqual(['#/me', 0]);
+  await shows(['/me']);
   switchTab('chats');
-  await settle();
-  expect(shown()).toEqual(['#/chat/c1', 2]);
+  await shows(['/chats', '/search', '/chat/c1']);
   expect(popPage()).toBe(true);
-  pushPage('/search');
-  await settle();
-  expect(shown()).toEqual(['#/search', 2]);
+  pushPage('/moments');
+  await shows(['/chats', '/search', '/moments']);
   switchTab('chats');
-  await settle();
-  expect([paths(), ...shown()]).toEqual([['/chats'], '#/chats', 0]);
+  await shows(['/chats']);
   expect(popPage()).toBe(false);
 });
 
 test("the browser's back closes a page, its forward changes nothing", async () => {
   pushPage('/search');
   pushPage('/chat/c1');
-  await settle();
-  history.back();
-  await settle();
-  expect(paths()).toEqual(['/chats', '/search']);
+  await shows(['/chats', '/search', '/chat/c1']);
+  await browserMoves(-1, 1);
   expect(useNavStore.getState().leaving?.path).toBe('/chat/c1');
-  history.forward();
-  await settle();
-  expect([paths(), ...shown()]).toEqual([['/chats', '/search'], '#/search', 1]);
-  history.back();
-  await settle();
-  expect(paths()).toEqual(['/chats']);
+  await shows(['/chats', '/search']);
+  await browserMoves(1, 2);
+  await shows(['/chats', '/search']);
+  await browserMoves(-1, 1);
+  await shows(['/chats']);
 });
 
 test("the browser's back closes what lies over the page first", async () => {
   pushPage('/search');
-  await settle();
+  await shows(['/chats', '/search']);
   const close = vi.fn(() => remove());
   const remove = registerBackHandler(BACK_PRIORITY.overlay, close);
-  history.back();
-  await settle();
+  await browserMoves(-1, 2);
   expect(close).toHaveBeenCalledTimes(1);
-  expect([paths(), ...shown()]).toEqual([['/chats', '/search'], '#/search', 1]);
-  history.back();
-  await settle();
-  expect(paths()).toEqual(['/chats']);
+  await shows(['/chats', '/search']);
+  await browserMoves(-1, 1);
+  await shows(['/chats']);
 });
 
 test('the system edge swipe brings its own animation', async () => {
   pushPage('/search');
-  await settle();
-  const touch = Object.assign(new Event('touchstart'), { touches: [{ clientX: 10 }] });
-  document.dispatchEvent(touch);
-  history.back();
-  await settle();
-  expect([paths(), useNavStore.getState().leaving]).toEqual([['/chats'], null]);
+  await shows(['/chats', '/search']);
+  document.dispatchEvent(Object.assign(new Event('touchstart'), { touches: [{ clientX: 10 }] }));
+  await browserMoves(-1, 1);
+  expect(useNavStore.getState().leaving).toBeNull();
+  await shows(['/chats']);
 });
 
-test('one back press asks the highest layer, the latest first, and ends at the chats', () => {
+test('one back press asks the highest layer, the latest first, and ends at the chats', async () => {
   const asked: string[] = [];
   const register = (name: string, priority: number, result: boolean | undefined) =>
     registerBackHandler(priority, () => {
@@ -105,6 +115,7 @@ test('one back press asks the highest layer, the latest first, and ends at the c
   expect(asked.at(-1)).toBe('form');
   expect(useNavStore.getState().tab).toBe('chats');
   for (const remove of removers) remove();
+  await shows(['/chats']);
 });
 
 test.each([
