@@ -1,17 +1,16 @@
-/** A text that nobody has written yet is null: the app then shows its key. */
-export type FlatTexts = Record<string, string | null>;
+export type FlatTexts = Record<string, string>;
 export interface TextTree {
-  [name: string]: string | null | TextTree;
+  [name: string]: string | TextTree;
 }
 
 /** Hand-written keys that may replace a key of the flat table. */
 const OVERRIDE_ALLOWLIST: string[] = [];
 
-function flattenKeys(tree: TextTree, path = ''): [string, string][] {
-  return Object.entries(tree).flatMap(([name, value]): [string, string][] => {
-    if (typeof value === 'string') return [[path + name, value]];
-    return value === null ? [] : flattenKeys(value, `${path}${name}.`);
-  });
+/** Every text of a tree with its dotted path, in order. */
+export function flattenKeys(tree: TextTree, path = ''): [string, string][] {
+  return Object.entries(tree).flatMap(([name, value]): [string, string][] =>
+    typeof value === 'string' ? [[path + name, value]] : flattenKeys(value, `${path}${name}.`),
+  );
 }
 
 /** Lays the hand-written texts over the flat table; a key that both hold is a mistake and stops the pack. */
