@@ -24,6 +24,8 @@ import { createSync } from './sync';
 
 /** The app gives up a heartbeat after 5 s and blocks the next ones while it is still open. */
 const HEARTBEAT_WITHIN_MS = 4500;
+const REOPEN_AFTER_MS = 300;
+const CLOSE_WITHIN_MS = 5000;
 
 export interface Credentials {
   userID: string;
@@ -47,9 +49,10 @@ async function openDatabase(env: CoreEnvironment, userID: string, claim: Databas
   const open = () =>
     env.database.call('initDB', [userID, claim.prefix]).catch((error) => ({ errCode: -1, errMsg: String(error) }));
   let answer = await open();
-  if (answer.errCode !== 0) {
-    // A database that failed to open stays so until its worker is a new one.
+  for (let wait = 0; answer.errCode !== 0 && wait <= 2 * REOPEN_AFTER_MS; wait += REOPEN_AFTER_MS) {
+    // A failed database stays so until its worker is a new one; the page before this one may still hold the file.
     env.database.restart();
+    await new Promise<void>((resolve) => env.after(wait, resolve));
     answer = await open();
   }
   if (answer.errCode !== 0) throw new CoreError(CODE.Database, `init database failed: ${answer.errMsg}`);
@@ -134,9 +137,12 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
       return;
     }
     clockAhead = frame.now - env.now();
+    const known = self;
     await saveSelf(frame.self);
     outbox.repeat();
     handlers?.welcomed();
+    // Changed on another device while this one was away.
+    if (known.nickname && JSON.stringify(known) !== JSON.stringify(self)) emit('OnSelfInfoUpdated', self);
     await sync.begin(frame);
   }
 
@@ -307,7 +313,19 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
       isClosed = true;
       connection.stop();
       outbox.close();
-      await lane(() => env.database.call('close', []));
+      await new Promise<void>((resolve) => {
+        // A database that no longer answers is ended by force: signing out never hangs.
+        const stopTimer = env.after(CLOSE_WITHIN_MS, () => {
+          env.database.restart();
+          resolve();
+        });
+        lane(() => env.database.call('close', []))
+          .catch((error) => env.logError('im: the database was not closed', error))
+          .finally(() => {
+            stopTimer();
+            resolve();
+          });
+      });
       claim.release();
     },
   };

@@ -157,6 +157,24 @@ test('a refused message stays as failed in its place, can be sent again or delet
   expect((await ids()).at(-1)).toEqual(['let me in', 2]);
 });
 
+test('a picture is uploaded and sent; after a reload its picked file is gone', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const file = new File(['...'], 'cat.png', { type: 'image/png' });
+  const picture = { uuid: 'u1', type: 'image/png', size: 3, width: 1, height: 1, url: 'blob:here' };
+  const pictures = { sourcePicture: picture, bigPicture: picture, snapshotPicture: picture };
+  const message = await ann.call('createImageMessageByFile', { ...pictures, file });
+  const send = (device: TestDevice, sent: ImMessage) =>
+    device.call('sendMessage', { recvID: ben.userID, groupID: '', message: sent });
+  const sent = await send(ann, message);
+  expect(sent.pictureElem?.snapshotPicture.url).toMatch(/\/object\//);
+
+  const another = await ann.call('createImageMessageByFile', { ...pictures, file });
+  const reloaded = ann.reload();
+  devices.push(reloaded);
+  await reloaded.login();
+  await expect(send(reloaded, another)).rejects.toMatchObject({ errCode: 1701 });
+});
+
 test('call signals ring once, and a call that was cancelled meanwhile comes as one batch', async () => {
   const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
   const signal = async (customType: number) => {

@@ -176,6 +176,20 @@ test('deletions, edits, reads and people that changed while a device was away', 
   for (const device of [kim, leo]) device.end();
 });
 
+test('a message that could not be stored is fetched again', async () => {
+  await makeFriends('quin', 'rae');
+  const quin = await createTestDevice(server, 'quin');
+  const rae = await createTestDevice(server, 'rae');
+  await Promise.all([quin.login(), rae.login()]);
+  await quin.seen('OnSyncServerFinish');
+  quin.failNext = 'batchInsertMessageList';
+  await say(rae, { recvID: 'quin' }, 'first');
+  await say(rae, { recvID: 'quin' }, 'second');
+  await expect.poll(() => quin.names().filter((name) => name === 'OnSyncServerFinish').length).toBe(2);
+  expect(textsOf(await wholeHistory(quin, 'si_quin_rae'))).toEqual(['first', 'second']);
+  for (const device of [quin, rae]) device.end();
+});
+
 test('a session that the server ends says why first, and may come back', async () => {
   await makeFriends('mia', 'ned');
   const mia = await createTestDevice(server, 'mia');

@@ -77,6 +77,8 @@ export interface TestDevice {
   cut(): void;
   /** As long as this is set no connection comes about. */
   isOffline: boolean;
+  /** The next call of this database method fails. */
+  failNext: string;
   /** The page is gone, with all that it had still to do. */
   end(): void;
   /** A new page on the same database. */
@@ -144,6 +146,10 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
       call(method, params) {
         // What a page that is gone had still to do is never done.
         if (isGone) return new Promise(() => {});
+        if (method === device.failNext) {
+          device.failNext = '';
+          return Promise.resolve({ data: '{}', errCode: 10001, errMsg: 'no space' });
+        }
         const run = methods[method];
         // A worker gets copies.
         return run ? run(...structuredClone(params)) : Promise.reject(new Error(`no database method ${method}`));
@@ -151,7 +157,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
       restart() {},
     },
     claimDatabase: async () => ({ prefix: '', release() {} }),
-    upload: async ({ uuid }) => `http://127.0.0.1/object/${uuid}`,
+    upload: async ({ uuid }) => `http://127.0.0.1/object/${userID}/${uuid}.png`,
     logError: (text, error) => console.error(userID, text, error),
   };
   const sdk = createFacade((emit) => createCore({ ...environment, emit }));
@@ -173,6 +179,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
     userID,
     events,
     isOffline: false,
+    failNext: '',
     call: operate as Call,
     login: (token = userID, signedIn = userID) =>
       operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),
