@@ -1,3 +1,4 @@
+import { readLocal, removeLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from './diagLog';
 
 const RESTORE_KEY = 'vrelmoot:preventive-restore';
@@ -7,6 +8,7 @@ const PREVENTIVE_RESTORE_TTL_MS = 10 * 60_000;
 export interface PreventiveRestore {
   /** '' = none was open */
   conversationID: string;
+  /** always '': drafts are kept by their own ledger */
   draft: string;
   at: number;
 }
@@ -14,12 +16,8 @@ export interface PreventiveRestore {
 let isRestorePending = readRecord() !== null;
 
 export function savePreventiveRestore(conversationID: string): void {
-  try {
-    const record: PreventiveRestore = { conversationID, draft: '', at: Date.now() };
-    localStorage.setItem(RESTORE_KEY, JSON.stringify(record));
-  } catch (error) {
-    diagLog(`preventive restore save failed: ${describeError(error)}`, 'warn');
-  }
+  const record: PreventiveRestore = { conversationID, draft: '', at: Date.now() };
+  if (!writeLocal(RESTORE_KEY, JSON.stringify(record))) diagLog('preventive restore save failed', 'warn');
 }
 
 /** The record counts once: it is removed whether or not it could be read. */
@@ -29,14 +27,7 @@ export function takePreventiveRestore(): PreventiveRestore | null {
   return record;
 }
 
-export function clearPreventiveRestore(): void {
-  if (typeof localStorage === 'undefined') return;
-  try {
-    localStorage.removeItem(RESTORE_KEY);
-  } catch (error) {
-    diagLog(`preventive restore clear failed: ${describeError(error)}`, 'warn');
-  }
-}
+export const clearPreventiveRestore = () => removeLocal(RESTORE_KEY);
 
 export function endPreventiveRestoreUi(reason: string): void {
   if (!isRestorePending) return;
@@ -44,14 +35,9 @@ export function endPreventiveRestoreUi(reason: string): void {
   diagLog(`preventive restore ui end: ${reason}`);
 }
 
-/** Drafts are kept by their own ledger, so a restored chat needs nothing here. */
-export function restoreDraftHook(_conversationID: string, _draft: string): void {}
-
 function readRecord(): PreventiveRestore | null {
-  if (typeof localStorage === 'undefined') return null;
   try {
-    const text = localStorage.getItem(RESTORE_KEY);
-    const record: unknown = text === null ? null : JSON.parse(text);
+    const record: unknown = JSON.parse(readLocal(RESTORE_KEY) ?? 'null');
     if (!isRestoreRecord(record)) return null;
     const ageMs = Date.now() - record.at;
     if (ageMs <= PREVENTIVE_RESTORE_TTL_MS) return record;

@@ -141,8 +141,8 @@ async function pageCoreReadiness(): Promise<SdkReadiness> {
 
 /** Removes downloaded core modules of older builds. Never fails. */
 export async function purgeStaleWasmCache(): Promise<void> {
-  if (typeof caches === 'undefined') return;
   try {
+    if (typeof caches === 'undefined') return;
     const cache = await caches.open(CORE_CACHE);
     const current = [SDK_WORKER_CONFIG.coreWasmPath, SDK_WORKER_CONFIG.sqlWasmPath];
     for (const request of await cache.keys()) {

@@ -5,8 +5,8 @@ const RECONCILE_KEY = 'vrel.localDbReconcile';
 
 /** Removes, once per installation, message databases that another build has left; true when there were any. */
 export async function reconcileLocalDb(): Promise<boolean> {
-  if (typeof indexedDB === 'undefined') return false;
   try {
+    if (typeof indexedDB === 'undefined') return false;
     if (localStorage.getItem(RECONCILE_KEY) === LOCAL_DB_RECONCILE_VERSION) return false;
   } catch {
     return false;

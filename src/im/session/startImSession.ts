@@ -1,6 +1,6 @@
 import { clearProfile } from '@/api/credentials';
 import { diagLog } from '@/diagnostics/diagLog';
-import { restoreDraftHook, takePreventiveRestore } from '@/diagnostics/preventiveRestore';
+import { takePreventiveRestore } from '@/diagnostics/preventiveRestore';
 import { replayNativeSessionEnd } from '@/im/nativeEvents';
 import { startShellPush } from '@/notifications/nativePush';
 import {
@@ -41,10 +41,8 @@ export function startImSession(onSignInNeeded: () => void): void {
 
 /** Brings the person back to the chat that a reload of the page's own has closed. */
 function reopenChatAfterReload(): void {
-  const restore = takePreventiveRestore();
-  if (!restore?.conversationID) return;
-  const { conversationID, draft } = restore;
-  restoreDraftHook(conversationID, draft);
-  diagLog(`preventive restore: ${conversationID} draft=${draft.length} chars`);
+  const conversationID = takePreventiveRestore()?.conversationID;
+  if (!conversationID) return;
+  diagLog(`preventive restore: ${conversationID}`);
   openChatPath(chatPathOf(conversationID));
 }
