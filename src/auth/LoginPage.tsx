@@ -63,15 +63,15 @@ export function LoginPage() {
   return (
     <AuthPage variant="center" footer={<LoginLegalFooter />}>
       <AuthBrandHeader welcome={tm('welcome')} tagline={tm('splashTagline')} />
+      <div className="vq-login__slot">
+        <InlineNotice
+          id={NOTICE_ID}
+          text={
+            isLimited ? tm('login.rateLimitedCountdown', { v1: formatDuration(login.limitedSeconds) }) : login.notice
+          }
+        />
+      </div>
       <AuthForm className="vq-login__form" vqRole="login-form" onSubmit={submit}>
-        <div className="vq-login__slot">
-          <InlineNotice
-            id={NOTICE_ID}
-            text={
-              isLimited ? tm('login.rateLimitedCountdown', { v1: formatDuration(login.limitedSeconds) }) : login.notice
-            }
-          />
-        </div>
         <TextField
           ref={account}
           label={tm('login.identifier.label')}
@@ -113,7 +113,7 @@ export function LoginPage() {
         </Button>
       </AuthForm>
       <p className="vq-login__up">
-        {tm('noAccountYet')}
+        {tm('noAccountYet')}{' '}
         <Button variant="text" size="sm" onClick={() => pushAuthStep('register')} testId="login-register">
           {tm('registerNow')}
         </Button>

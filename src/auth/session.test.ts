@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+/** What a browser keeps from one page to the next. */
+const storage = vi.hoisted(() => {
+  const createStorage = () => {
+    const entries = new Map<string, string>();
+    return {
+      getItem: (key: string) => entries.get(key) ?? null,
+      setItem: (key: string, value: string) => void entries.set(key, value),
+      removeItem: (key: string) => void entries.delete(key),
+      clear: () => entries.clear(),
+    };
+  };
+  const local = createStorage();
+  vi.stubGlobal('localStorage', local);
+  vi.stubGlobal('sessionStorage', createStorage());
+  return local;
+});
+
+const sdkLogout = vi.hoisted(() => vi.fn(async () => {}));
+const startImSession = vi.hoisted(() => vi.fn());
+vi.mock('@/im/imsdk', () => ({ IMSDK: { logout: sdkLogout } }));
+vi.mock('@/im/session/startImSession', () => ({ startImSession }));
+vi.mock('@/im/session/conversationSnapshot', () => ({
+  hydrateConversationSnapshot: vi.fn(),
+  stopSnapshotWriter: vi.fn(),
+  clearConversationSnapshot: (userID: string) => localStorage.removeItem(`snapshot ${userID}`),
+}));
+vi.mock('@/notifications/nativePush', () => ({ stopShellPush: vi.fn() }));
+vi.mock('@/notifications/serviceWorkerBridge', () => ({ closeShownNotifications: vi.fn() }));
+vi.mock('./deviceTrust', () => ({ signOutThisDevice: vi.fn(async () => {}) }));
+
+const reply = (userID: string) => ({
+  errCode: 0,
+  errMsg: '',
+  errDlt: '',
+  data: { chatToken: `chat of ${userID}`, imToken: `im of ${userID}`, userID },
+});
+
+/** A page as the browser loads it: new modules over the storage that is there. */
+async function openPage() {
+  vi.resetModules();
+  const session = await import('./session');
+  const { useSessionPhaseStore } = await import('./useSessionPhaseStore');
+  session.restoreSignInAtStart();
+  return { ...session, phase: () => useSessionPhaseStore.getState().phase.kind };
+}
+
+async function signIn(userID: string) {
+  const page = await openPage();
+  const generation = page.beginFormSignIn() ?? 0;
+  expect(page.completeSignIn(generation, reply(userID))).toBe(true);
+  localStorage.setItem(`snapshot ${userID}`, 'chats');
+  return page;
+}
+
+const reload = vi.fn();
+
+beforeEach(() => {
+  storage.clear();
+  vi.clearAllMocks();
+  vi.stubGlobal('location', { origin: 'http://localhost', pathname: '/', replace: reload });
+});
+
+test('a session is taken up again until its user signs out', async () => {
+  expect((await openPage()).phase()).toBe('signedOut');
+  await signIn('7');
+  const page = await openPage();
+  expect(page.phase()).toBe('ready');
+  expect(startImSession).toHaveBeenCalledTimes(2);
+
+  await page.signOut();
+  expect(reload).toHaveBeenCalledExactlyOnceWith('/');
+  expect([storage.getItem('vrel_im_token'), storage.getItem('snapshot 7')]).toEqual([null, null]);
+  expect((await openPage()).phase()).toBe('signedOut');
+});
+
+test('nobody signs in while the former user is being wiped', async () => {
+  const page = await signIn('7');
+  const wiped = page.signOut();
+  expect(page.phase()).toBe('signedOut');
+  expect(page.beginFormSignIn()).toBeUndefined();
+  await wiped;
+});
+
+test('an app that was closed in the middle of a sign-out opens signed out', async () => {
+  const page = await signIn('7');
+  sdkLogout.mockImplementation(() => new Promise(() => {}));
+  void page.signOut();
+  expect(storage.getItem('vrel_im_token')).not.toBeNull();
+
+  const next = await openPage();
+  expect(next.phase()).toBe('signedOut');
+  expect([storage.getItem('vrel_im_token'), storage.getItem('snapshot 7')]).toEqual([null, null]);
+  // The mark of that sign-out does not touch who signs in after it.
+  next.completeSignIn(next.beginFormSignIn() ?? 0, reply('8'));
+  expect((await openPage()).phase()).toBe('ready');
+});
+
+test('a reply that comes after its attempt has ended signs nobody in', async () => {
+  const page = await openPage();
+  const generation = page.beginFormSignIn() ?? 0;
+  page.settleFormSignIn(generation, 'signedOut');
+  expect(page.completeSignIn(generation, reply('7'))).toBe(false);
+  expect(storage.getItem('vrel_im_token')).toBeNull();
+});
+
+test('a session that the app ends itself leaves no chats behind, though its credentials go first', async () => {
+  const page = await signIn('7');
+  const end = page.endSessionLocally();
+  expect(storage.getItem('vrel_im_token')).toBeNull();
+  await end();
+  expect(storage.getItem('snapshot 7')).toBeNull();
+  expect(sdkLogout).not.toHaveBeenCalled();
+});
