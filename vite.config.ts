@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { bootPages } from './build/bootPages.ts';
 import { copySqlite, leaveSqliteOut } from './build/copySqlite.ts';
+import { openSourceList } from './build/openSourcePackages.ts';
 import { serviceWorker } from './build/serviceWorker.ts';
 
 /** Where `npm run dev` finds the local platform. */
@@ -11,7 +12,7 @@ copySqlite();
 
 export default defineConfig({
   base: './',
-  plugins: [react(), bootPages(), serviceWorker()],
+  plugins: [react(), bootPages(), openSourceList(), serviceWorker()],
   resolve: { tsconfigPaths: true },
   worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },

@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config';
+import { openSourceList } from './build/openSourcePackages.ts';
 
 export default defineConfig({
+  plugins: [openSourceList()],
   resolve: { tsconfigPaths: true },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'platform/**/*.test.ts', 'build/**/*.test.ts'],

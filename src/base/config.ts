@@ -33,6 +33,8 @@ export const deepLinkHosts = listOf(env.VITE_DEEP_LINK_HOSTS || 'vrelmoot.com,ap
 
 /** Who runs this installation, as the legal texts name it; empty: the product itself. */
 export const legalOperator = env.VITE_LEGAL_OPERATOR ?? '';
+/** Where people reach the operator, as the legal texts give it: an address or a link. */
+export const legalContact = env.VITE_LEGAL_CONTACT ?? '';
 
 /** The address of a file that is served beside the page, such as "sounds/ring.mp3". */
 export const resolveAssetUrl = (path: string) => new URL(`./${path.replace(/^\/+/, '')}`, document.baseURI).href;

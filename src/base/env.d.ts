@@ -11,6 +11,7 @@ interface ImportMetaEnv {
   /** host names, separated by commas, whose invite links the app opens; the first one is the app's own */
   readonly VITE_DEEP_LINK_HOSTS?: string;
   readonly VITE_LEGAL_OPERATOR?: string;
+  readonly VITE_LEGAL_CONTACT?: string;
   readonly VREL_BUILD_INFO?: { version: string; commit: string; builtAt: string };
   /** the message core's three files, relative to the page, with their content versions */
   readonly VREL_SDK_ASSETS?: { coreWasmPath: string; sqlWasmPath: string; wasmExecUrl: string };

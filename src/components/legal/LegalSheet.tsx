@@ -1,9 +1,36 @@
 import type { TFunction } from 'i18next';
+import { type ComponentType, useCallback, useEffect, useState } from 'react';
+import { importWithRecovery } from '@/diagnostics/staleChunk';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { AsyncView } from '@/ui/AsyncView';
 import { showOverlay } from '@/ui/feedback';
 
 const LEGAL_TITLE_KEYS = { privacy: 'uirAboutPrivacyPolicy', terms: 'uirAboutServiceTerms' };
+type SheetKind = keyof typeof LEGAL_TITLE_KEYS;
+
+/** The documents are long: they are loaded when somebody opens one. */
+function LegalSheetContent({ kind }: { kind: SheetKind }) {
+  const [article, setArticle] = useState<{ Article: ComponentType<{ kind: SheetKind }> } | 'loading' | 'failed'>(
+    'loading',
+  );
+  const load = useCallback(() => {
+    setArticle('loading');
+    importWithRecovery(() => import('./LegalArticle')).then(
+      ({ LegalArticle }) => setArticle({ Article: LegalArticle }),
+      () => setArticle('failed'),
+    );
+  }, []);
+  useEffect(load, [load]);
+  if (typeof article === 'object') return <article.Article kind={kind} />;
+  return <AsyncView status={article === 'failed' ? 'error' : 'loading'} onRetry={load} />;
+}
 
 /** Shows a legal document over the screen that asked for it. */
-export function openLegalSheet(kind: keyof typeof LEGAL_TITLE_KEYS, t: TFunction): void {
-  showOverlay({ title: t(LEGAL_TITLE_KEYS[kind]), closeLabel: t('uirClose'), narrow: 'full', content: null });
+export function openLegalSheet(kind: SheetKind, t: TFunction): void {
+  showOverlay({
+    title: t(LEGAL_TITLE_KEYS[kind], { ns: MOBILE_NS }),
+    closeLabel: t('uirClose', { ns: MOBILE_NS }),
+    narrow: 'full',
+    content: <LegalSheetContent kind={kind} />,
+  });
 }
