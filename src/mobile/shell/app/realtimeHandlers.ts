@@ -1,3 +1,4 @@
+import { bumpDeviceTrustEpoch } from '@/auth/deviceTrust';
 import { IMSDK } from '@/im/imsdk';
 import type { SdkEvent, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import { isRevokeForThisDevice, parseSessionRevoked } from '@/im/session/businessSignals';
@@ -9,14 +10,11 @@ import { patchLoadedMember, reloadMembersIfLoaded } from '@/store/useGroupMember
 import { subscribeStatusSignals } from '@/store/useLightStatusStore';
 import { setUserPlatforms } from '@/store/useUserStatusStore';
 
-// Found at build time, so that the app also builds without calls or the device list.
+// Found at build time, so that the app also builds without calls.
 const [calls] = Object.values(
   import.meta.glob<{ onCallSignalMessages(event: { data: ImMessage[] }): void }>('/src/call/callHost.ts', {
     eager: true,
   }),
-);
-const [devices] = Object.values(
-  import.meta.glob<{ bumpDeviceTrustEpoch(): void }>('/src/auth/deviceTrust.ts', { eager: true }),
 );
 
 type Handler<Data> = (event: SdkEvent<Data>) => void;
@@ -31,7 +29,7 @@ const onUserStatusRealtime: Handler<{ userID: string; platformIDs?: number[] }> 
 /** Another device has left the account: an open list of devices shows it. */
 const onDeviceRemovedRealtime: Handler<unknown> = ({ data }) => {
   const revoked = parseSessionRevoked(data);
-  if (revoked?.reason === 'device_removed' && !isRevokeForThisDevice(revoked)) devices?.bumpDeviceTrustEpoch();
+  if (revoked?.reason === 'device_removed' && !isRevokeForThisDevice(revoked)) bumpDeviceTrustEpoch();
 };
 
 const handlers = {
