@@ -1,0 +1,185 @@
+import { MessageSquareText } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { OFFICIAL_ACCOUNT_ID, senderNicknameOf } from '@/format/names';
+import { tMobile } from '@/i18n/i18n';
+import type { ImMessage } from '@/im/types';
+import type { ChatKind } from '@/messages/chatKind';
+import { collectedOriginalOf } from '@/messages/customPayload';
+import { type BubbleKind, bubbleKindOf, messageTypeEntryOf } from '@/messages/registry';
+import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
+import { useVerified } from '@/store/useVerifiedStore';
+import { Avatar } from '@/ui/Avatar';
+import { NameWithBadge } from '@/ui/NameWithBadge';
+import './messageBubble.css';
+import { type BubbleFrame, BubbleRow, type MessageLayout } from './BubbleRow';
+import { QuoteBubble } from './QuoteBubble';
+import { isBigEmojiText, isEditedMessage, mentionNamesOf, messageTextOf, RichText } from './RichText';
+
+/** What a tap on a part of a message does; a part without its action cannot be tapped. */
+export interface MessageActions {
+  onRetry?: (message: ImMessage) => void;
+  onTapAvatar?: (message: ImMessage) => void;
+  /** receives the pressed bubble too */
+  onLongPressMessage?: (message: ImMessage, bubble: HTMLElement) => void;
+  onOpenQuote?: (quoted: ImMessage, reply: ImMessage) => void;
+  onSendFriendVerification?: () => void;
+}
+
+export interface MessageBubbleProps extends MessageActions {
+  message: ImMessage;
+  layout: MessageLayout;
+  conversationKind: ChatKind;
+  selfUserID: string;
+  groupID?: string;
+  /** its menu is open */
+  pressed?: boolean;
+}
+
+/* ---- messages that were saved from another chat ---- */
+
+/** What the copy in the saved chat has of its own: its place there and how it was sent. */
+const OWN_FIELDS_OF_COPY = [
+  'clientMsgID',
+  'serverMsgID',
+  'recvID',
+  'groupID',
+  'sessionType',
+  'createTime',
+  'seq',
+  'status',
+  'isRead',
+  'attachedInfoElem',
+  'ex',
+  'localEx',
+] as const satisfies (keyof ImMessage)[];
+
+/** The saved message itself, in the place of its wrapper; nothing where a card has to do. */
+export function expandCollected(wrapper: ImMessage): ImMessage | undefined {
+  const original = collectedOriginalOf(wrapper);
+  if (typeof original?.contentType !== 'number' || bubbleKindOf(original) === 'collected') return undefined;
+  const own = OWN_FIELDS_OF_COPY.filter((field) => wrapper[field] !== undefined).map((field) => [
+    field,
+    wrapper[field],
+  ]);
+  return { ...original, ...Object.fromEntries(own) };
+}
+
+/* ---- who wrote it ---- */
+
+function SenderName({ userID, groupID }: { userID: string; groupID?: string }) {
+  const name = useDisplayName(userID, { groupID });
+  return <NameWithBadge name={name} verified={useVerified(userID)} />;
+}
+
+function SenderAvatar({ message, groupID }: { message: ImMessage; groupID?: string }) {
+  const { sendID, senderFaceUrl } = message;
+  const user = useUserView(sendID);
+  const displayName = useDisplayName(sendID, { groupID });
+  const name = user ? displayName : senderNicknameOf(message) || displayName;
+  return <Avatar id={sendID} name={name} src={user?.faceURL || senderFaceUrl} size="md" />;
+}
+
+/* ---- content by kind ---- */
+
+export interface BubbleContent {
+  /** "bubble" when absent */
+  frame?: BubbleFrame;
+  content: ReactNode;
+  /** makes the whole bubble a button */
+  onTap?: () => void;
+  tapLabel?: string;
+}
+
+function textContent({ message, groupID, onOpenQuote }: MessageBubbleProps): BubbleContent {
+  const text = messageTextOf(message);
+  const isReply = bubbleKindOf(message) === 'quote';
+  const isEdited = isEditedMessage(message);
+  if (!isReply && !isEdited && isBigEmojiText(text)) {
+    return { frame: 'bare', content: <span className="vq-bigemoji">{text.trim()}</span> };
+  }
+  return {
+    content: (
+      <>
+        {isReply && <QuoteBubble message={message} groupID={groupID} onOpen={onOpenQuote} />}
+        <span className="vq-msgtext">
+          <RichText text={text} mentions={mentionNamesOf(message)} />
+        </span>
+        {isEdited && <span className="vq-edited">{tMobile('edited')}</span>}
+      </>
+    ),
+  };
+}
+
+/** The look of every kind of message that has one of its own; nothing where a payload does not suffice for it. */
+const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) => BubbleContent | undefined>> = {
+  text: textContent,
+  quote: textContent,
+};
+
+/** Anybody can send the payload of an official notice; only the official account's own looks like one. */
+export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
+  conversationKind === 'official' || conversationKind === 'system' || stored.sendID === OFFICIAL_ACCOUNT_ID;
+
+function TypeCard({ message }: { message: ImMessage }) {
+  return (
+    <span className="vq-record" data-kind="unknown">
+      <MessageSquareText className="vq-icon" />
+      <span>{renderMessageSummary(message, useSummaryContext())}</span>
+    </span>
+  );
+}
+
+/** A line in the middle that nobody wrote. */
+function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
+  const text = renderMessageSummary(message, useSummaryContext()) || tMobile('bubble.removedPlaceholder');
+  const offersRequest = onSendFriendVerification && messageTypeEntryOf(message).id === 'deletedByFriend';
+  return (
+    <div className="vq-tip" role="note" data-vq-role="message-tip">
+      {text}
+      {offersRequest && (
+        <button type="button" className="vq-tip__action" onClick={onSendFriendVerification}>
+          {tMobile('sendFriendVerification')}
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** One message of a chat, whatever its kind. */
+export function MessageBubble(props: MessageBubbleProps) {
+  const { message: stored, conversationKind, selfUserID, groupID, onRetry, onTapAvatar, onLongPressMessage } = props;
+  const expanded = bubbleKindOf(stored) === 'collected' ? expandCollected(stored) : undefined;
+  const message = expanded ?? stored;
+  const layout = expanded
+    ? { ...props.layout, isSelf: expanded.sendID === selfUserID, isGroupHead: true, isGroupTail: true }
+    : props.layout;
+  const drawn = { ...props, message, layout };
+
+  const kind = bubbleKindOf(message);
+  if (kind === 'none') return null;
+  if (kind === 'systemTip' || kind === 'localHint') return <MessageTip {...drawn} />;
+  const isForged = kind === 'officialNotice' && !isGenuineNotice(conversationKind, stored);
+  const { content, ...look } = (!isForged && CONTENT_OF_KIND[kind]?.(drawn)) || {
+    content: <TypeCard message={message} />,
+  };
+
+  const isForeignInGroup = layout.isGroupChat && !layout.isSelf;
+  return (
+    <BubbleRow
+      message={message}
+      layout={layout}
+      pressed={props.pressed}
+      detailedTime={expanded !== undefined}
+      senderName={isForeignInGroup && layout.isGroupHead && <SenderName userID={message.sendID} groupID={groupID} />}
+      avatar={isForeignInGroup && layout.isGroupTail && <SenderAvatar message={message} groupID={groupID} />}
+      onTapAvatar={onTapAvatar && (() => onTapAvatar(message))}
+      onLongPress={onLongPressMessage && ((bubble) => onLongPressMessage(stored, bubble))}
+      onRetry={onRetry && (() => onRetry(stored))}
+      {...look}
+    >
+      {content}
+    </BubbleRow>
+  );
+}

@@ -1,0 +1,75 @@
+import { useEffect, useReducer } from 'react';
+import { sendingSinceOf } from '@/conversations/sendPrepared';
+import type { ImMessage } from '@/im/types';
+
+/** A message that has been on its way for so long counts as failed. */
+const SENDING_TIMEOUT_MS = 30_000;
+const RECHECK_MARGIN_MS = 50;
+
+const SENDING = 1;
+const FAILED = 3;
+const ONE_TO_ONE = 1;
+
+export interface SendState {
+  state: 'sending' | 'failed' | 'sent' | 'read';
+  /** how many of a group have read it, while some have not */
+  groupReadCount: number | null;
+}
+
+interface SendFacts {
+  status: 'sending' | 'failed' | 'sent';
+  isGroup: boolean;
+  /** written to oneself */
+  isSelfChat: boolean;
+  isRead: boolean;
+  groupHasRead?: number;
+  groupUnread?: number;
+}
+
+export function sendStateOf(facts: SendFacts): SendState {
+  const { status, isGroup, isSelfChat, isRead, groupHasRead = 0, groupUnread = 0 } = facts;
+  if (status !== 'sent') return { state: status, groupReadCount: null };
+  if (isSelfChat) return { state: 'sent', groupReadCount: null };
+  if (!isGroup) return { state: isRead ? 'read' : 'sent', groupReadCount: null };
+  if (groupHasRead + groupUnread > 0 && groupUnread === 0) return { state: 'read', groupReadCount: null };
+  return { state: 'sent', groupReadCount: groupHasRead || null };
+}
+
+const statusNameOf = ({ status }: ImMessage) =>
+  status === SENDING ? 'sending' : status === FAILED ? 'failed' : 'sent';
+
+interface SendClock {
+  selfUserID: string;
+  /** when the current attempt began; the message's creation when absent */
+  sendingSince?: number;
+  nowMs?: number;
+}
+
+const leftToSend = ({ createTime }: ImMessage, { sendingSince = createTime || 0, nowMs = Date.now() }: SendClock) =>
+  SENDING_TIMEOUT_MS - (nowMs - sendingSince);
+
+export function messageSendState(message: ImMessage, clock: SendClock): SendState {
+  const { sendID, recvID, sessionType, isRead, attachedInfoElem } = message;
+  const name = statusNameOf(message);
+  return sendStateOf({
+    status: name === 'sending' && leftToSend(message, clock) <= 0 ? 'failed' : name,
+    isGroup: Boolean(sessionType) && sessionType !== ONE_TO_ONE,
+    isSelfChat: sendID === clock.selfUserID && recvID === clock.selfUserID,
+    isRead: isRead || (attachedInfoElem?.hasReadTime ?? 0) > 0,
+    groupHasRead: attachedInfoElem?.groupHasReadInfo?.hasReadCount,
+    groupUnread: attachedInfoElem?.groupHasReadInfo?.unreadCount,
+  });
+}
+
+/** Looks again by itself when the time for sending is over. */
+export function useSendState(message: ImMessage, isSelf: boolean): SendState {
+  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
+  const clock = { selfUserID: isSelf ? message.sendID : '', sendingSince: sendingSinceOf(message) };
+  const left = isSelf && message.status === SENDING ? leftToSend(message, clock) : 0;
+  useEffect(() => {
+    if (left <= 0) return;
+    const timer = setTimeout(lookAgain, left + RECHECK_MARGIN_MS);
+    return () => clearTimeout(timer);
+  });
+  return messageSendState(message, clock);
+}
