@@ -88,18 +88,10 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
       }),
     createCardMessage: ({ userID, nickname, faceURL, ex }: CardElem) =>
       create(108, { cardElem: { userID, nickname, faceURL, ex: ex ?? '' } }),
-    createForwardMessage: (message: ImMessage) => {
-      const { clientMsgID, sendID, senderNickname, senderFaceUrl, senderPlatformID, createTime, sendTime } = create(
-        message.contentType,
-        {},
-      );
-      const { attachedInfoElem: _, conversationID: __, ...content } = message;
-      return {
-        ...content,
-        ...{ clientMsgID, sendID, senderNickname, senderFaceUrl, senderPlatformID, createTime, sendTime },
-        ...{ serverMsgID: '', seq: 0, recvID: '', groupID: '', status: 1, isRead: false, localEx: '' },
-      };
-    },
+    createForwardMessage: ({ attachedInfoElem: _, conversationID: __, ...original }: ImMessage): ImMessage => ({
+      ...original,
+      ...create(original.contentType, { ex: original.ex }),
+    }),
     createMergerMessage: (given: { messageList: ImMessage[]; title: string; summaryList: string[] }) =>
       create(107, {
         mergeElem: { title: given.title, abstractList: given.summaryList, multiMessage: given.messageList },
