@@ -33,6 +33,8 @@ export interface MessageBubbleProps extends MessageActions {
   conversationKind: ChatKind;
   selfUserID: string;
   groupID?: string;
+  /** the pictures that this message leads, itself among them */
+  imageGroup?: ImMessage[];
   /** its menu is open */
   pressed?: boolean;
 }

@@ -1,0 +1,69 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { readCssPx } from '@/base/cssValues';
+import type { ImConversation } from '@/im/types';
+import { useScrollHost } from '@/ui/PullToRefresh';
+import { ConversationRow } from './ConversationRow';
+import './conversationList.css';
+
+/** rows that are drawn before and after those that can be seen */
+const SPARE_ROWS = 6;
+
+interface RowRange {
+  start: number;
+  end: number;
+}
+
+/** The rows to draw of a list whose top lies `above` pixels over the visible area. */
+export function visibleRows(above: number, visibleHeight: number, rowHeight: number, count: number): RowRange {
+  const start = Math.min(Math.max(Math.floor(above / rowHeight) - SPARE_ROWS, 0), count);
+  const end = Math.min(Math.ceil((above + visibleHeight) / rowHeight) + SPARE_ROWS, count);
+  return { start, end: Math.max(start, end) };
+}
+
+/** All chats; only those near the visible area are in the document. */
+export function ConversationList({ conversations }: { conversations: ImConversation[] }) {
+  const scroller = useScrollHost();
+  const list = useRef<HTMLDivElement>(null);
+  const [rowHeight] = useState(() => readCssPx('--vrel-size-list-row-conversation') ?? 72);
+  const [range, setRange] = useState<RowRange>(() => ({
+    start: 0,
+    end: Math.ceil(window.innerHeight / rowHeight) + 1,
+  }));
+  const count = conversations.length;
+
+  useLayoutEffect(() => {
+    if (!scroller) return;
+    let frame = 0;
+    const look = () => {
+      frame = 0;
+      if (!list.current || scroller.clientHeight === 0) return;
+      const above = scroller.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
+      const next = visibleRows(above, scroller.clientHeight, rowHeight, count);
+      setRange((current) => (current.start === next.start && current.end === next.end ? current : next));
+    };
+    const schedule = () => {
+      frame ||= requestAnimationFrame(look);
+    };
+    schedule();
+    const resizing = new ResizeObserver(schedule);
+    resizing.observe(scroller);
+    scroller.addEventListener('scroll', schedule, { passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      resizing.disconnect();
+      scroller.removeEventListener('scroll', schedule);
+    };
+  }, [scroller, rowHeight, count]);
+
+  return (
+    <div
+      ref={list}
+      className="vq-clist"
+      style={{ height: count * rowHeight, paddingTop: Math.min(range.start, count) * rowHeight }}
+    >
+      {conversations.slice(range.start, range.end).map((conversation) => (
+        <ConversationRow key={conversation.conversationID} conversation={conversation} />
+      ))}
+    </div>
+  );
+}

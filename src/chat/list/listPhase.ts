@@ -1,0 +1,73 @@
+import { useEffect, useReducer, useState } from 'react';
+import { type ConnectionPhase, useConnectionStore } from '@/store/useConnectionStore';
+import { useConversationStore } from '@/store/useConversationStore';
+import type { AsyncStatus } from '@/ui/AsyncView';
+
+export type ListPhase = 'list' | 'skeleton' | 'empty' | 'failed';
+
+export const LIST_PHASE_STATES: Record<ListPhase, AsyncStatus> = {
+  list: 'data',
+  skeleton: 'loading',
+  empty: 'empty',
+  failed: 'error',
+};
+
+interface ListFacts {
+  count: number;
+  loadFailed: boolean;
+  loaded: boolean;
+  connection: ConnectionPhase;
+  /** the first sync has ended */
+  settled: boolean;
+}
+
+const isOnline = (connection: ConnectionPhase) => connection !== 'disconnected' && connection !== 'sessionInvalid';
+
+export function conversationListPhaseOf({ count, loadFailed, loaded, connection, settled }: ListFacts): ListPhase {
+  if (count > 0) return 'list';
+  if (loadFailed) return 'failed';
+  const mayStillFill = isOnline(connection) && !(connection === 'connected' && loaded && settled);
+  return mayStillFill ? 'skeleton' : 'empty';
+}
+
+const LIST_PHASE_HOLD_MS = 800;
+const isFlippable = (phase: ListPhase) => phase === 'skeleton' || phase === 'empty';
+
+/** Lets a change between "loading" and "no chats" through only when it lasts: both come and go while a sync starts. */
+export class ListPhaseDebouncer {
+  private shown?: ListPhase;
+  private candidate?: { phase: ListPhase; since: number };
+
+  constructor(private readonly hold = LIST_PHASE_HOLD_MS) {}
+
+  update(phase: ListPhase, now: number): { phase: ListPhase; recheckIn?: number } {
+    const isFlip = this.shown && phase !== this.shown && isFlippable(phase) && isFlippable(this.shown);
+    if (isFlip && this.shown) {
+      if (this.candidate?.phase !== phase) this.candidate = { phase, since: now };
+      const held = now - this.candidate.since;
+      if (held < this.hold) return { phase: this.shown, recheckIn: this.hold - held };
+    }
+    this.shown = phase;
+    this.candidate = undefined;
+    return { phase };
+  }
+}
+
+export function useConversationListPhase(): ListPhase {
+  const count = useConversationStore(({ conversationList }) => conversationList.length);
+  const loadFailed = useConversationStore(({ conversationLoadFailed }) => conversationLoadFailed);
+  const loaded = useConversationStore(({ conversationListLoaded }) => conversationListLoaded);
+  const connection = useConnectionStore(({ state }) => state);
+  const settled = useConnectionStore(({ firstSyncSettled }) => firstSyncSettled);
+  const [debouncer] = useState(() => new ListPhaseDebouncer());
+  const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
+
+  const facts = { count, loadFailed, loaded, connection, settled };
+  const { phase, recheckIn } = debouncer.update(conversationListPhaseOf(facts), Date.now());
+  useEffect(() => {
+    if (recheckIn === undefined) return;
+    const timer = setTimeout(lookAgain, recheckIn);
+    return () => clearTimeout(timer);
+  });
+  return phase;
+}

@@ -1,0 +1,91 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import {
+  type ConversationKind,
+  conversationKindOf,
+  conversationPreview,
+  conversationTimeText,
+  isConversationMuted,
+  resolveConversationTitle,
+} from '@/conversations/conversationTexts';
+import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { MOBILE_NS } from '@/i18n/i18n';
+import type { ImConversation } from '@/im/types';
+import { useDisplayName } from '@/store/displayNames';
+import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
+import { useUserView } from '@/store/entityViews';
+import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
+import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/useChatGoneStore';
+import { useContactStore } from '@/store/useContactStore';
+import { usePresence } from '@/store/useUserStatusStore';
+import { useUserStore } from '@/store/useUserStore';
+import { useVerified } from '@/store/useVerifiedStore';
+
+/** What the row of a chat shows. */
+export interface ConversationRowModel {
+  kind: ConversationKind;
+  title: string;
+  /** the coloured word before the preview */
+  tag?: { kind: DraftTag; text: string };
+  preview: string;
+  time: string;
+  avatar: { id: string; name: string; src?: string; isGroup: boolean; deleted: boolean };
+  verified: boolean;
+  online: boolean;
+  unread: number;
+  muted: boolean;
+  pinned: boolean;
+}
+
+/** The line under the name, written anew when anything it speaks of has changed. */
+function usePreview(conversation: ImConversation, kind: ConversationKind, draftVersion: number, language: string) {
+  const { latestMsg, draftText } = conversation;
+  const groupNames = useGroupMemberNamesVersion(({ version }) => (kind === 'group' ? version : 0));
+  const friends = useContactStore(({ friendList }) => (kind === 'saved' ? friendList : undefined));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the preview is made of
+  return useMemo(
+    () => conversationPreview(conversation),
+    [latestMsg, draftText, groupNames, friends, draftVersion, language],
+  );
+}
+
+export function useConversationRow(conversation: ImConversation): ConversationRowModel {
+  const { conversationID, userID, groupID, latestMsg, groupAtType, unreadCount = 0 } = conversation;
+  const { t, i18n } = useTranslation([MOBILE_NS, 'translation']);
+  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const kind = conversationKindOf(conversation, selfUserID);
+  const peerID = kind === 'single' ? userID : undefined;
+  const goneStatus = useChatGoneStatus(conversation);
+  const deleted = goneStatus === 'deletedAccount';
+  const peer = useUserView(peerID);
+  const peerName = useDisplayName(peerID);
+  const verifiable = kind === 'official' ? userID || OFFICIAL_ACCOUNT_ID : peerID;
+  const isVerified = useVerified(verifiable);
+  const { online } = usePresence(deleted ? undefined : peerID);
+  const draftVersion = useDraftVersion(conversationID);
+  const preview = usePreview(conversation, kind, draftVersion, i18n.language);
+
+  const title = peer && !deleted ? peerName : resolveConversationTitle(conversation, selfUserID, deleted);
+  const goneKey = chatGonePreviewKey(goneStatus, groupLeaveKindOf(latestMsg, selfUserID));
+  const tag = goneKey ? null : draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
+  return {
+    kind,
+    title,
+    tag: tag ? { kind: tag, text: t(DRAFT_TAG_KEYS[tag]) } : undefined,
+    preview: goneKey ? t(goneKey) : preview,
+    time: conversationTimeText(conversation),
+    avatar: {
+      id: userID || groupID,
+      name: title,
+      src: peer?.faceURL || conversation.faceURL,
+      isGroup: kind === 'group',
+      deleted,
+    },
+    verified: isVerified,
+    online,
+    unread: unreadCount,
+    muted: isConversationMuted(conversation),
+    pinned: conversation.isPinned,
+  };
+}

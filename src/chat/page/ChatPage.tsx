@@ -1,0 +1,219 @@
+import { CloudOff, EllipsisVertical, RotateCw } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { afterFrames } from '@/base/timers';
+import { openFailedMessageMenu } from '@/chat/actions/messageMenu';
+import { type MessageActions, MessageBubble } from '@/chat/bubbles/MessageBubble';
+import { ChatComposerArea } from '@/chat/composer/ChatComposerArea';
+import { ConnectionBar } from '@/components/ConnectionBar';
+import { openProfile } from '@/contacts/profilePath';
+import type { SendTarget } from '@/conversations/buildMessages';
+import { openChatInfo } from '@/conversations/openChat';
+import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
+import { useTypingIndicator } from '@/conversations/typing';
+import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
+import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
+import { MOBILE_NS, tMobile } from '@/i18n/i18n';
+import type { ImMessage } from '@/im/types';
+import { getMessageShard } from '@/messages/useMessageStore';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useCanViewMemberInfo, useCapabilities } from '@/store/useCapabilities';
+import { useUserStore } from '@/store/useUserStore';
+import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
+import { showToast } from '@/ui/feedback';
+import { IconButton } from '@/ui/IconButton';
+import { SkeletonBubbles } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import './chatPage.css';
+import { ChatTitle } from './ChatTitle';
+import { isGroupable, useListedMessages } from './listedMessages';
+import { MessageList, type MessageListHandle } from './MessageList';
+import type { RenderMessage } from './MessageRow';
+import { useLocate } from './useLocate';
+
+const CHAT_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
+const COMPOSE_BLOCKED_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-bg-disabled' } as const;
+
+function emptyTextsOf({ kind, title }: ChatSubject): EmptyBlockProps {
+  if (kind === 'official') {
+    return { art: 'notification', titleKey: 'uirOfficialEmptyTitle', descriptionKey: 'uirOfficialEmptyDesc' };
+  }
+  if (kind === 'saved') return { art: 'saved', titleKey: 'uirSavedEmptyTitle', descriptionKey: 'uirSavedEmptyDesc' };
+  const values = { v1: title };
+  return { art: 'conversation', titleKey: 'uirChatEmptyTitle', descriptionKey: 'uirChatEmptyDesc', values };
+}
+
+/** Marks the chat as read while it is looked at, also when no loaded message accounts for its unread count. */
+function useReading(subject: ChatSubject, { phase }: ConversationMessages, items: ImMessage[]): void {
+  const { conversationID, conversation } = subject;
+  const { active } = usePageContext();
+  const visible = usePageVisible();
+  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  useReadMarking(conversationID, { active, visible, items });
+  const isStray =
+    visible &&
+    phase === 'ready' &&
+    (conversation?.unreadCount ?? 0) > 0 &&
+    !items.some(({ isRead, sendID }) => !isRead && sendID && sendID !== selfID);
+  useEffect(() => {
+    if (isStray) void markConversationRead(conversationID);
+  }, [isStray, conversationID]);
+}
+
+function useMessageActions(
+  { peerID, groupID }: ChatSubject,
+  target: SendTarget,
+  locate: (clientMsgID: string) => void,
+): MessageActions {
+  const canViewMembers = useCanViewMemberInfo(groupID);
+  return useMemo(
+    () => ({
+      onRetry: (message) => void openFailedMessageMenu(target, message),
+      onTapAvatar: ({ sendID }) => {
+        if (canViewMembers) openProfile(sendID);
+        else showToast(tMobile('noLookMemberInfoHint'), 'error');
+      },
+      onOpenQuote: ({ clientMsgID }) => {
+        if (clientMsgID) locate(clientMsgID);
+        else showToast(tMobile('quoteMsgNotInHistory'), 'info');
+      },
+      onSendFriendVerification: peerID ? () => openProfile(peerID) : undefined,
+    }),
+    [target, canViewMembers, locate, peerID],
+  );
+}
+
+function ChatTopBar({ subject }: { subject: ChatSubject }) {
+  const { t } = useTranslation(MOBILE_NS);
+  const typing = useTypingIndicator(subject.conversationID);
+  const { canSeePresence } = useCapabilities();
+  const { conversation, peerID, kind, hasTitleTarget } = subject;
+  const openInfo = () => conversation && openChatInfo(conversation);
+  return (
+    <TopBar
+      back
+      line
+      size="chat"
+      center={
+        <ChatTitle
+          subject={subject}
+          showsPresence={canSeePresence && kind === 'single'}
+          typing={typing}
+          onOpen={hasTitleTarget ? () => (peerID ? openProfile(peerID) : openInfo()) : undefined}
+        />
+      }
+      right={
+        <IconButton label={t('uirChatInfo')} onClick={openInfo}>
+          <EllipsisVertical className="vq-icon" />
+        </IconButton>
+      }
+    />
+  );
+}
+
+/** One conversation. */
+export default function ChatPage() {
+  const { conversationID, clientMsgID: linkedID } = useRouteParams();
+  const { active } = usePageContext();
+  const { i18n } = useTranslation();
+  const subject = useChatSubject(conversationID);
+  const { kind, targetUserID: userID, groupID } = subject;
+  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const history = useConversationMessages(conversationID, { active });
+  const { phase, loadNewer } = history;
+  const { items, rows, imageGroups } = useListedMessages(history.items, kind);
+  const list = useRef<MessageListHandle>(null);
+  const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
+  const locate = useLocate(list, items, history.locate);
+  const actions = useMessageActions(subject, target, locate);
+  useReading(subject, history, items);
+  useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
+
+  const isLinkServed = useRef(false);
+  useEffect(() => {
+    if (!linkedID || phase !== 'ready' || isLinkServed.current) return;
+    isLinkServed.current = true;
+    void locate(linkedID);
+  }, [linkedID, phase, locate]);
+
+  /** What was sent lies behind all that has not been loaded yet. */
+  const showNewest = useCallback(async () => {
+    while (getMessageShard(conversationID).hasMoreNew && (await loadNewer()));
+    afterFrames(1, () => list.current?.scrollToBottom());
+  }, [conversationID, loadNewer]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another language writes every row anew
+  const renderMessage = useCallback<RenderMessage>(
+    (message, layout, imageGroup) => (
+      <MessageBubble
+        message={message}
+        layout={layout}
+        imageGroup={imageGroup}
+        conversationKind={kind}
+        selfUserID={selfUserID}
+        groupID={groupID}
+        {...actions}
+      />
+    ),
+    [kind, selfUserID, groupID, actions, i18n.language],
+  );
+
+  const body = () => {
+    if (phase === 'loading') {
+      return (
+        <div className="vq-chatp__state" aria-busy="true">
+          <SkeletonBubbles />
+        </div>
+      );
+    }
+    if (rows.length > 0) {
+      return (
+        <MessageList
+          key={conversationID}
+          ref={list}
+          conversationID={conversationID}
+          messages={rows}
+          selfID={selfUserID}
+          isGroupChat={kind === 'group'}
+          isGroupable={isGroupable}
+          imageGroups={imageGroups}
+          unreadID={history.unreadDividerID}
+          hasMoreOld={history.hasMoreOld}
+          loadingOld={history.loadingOld}
+          hasMoreNew={history.hasMoreNew}
+          onLoadOld={history.loadOlder}
+          onLoadNewer={loadNewer}
+          renderMessage={renderMessage}
+        />
+      );
+    }
+    if (phase === 'failed') {
+      return (
+        <EmptyBlock
+          icon={<CloudOff className="vq-icon" />}
+          titleKey="uirChatMessagesLoadFailed"
+          descriptionKey="uirLoadFailedDesc"
+          action={{
+            labelKey: 'retry',
+            icon: <RotateCw className="vq-icon" />,
+            onClick: () => void history.retry(),
+          }}
+          centerIn="remaining"
+        />
+      );
+    }
+    return <EmptyBlock {...emptyTextsOf(subject)} centerIn="remaining" />;
+  };
+
+  return (
+    <>
+      <ChatTopBar subject={subject} />
+      <ConnectionBar />
+      <main className="vq-chatp__body" data-vq-role="chat-body">
+        {body()}
+      </main>
+      <ChatComposerArea subject={subject} target={target} onSent={() => void showNewest()} />
+    </>
+  );
+}

@@ -1,0 +1,136 @@
+import { ArrowDown } from 'lucide-react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { readCssTime } from '@/base/cssValues';
+import { isBadgeOverflow } from '@/format/fileSize';
+import { MOBILE_NS } from '@/i18n/i18n';
+import type { ImMessage } from '@/im/types';
+import { Spinner } from '@/ui/Spinner';
+import './messageList.css';
+import { MessageRow, type RenderMessage } from './MessageRow';
+import { type ListLayout, layoutMessages } from './rowLayout';
+import { type ListScrollOptions, useListScroll } from './useListScroll';
+import { watchUserScroll } from './userScroll';
+
+export interface MessageListHandle {
+  scrollToBottom(isSmooth?: boolean): void;
+  /** Shows a message in the middle, lit for a moment; false when it is not loaded. */
+  scrollToMessage(clientMsgID: string): boolean;
+}
+
+export interface MessageListProps extends ListScrollOptions {
+  ref?: Ref<MessageListHandle>;
+  isGroupChat: boolean;
+  loadingOld: boolean;
+  /** whether a message can stand in a run of its sender's */
+  isGroupable: (message: ImMessage) => boolean;
+  /** by the first picture of each group */
+  imageGroups: ReadonlyMap<string, ImMessage[]>;
+  renderMessage: RenderMessage;
+}
+
+/** Lights a row for a moment, or until the person scrolls on. */
+function useHighlight(scroller: { current: HTMLElement | null }) {
+  const [highlight, setHighlight] = useState<{ id: string; count: number }>();
+  useEffect(() => {
+    if (!highlight) return;
+    const end = () => setHighlight(undefined);
+    const timer = setTimeout(end, readCssTime('--vrel-duration-highlight', 1500));
+    const stopWatching = scroller.current ? watchUserScroll(scroller.current, end) : undefined;
+    return () => {
+      clearTimeout(timer);
+      stopWatching?.();
+    };
+  }, [highlight, scroller]);
+  const light = (id: string) => setHighlight((current) => ({ id, count: (current?.count ?? 0) + 1 }));
+  return { highlight, light };
+}
+
+/** The layout follows the messages and remembers what it decided before. */
+function useListLayout(messages: readonly ImMessage[], isGroupable: (message: ImMessage) => boolean): ListLayout {
+  const [known, setKnown] = useState(() => ({ messages, layout: layoutMessages(messages, isGroupable) }));
+  if (known.messages === messages) return known.layout;
+  const layout = layoutMessages(messages, isGroupable, known.layout);
+  setKnown({ messages, layout });
+  return layout;
+}
+
+/** The messages of a chat, the newest at the bottom. Lives as long as one visit of the chat. */
+export function MessageList(props: MessageListProps) {
+  const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID } = props;
+  const { t } = useTranslation(MOBILE_NS);
+  const layout = useListLayout(messages, props.isGroupable);
+  const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
+  const { highlight, light } = useHighlight(refs.scroller);
+  const { range, isAtBottom, newCount } = state;
+
+  const actions = useRef({ scrollToBottom, scrollToMessage, light });
+  useEffect(() => {
+    actions.current = { scrollToBottom, scrollToMessage, light };
+  });
+  useImperativeHandle(
+    ref,
+    () => ({
+      scrollToBottom: (isSmooth) => actions.current.scrollToBottom(isSmooth),
+      scrollToMessage: (clientMsgID) => {
+        const isFound = actions.current.scrollToMessage(clientMsgID);
+        if (isFound) actions.current.light(clientMsgID);
+        return isFound;
+      },
+    }),
+    [],
+  );
+
+  const rows = messages.slice(range.start, range.end).map((message) => {
+    const { clientMsgID, sendID } = message;
+    const rowLayout = layout.get(clientMsgID);
+    const isFirstUnread = clientMsgID === unreadID;
+    return (
+      rowLayout && (
+        <MessageRow
+          key={clientMsgID}
+          message={message}
+          isSelf={sendID === selfID}
+          isGroupChat={isGroupChat}
+          layout={rowLayout}
+          imageGroup={props.imageGroups.get(clientMsgID)}
+          highlight={highlight?.id === clientMsgID ? highlight.count : undefined}
+          unreadText={isFirstUnread ? t('uirChatUnreadDivider') : undefined}
+          unreadRef={isFirstUnread ? refs.unreadDivider : undefined}
+          renderMessage={props.renderMessage}
+        />
+      )
+    );
+  });
+
+  return (
+    <div className="vq-mlist" data-at-bottom={isAtBottom} data-conversation={conversationID}>
+      <div ref={refs.scroller} className="vq-scroll vq-mlist__scroller" data-vq-role="message-list-scroller">
+        <div className="vq-mlist__edge" />
+        <div ref={refs.content} className="vq-mlist__rows">
+          {rows}
+        </div>
+        <div className="vq-mlist__head">
+          {loadingOld ? (
+            <span className="vq-mlist__loading" role="status" aria-label={t('messageList.loadingOlder')}>
+              <Spinner size="sm" />
+            </span>
+          ) : (
+            range.start === 0 && !hasMoreOld && <span className="vq-mlist__no-more">{t('uirChatNoMoreHistory')}</span>
+          )}
+        </div>
+      </div>
+      {!isAtBottom && newCount > 0 && (
+        <button
+          type="button"
+          className="vq-mlist__new-chip"
+          data-vq-role="new-messages-chip"
+          onClick={() => scrollToBottom()}
+        >
+          <ArrowDown className="vq-icon vq-icon--sm" />
+          {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,163 @@
+/**
+ * Which of the loaded messages are in the document, and whether the list follows new ones. The stretch of rows grows
+ * while the reader comes near one of its ends, and shrinks again once the list rests.
+ */
+import type { ImMessage } from '@/im/types';
+
+/** rows from `start` up to but without `end` */
+export interface RowRange {
+  start: number;
+  end: number;
+}
+
+export interface ListState {
+  messages: readonly ImMessage[];
+  /** the rows in the document */
+  range: RowRange;
+  isAtBottom: boolean;
+  /** newer messages exist than those that are loaded */
+  hasMoreNew: boolean;
+  /** what has arrived below while the reader was further up */
+  newCount: number;
+  /** grows whenever the newest message has to come into view */
+  bottomCalls: number;
+}
+
+const SENT = 2;
+
+const BASE = 60;
+const LEAST = 8;
+const MOST = 240;
+/** Rows at the newest end are cut back to the base above this. */
+const TRIM_ABOVE = 120;
+const STEP = 40;
+const EXTRA_ROWS = 3;
+const DEFAULT_ROW_HEIGHT_PX = 40;
+/** rows above the first unread message */
+const UNREAD_LEAD_ROWS = 5;
+
+const newestRange = (count: number): RowRange => ({ start: Math.max(0, count - BASE), end: count });
+
+export const isAtTail = ({ messages, range }: ListState): boolean => range.end === messages.length;
+
+/** New messages push the others up. */
+export const isFollowing = (state: ListState): boolean => state.isAtBottom && !state.hasMoreNew && isAtTail(state);
+
+export interface ListFacts {
+  /** oldest first */
+  messages: readonly ImMessage[];
+  selfID: string;
+  hasMoreNew: boolean;
+}
+
+const indexOfMessage = (messages: readonly ImMessage[], key: string | undefined) =>
+  messages.findLastIndex(({ clientMsgID }) => clientMsgID === key);
+
+/** Draws just enough rows for the first screen, or from a little before the first unread message on. */
+export function openList(
+  { messages, hasMoreNew }: ListFacts,
+  screen: { height: number; rowHeight?: number; unreadID: string },
+): ListState {
+  const { height, rowHeight, unreadID } = screen;
+  const count = messages.length;
+  const visible = rowHeight ? Math.ceil(height / rowHeight) + EXTRA_ROWS : Math.ceil(height / DEFAULT_ROW_HEIGHT_PX);
+  const start = Math.max(0, count - Math.min(BASE, Math.max(LEAST, visible)));
+  const unread = unreadID ? indexOfMessage(messages, unreadID) : -1;
+  const isUnreadAbove = unread >= 0 && unread < start;
+  const range = { start: isUnreadAbove ? Math.max(0, unread - UNREAD_LEAD_ROWS) : start, end: count };
+  return { messages, range, hasMoreNew, isAtBottom: true, newCount: 0, bottomCalls: 0 };
+}
+
+/** The same rows in a list that has changed around them or lost some of them. */
+function carryRange({ messages: before, range }: ListState, messages: readonly ImMessage[]): RowRange {
+  const placeOf = (row: ImMessage) => indexOfMessage(messages, row.clientMsgID);
+  const kept = before.slice(range.start, range.end);
+  const first = kept.find((row) => placeOf(row) >= 0);
+  const last = kept.findLast((row) => placeOf(row) >= 0);
+  const carried = first && last && { start: placeOf(first), end: placeOf(last) + 1 };
+  return carried && carried.start < carried.end ? carried : newestRange(messages.length);
+}
+
+const showNewest = (state: ListState): ListState => ({
+  ...state,
+  range: newestRange(state.messages.length),
+  isAtBottom: true,
+  newCount: 0,
+  bottomCalls: state.bottomCalls + 1,
+});
+
+/** Takes over the messages as they are now: followed at the bottom, counted further up. */
+export function receiveMessages(state: ListState, { messages, selfID, hasMoreNew }: ListFacts): ListState {
+  if (messages === state.messages) return { ...state, hasMoreNew };
+  const next = { ...state, messages, hasMoreNew, range: carryRange(state, messages) };
+  const newestID = state.messages.at(-1)?.clientMsgID;
+  if (messages.at(-1)?.clientMsgID === newestID) return next;
+
+  const known = indexOfMessage(messages, newestID);
+  const arrived = messages.slice(known < 0 ? -1 : known + 1);
+  const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== SENT);
+  if (isWrittenHere && !state.hasMoreNew) return showNewest(next);
+  if (isFollowing(state)) {
+    const range = { start: next.range.start, end: messages.length };
+    const isLong = range.end - range.start > TRIM_ABOVE;
+    return { ...next, range: isLong ? newestRange(messages.length) : range, bottomCalls: state.bottomCalls + 1 };
+  }
+  // A page that was loaded on the way down is nothing new.
+  return state.hasMoreNew || state.isAtBottom ? next : { ...next, newCount: state.newCount + arrived.length };
+}
+
+/* ---- the reader moves ---- */
+
+export const growOlder = (state: ListState): ListState => {
+  const { start, end } = state.range;
+  return start === 0 ? state : { ...state, range: { start: Math.max(0, start - STEP), end } };
+};
+
+export const growNewer = (state: ListState): ListState => {
+  const { start, end } = state.range;
+  return isAtTail(state) ? state : { ...state, range: { start, end: Math.min(state.messages.length, end + STEP) } };
+};
+
+export function moveTo(state: ListState, isNearBottom: boolean): ListState {
+  const isAtBottom = isNearBottom && isAtTail(state);
+  if (isAtBottom === state.isAtBottom) return state;
+  return { ...state, isAtBottom, newCount: isAtBottom ? 0 : state.newCount };
+}
+
+/** The list has come to rest; `readIndex` is a row that can be seen. */
+export function rest(state: ListState, readIndex: number): ListState {
+  const { start, end } = state.range;
+  const count = end - start;
+  if (isFollowing(state)) return count > TRIM_ABOVE ? { ...state, range: newestRange(end) } : state;
+  if (count <= MOST) return state;
+  const first = Math.min(Math.max(readIndex - MOST / 2, start), end - MOST);
+  return { ...state, range: { start: first, end: first + MOST } };
+}
+
+/** A message that was looked for, with its neighbours. */
+export const showAround = (state: ListState, index: number): ListState => ({
+  ...state,
+  isAtBottom: false,
+  range: { start: Math.max(0, index - STEP), end: Math.min(state.messages.length, index + STEP + 1) },
+});
+
+/** The newest message comes into view; from afar the list begins anew there. */
+export const returnToBottom = (state: ListState): ListState =>
+  isAtTail(state) ? { ...state, bottomCalls: state.bottomCalls + 1 } : showNewest(state);
+
+/* ---- row heights ---- */
+
+const ROW_HEIGHTS_MAX = 200;
+/** by conversation, the latest last */
+const rowHeights = new Map<string, number>();
+
+export const knownRowHeight = (conversationID: string): number | undefined => rowHeights.get(conversationID);
+
+/** The next visit of a chat draws just as many rows as fit; few rows say little about the average. */
+export function rememberRowHeight(conversationID: string, contentHeight: number, { start, end }: RowRange): void {
+  if (!conversationID || end - start < LEAST || contentHeight <= 0) return;
+  rowHeights.delete(conversationID);
+  rowHeights.set(conversationID, contentHeight / (end - start));
+  const [oldest] = rowHeights.keys();
+  if (rowHeights.size > ROW_HEIGHTS_MAX && oldest !== undefined) rowHeights.delete(oldest);
+}

@@ -1,0 +1,214 @@
+import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { isIos } from '@/base/runtime';
+import { growthBelow, type HeldRow, heldRowsOf } from './heldRows';
+import {
+  growNewer,
+  growOlder,
+  isAtTail,
+  isFollowing,
+  knownRowHeight,
+  type ListFacts,
+  type ListState,
+  moveTo,
+  openList,
+  receiveMessages,
+  rememberRowHeight,
+  rest,
+  returnToBottom,
+  showAround,
+} from './listState';
+
+const NEAR_BOTTOM_PX = 48;
+/** The list grows while one of its ends is nearer than this. */
+const EDGE_PX = 800;
+const REST_AFTER_MS = 140;
+/** The unread divider comes to stand this far down the visible area. */
+const UNREAD_PLACE = 0.1;
+
+export interface ListScrollOptions extends ListFacts {
+  conversationID: string;
+  /** the first unread message; '' = none */
+  unreadID: string;
+  hasMoreOld: boolean;
+  /** These two tell whether a page was added. */
+  onLoadOld: () => Promise<boolean>;
+  onLoadNewer: () => Promise<boolean>;
+}
+
+/** Asks for one page at a time; after one that brought nothing, only once the reader has moved on. */
+function createPageRequest(load: () => Promise<boolean>) {
+  let isOpen = true;
+  return {
+    ask(): void {
+      if (!isOpen) return;
+      isOpen = false;
+      void load().then((isAdded) => {
+        isOpen = isAdded;
+      });
+    },
+    allow: () => {
+      isOpen = true;
+    },
+  };
+}
+
+/**
+ * Moves and fills the message list. It is scrolled from its newest end: offset 0 shows the newest message, and what
+ * is added above moves nothing. Everything else that changes below the reader's row is made up for before it is seen.
+ */
+export function useListScroll(options: ListScrollOptions) {
+  const { conversationID, messages, hasMoreNew, unreadID } = options;
+  const [stored, setState] = useState(() =>
+    openList(options, { height: window.innerHeight, rowHeight: knownRowHeight(conversationID), unreadID }),
+  );
+  let state = stored;
+  if (messages !== stored.messages || hasMoreNew !== stored.hasMoreNew) {
+    state = receiveMessages(stored, options);
+    setState(state);
+  }
+
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const unreadDivider = useRef<HTMLDivElement>(null);
+  const latest = useRef({ state, options });
+  const held = useRef<HeldRow[]>([]);
+  const placed = useRef({ bottomCalls: 0, unreadID: '', target: '' });
+  const scheduleLook = useRef(() => {});
+
+  /** Before the new rows are seen. */
+  useLayoutEffect(() => {
+    const [view, rows] = [scroller.current, content.current];
+    if (!view || !rows) return;
+    latest.current = { state, options };
+    if (placed.current.bottomCalls !== state.bottomCalls) view.scrollTop = 0;
+    else if (!isFollowing(state)) view.scrollTop -= growthBelow(held.current, rows);
+    placed.current.bottomCalls = state.bottomCalls;
+
+    const target = placed.current.target && rows.querySelector(`[data-msg-id="${CSS.escape(placed.current.target)}"]`);
+    if (target) {
+      placed.current.target = '';
+      centre(view, target);
+    }
+    if (!unreadID) placed.current.unreadID = '';
+    else if (unreadID !== placed.current.unreadID && unreadDivider.current) {
+      placed.current.unreadID = unreadID;
+      placeDivider(view, unreadDivider.current);
+      if (view.scrollTop < -NEAR_BOTTOM_PX) setState((current) => moveTo(current, false));
+    }
+    held.current = heldRowsOf(view, rows);
+    scheduleLook.current();
+  });
+
+  useEffect(() => {
+    const [view, rows] = [scroller.current, content.current];
+    if (!view || !rows) return;
+    const older = createPageRequest(() => latest.current.options.onLoadOld());
+    const newer = createPageRequest(() => latest.current.options.onLoadNewer());
+    let isMoving = false;
+    let frame = 0;
+    let restTimer: ReturnType<typeof setTimeout> | undefined;
+
+    /** Applies a change unless it changes nothing. */
+    const change = (next: (state: ListState) => ListState) => {
+      if (next(latest.current.state) !== latest.current.state) setState(next);
+    };
+    let grown: unknown;
+    /** One step at a time, and never in the way of a frame. */
+    const growLater = (next: (state: ListState) => ListState) => {
+      if (grown === latest.current.state.range) return;
+      grown = latest.current.state.range;
+      startTransition(() => setState(next));
+    };
+
+    const look = () => {
+      frame = 0;
+      const current = latest.current;
+      const visible = view.getBoundingClientRect();
+      const loaded = rows.getBoundingClientRect();
+      if (visible.height === 0) return;
+      rememberRowHeight(current.options.conversationID, loaded.height, current.state.range);
+      held.current = heldRowsOf(view, rows);
+      if (loaded.top > visible.top - EDGE_PX) {
+        if (current.state.range.start > 0) growLater(growOlder);
+        else if (current.options.hasMoreOld) older.ask();
+      }
+      // iOS ends a flick when the offset is corrected, as rows that are added below demand.
+      if (loaded.bottom < visible.bottom + EDGE_PX && !(isMoving && isIos)) {
+        if (!isAtTail(current.state)) growLater(growNewer);
+        else if (current.options.hasMoreNew) newer.ask();
+      }
+      if (!isMoving) {
+        const row = held.current[0]?.element;
+        const readIndex = row ? current.state.range.start + [...rows.children].indexOf(row) : 0;
+        change((state) => rest(state, readIndex));
+      }
+    };
+    const schedule = () => {
+      frame ||= requestAnimationFrame(look);
+    };
+    const stop = () => {
+      clearTimeout(restTimer);
+      isMoving = false;
+      schedule();
+    };
+    const onScroll = () => {
+      isMoving = true;
+      older.allow();
+      newer.allow();
+      change((state) => moveTo(state, view.scrollTop >= -NEAR_BOTTOM_PX));
+      schedule();
+      clearTimeout(restTimer);
+      restTimer = setTimeout(stop, REST_AFTER_MS);
+    };
+    const resizing = new ResizeObserver(() => {
+      if (!isFollowing(latest.current.state)) view.scrollTop -= growthBelow(held.current, rows);
+      held.current = heldRowsOf(view, rows);
+    });
+
+    scheduleLook.current = schedule;
+    schedule();
+    resizing.observe(rows);
+    view.addEventListener('scroll', onScroll, { passive: true });
+    view.addEventListener('scrollend', stop, { passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(restTimer);
+      resizing.disconnect();
+      view.removeEventListener('scroll', onScroll);
+      view.removeEventListener('scrollend', stop);
+    };
+  }, []);
+
+  return {
+    state,
+    refs: { scroller, content, unreadDivider },
+    scrollToBottom(isSmooth = true): void {
+      if (isAtTail(latest.current.state))
+        scroller.current?.scrollTo({ top: 0, behavior: isSmooth ? 'smooth' : 'auto' });
+      else setState(returnToBottom);
+    },
+    /** Brings a message into the middle; false when it is not among the loaded ones. */
+    scrollToMessage(clientMsgID: string): boolean {
+      const index = latest.current.state.messages.findIndex((message) => message.clientMsgID === clientMsgID);
+      if (index < 0) return false;
+      placed.current.target = clientMsgID;
+      setState((current) => {
+        const { start, end } = current.range;
+        return index >= start && index < end ? { ...current } : showAround(current, index);
+      });
+      return true;
+    },
+  };
+}
+
+/** Scrolls so that the middle of a row stands in the middle of the visible area. */
+function centre(view: HTMLElement, row: Element): void {
+  const [visible, target] = [view.getBoundingClientRect(), row.getBoundingClientRect()];
+  view.scrollTop += target.top + target.height / 2 - (visible.top + visible.height / 2);
+}
+
+function placeDivider(view: HTMLElement, divider: Element): void {
+  const { top, height } = view.getBoundingClientRect();
+  const shift = divider.getBoundingClientRect().top - (top + height * UNREAD_PLACE);
+  if (Math.abs(shift) > 1) view.scrollTop += shift;
+}
