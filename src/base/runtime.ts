@@ -33,6 +33,9 @@ interface DesktopShell {
   subscribe(channel: string, handler: (payload: unknown) => void): () => void;
   getPlatform?(): number;
   getDataPath?(name: string): string;
+  getPathForFile?(file: File): string | undefined;
+  /** gives the path of the copy */
+  saveFileToDisk?(request: { file: File; sync: boolean }): Promise<string | undefined>;
 }
 interface DesktopImBridge {
   imMethodsInvoke(method: string, ...args: unknown[]): Promise<unknown>;

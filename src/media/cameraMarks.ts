@@ -63,6 +63,5 @@ export function decideCameraResume(
 /** A few lines for the diagnostic log; the oldest fall off. */
 export function traceCameraCapture(message: string): void {
   const line = `${new Date().toISOString().slice(11, 23)} ${message}`;
-  const earlier = readLocal(TRACE_KEY);
-  writeLocal(TRACE_KEY, (earlier ? `${earlier}\n${line}` : line).slice(-TRACE_MAX_CHARS));
+  writeLocal(TRACE_KEY, `${readLocal(TRACE_KEY) ?? ''}${line}\n`.slice(-TRACE_MAX_CHARS));
 }

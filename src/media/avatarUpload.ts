@@ -1,0 +1,41 @@
+import { toRelativeMediaPath } from '@/format/mediaUrl';
+import { tMobile } from '@/i18n/i18n';
+import type { ImageProbe } from './decodePicture';
+import { AVATAR_PRESET, type CropSquare, type PreparedImage, prepareImage } from './image';
+import { mediaErrorKey } from './mediaErrors';
+import { pickMediaWithSheet } from './pickMedia';
+import { uploadFileToIm } from './upload';
+
+const AVATAR_TYPES = ['jpeg', 'jpg', 'png', 'webp', 'heic', 'heif'];
+
+/** Said of a picture that cannot be an avatar. */
+export const AVATAR_TYPE_HINT_KEY = 'uirAvatarTypeHint';
+
+/** Asks for album or camera. */
+export function pickAvatarImage(onPicked: (file: File) => void): void {
+  pickMediaWithSheet({
+    kind: 'image',
+    whitelist: AVATAR_TYPES,
+    texts: { album: tMobile('toolboxAlbum'), camera: tMobile('toolboxCamera') },
+    onPicked: ([file]) => file && onPicked(file),
+  });
+}
+
+async function centreSquare({ width, height }: ImageProbe): Promise<CropSquare> {
+  const side = Math.min(width, height);
+  return { left: Math.floor((width - side) / 2), top: Math.floor((height - side) / 2), side };
+}
+
+/** A square JPEG, ready to be uploaded. */
+export const prepareAvatarImage = (file: File): Promise<PreparedImage | undefined> =>
+  prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper: centreSquare });
+
+/** Gives the address to store with the profile or group. */
+export async function uploadAvatar({ file }: Pick<PreparedImage, 'file'>): Promise<string> {
+  const { data } = await uploadFileToIm(file);
+  if (!data.url) throw new Error('avatar upload: empty url');
+  return toRelativeMediaPath(data.url);
+}
+
+/** The text for a picture that cannot be used; nothing for any other failure. */
+export const avatarErrorKey = (error: unknown): string | undefined => mediaErrorKey(error, AVATAR_TYPE_HINT_KEY);
