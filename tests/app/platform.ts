@@ -8,22 +8,35 @@ export const DEMO_PASSWORD = 'Paper-lantern-8';
 
 export interface TestPlatform {
   url: string;
+  /** for new accounts */
+  invitation: string;
   /** ends the process as a crash would and starts it again on the same port and data */
   restart(): Promise<void>;
   stop(): Promise<void>;
 }
 
-function launch(dataDir: string, port: number) {
+interface PlatformOptions {
+  /** whether a device that the account does not know must be verified */
+  enforceDevices?: boolean;
+}
+
+function launch(dataDir: string, port: number, { enforceDevices }: PlatformOptions) {
   const child = spawn(process.execPath, ['--import', 'tsx', 'platform/server/cli.ts'], {
-    env: { ...process.env, PORT: String(port), DATA_DIR: dataDir, DEMO_PASSWORD, DEVICE_ENFORCE: '0' },
+    env: {
+      ...process.env,
+      PORT: String(port),
+      DATA_DIR: dataDir,
+      DEMO_PASSWORD,
+      DEVICE_ENFORCE: enforceDevices ? '1' : '0',
+    },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const url = new Promise<string>((resolve, reject) => {
+  const ready = new Promise<{ url: string; invitation: string }>((resolve, reject) => {
     let output = '';
     child.stdout.on('data', (chunk: Buffer) => {
       output += chunk.toString();
-      const found = /http:\/\/localhost:\d+/.exec(output);
-      if (found) resolve(found[0]);
+      const [, url, invitation] = /(http:\/\/localhost:\d+)[\s\S]*accounts: (\w+)\n/.exec(output) ?? [];
+      if (url && invitation) resolve({ url, invitation });
     });
     child.on('exit', () => reject(new Error(`the local platform ended:\n${output}`)));
   });
@@ -33,19 +46,20 @@ function launch(dataDir: string, port: number) {
       child.on('exit', () => resolve());
       child.kill('SIGKILL');
     });
-  return { url, kill };
+  return { ready, kill };
 }
 
-export async function startTestPlatform(): Promise<TestPlatform> {
+export async function startTestPlatform(options: PlatformOptions = {}): Promise<TestPlatform> {
   const dataDir = mkdtempSync(join(tmpdir(), 'vrelmoot-'));
-  let running = launch(dataDir, 0);
-  const url = await running.url;
+  let running = launch(dataDir, 0, options);
+  const { url, invitation } = await running.ready;
   return {
     url,
+    invitation,
     async restart() {
       await running.kill();
-      running = launch(dataDir, Number(new URL(url).port));
-      await running.url;
+      running = launch(dataDir, Number(new URL(url).port), options);
+      await running.ready;
     },
     async stop() {
       await running.kill();

@@ -1,0 +1,129 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { startTestPlatform, type TestPlatform } from './platform';
+
+const ACCOUNT = 'maren9';
+const PHONE = '13812345678';
+const PASSWORD = 'autumnpath9';
+const NEW_PASSWORD = 'winterpath7';
+const ANSWER = 'Rook';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform({ enforceDevices: true });
+});
+test.afterAll(() => platform.stop());
+
+/** Another phone: a browser that nobody has used yet. */
+async function openPhone(browser: Browser): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(platform.url);
+  return page;
+}
+
+const fillIn = async (page: Page, fields: Record<string, string>) => {
+  for (const [field, text] of Object.entries(fields)) await page.getByTestId(field).fill(text);
+};
+const chooseQuestion = async (page: Page, field: string) => {
+  await page.getByTestId(field).click();
+  await page.getByText('What was the name of your first pet?').click();
+};
+const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
+
+async function signIn(page: Page, account: string, password: string): Promise<void> {
+  await fillIn(page, { 'login-account': account, 'login-password': password });
+  await page.getByTestId('login-submit').click();
+}
+
+async function register(page: Page): Promise<void> {
+  await page.getByTestId('login-register').click();
+  await fillIn(page, {
+    'register-account': ACCOUNT,
+    'register-nickname': 'Maren Holt',
+    'register-phone': PHONE,
+    'register-password': PASSWORD,
+    'register-password2': PASSWORD,
+    'register-answer': ANSWER,
+    'register-invite': platform.invitation,
+  });
+  await chooseQuestion(page, 'register-question');
+  await page.getByTestId('register-agree').check();
+  await page.getByTestId('register-submit').click();
+}
+
+/** What the browser keeps of a session, read as the next user of it could. */
+const keptOf = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name) ?? '', key);
+
+/** The login code, out of the chats list that the signed-in phone keeps for its next start. */
+async function loginCodeOn(page: Page): Promise<string> {
+  let code = '';
+  await expect
+    .poll(async () => {
+      const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }).replaceAll('\\', ''));
+      code = /"device_verify_code".*?"code":"(\d{6})"/.exec(stored)?.[1] ?? '';
+      return code;
+    })
+    .not.toBe('');
+  return code;
+}
+
+test('an account from its invitation to a second phone, a new password and a phone that is removed', async ({
+  browser,
+}) => {
+  const first = await openPhone(browser);
+  const second = await openPhone(browser);
+
+  await test.step('sign up, and sign out without a trace', async () => {
+    await register(first);
+    await expectSignedIn(first);
+    // The page of an account whose password was given by somebody else can only change it or sign out.
+    await first.evaluate(() => localStorage.setItem('vrel_must_change_password', '1'));
+    await first.reload();
+    await first.getByTestId('forced-sign-out').click();
+    const isWiped = first.waitForEvent('load');
+    await first.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click();
+    await isWiped;
+    await expect(first.getByTestId('login-account')).toHaveValue(ACCOUNT);
+    expect(await keptOf(first, 'vrel_im_token')).toBe('');
+  });
+
+  await test.step('sign in again with the known phone', async () => {
+    await signIn(first, ACCOUNT, 'wrongpath1');
+    await expect(first.getByText('Incorrect account or password.')).toBeVisible();
+    await signIn(first, ACCOUNT, PASSWORD);
+    await expectSignedIn(first);
+  });
+
+  await test.step('let a second phone in by the code that the first one shows', async () => {
+    await signIn(second, ACCOUNT, PASSWORD);
+    await second.getByTestId('verify-code').fill(await loginCodeOn(first));
+    await expectSignedIn(second);
+  });
+
+  await test.step('remove the second phone', async () => {
+    await first.request.post(`${platform.url}/api/account/device/remove`, {
+      headers: { token: await keptOf(first, 'vrel_chat_token'), operationID: 'test' },
+      data: { deviceID: await keptOf(second, 'vrel_device_id') },
+    });
+    await expect(second.getByText('Device removed')).toBeVisible();
+    const isWiped = second.waitForEvent('load');
+    await second.getByRole('button', { name: 'Sign in again' }).click();
+    await isWiped;
+    await expect(second.locator('#login-notice')).toHaveText('This device was signed out from another device');
+  });
+
+  await test.step('reset the password, which ends every session', async () => {
+    await second.getByTestId('login-account').fill(PHONE);
+    await second.getByTestId('login-forgot').click();
+    await expect(second.getByTestId('forgot-phone')).toHaveValue(PHONE);
+    await chooseQuestion(second, 'forgot-question');
+    await second.getByTestId('forgot-answer').fill(ANSWER);
+    await second.getByTestId('forgot-next').click();
+    await fillIn(second, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
+    await second.getByTestId('forgot-submit').click();
+    await second.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
+    await expect(first.getByText('Password changed. Sign in again.')).toBeVisible();
+
+    await signIn(second, PHONE, NEW_PASSWORD);
+    await expectSignedIn(second);
+  });
+});
