@@ -1,0 +1,281 @@
+import PhotoSwipe, { type SlideData } from 'photoswipe';
+import { readCssTime } from '@/base/cssValues';
+import { isIos } from '@/base/runtime';
+import { t, tMobile } from '@/i18n/i18n';
+import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
+import { registerFullscreenLayer } from '@/ui/FullscreenLayer';
+import { showActionSheet, showToast } from '@/ui/feedback';
+import { type SheetItem, useFeedbackStore } from '@/ui/useFeedbackStore';
+import type { MediaViewerEntry, MediaViewerOptions, MediaViewerTexts } from './mediaViewer';
+import { withRetryMark } from './retryMark';
+import { maySaveMedia, saveChatMedia } from './saveMedia';
+import 'photoswipe/style.css';
+import './photoViewer.css';
+
+const VIEWER_BARS = {
+  top: '--vrel-surface-media-viewer-panel',
+  bottom: '--vrel-surface-media-viewer-panel',
+} as const;
+const LONG_PRESS_MS = 500;
+const LONG_PRESS_MOVE_PX = 10;
+/** The lower edge of a video belongs to its controls, not to the gestures. */
+const VIDEO_CONTROLS_PX = 72;
+
+interface ViewerRequest {
+  entries: readonly MediaViewerEntry[];
+  index: number;
+  texts: MediaViewerTexts;
+  menu: MediaViewerOptions['menu'];
+  host?: HTMLElement;
+  onClosed: () => void;
+}
+
+type Slide = NonNullable<PhotoSwipe['currSlide']>;
+type Content = Slide['content'];
+
+const isVideo = ({ type }: SlideData) => type === 'video';
+
+/* ---- videos ---- */
+
+function createVideo(content: Content): HTMLDivElement {
+  const { src = '', msrc = '' } = content.data;
+  const video = document.createElement('video');
+  video.controls = true;
+  video.playsInline = true;
+  video.preload = 'metadata';
+  video.poster = msrc;
+  video.addEventListener('loadedmetadata', () => content.onLoaded());
+  video.addEventListener('error', () => content.onError());
+  video.src = src;
+  const box = document.createElement('div');
+  box.className = 'pswp__content vq-viewer__video';
+  box.append(video);
+  return box;
+}
+
+const videoOf = (content: Content | undefined) => content?.element?.querySelector('video');
+
+function addVideos(viewer: PhotoSwipe): void {
+  viewer.on('contentLoad', (event) => {
+    const { content } = event;
+    if (!isVideo(content.data)) return;
+    event.preventDefault();
+    content.state = 'loading';
+    content.element = createVideo(content);
+  });
+  // Whoever taps the play mark of a thumbnail wants to see the video run.
+  viewer.on('openingAnimationEnd', () => {
+    videoOf(viewer.currSlide?.content)
+      ?.play()
+      .catch(() => {});
+  });
+  viewer.on('contentDeactivate', ({ content }) => videoOf(content)?.pause());
+  viewer.on('contentRemove', ({ content }) => videoOf(content)?.pause());
+  viewer.on('pointerDown', (event) => {
+    const { target, clientY } = event.originalEvent;
+    if (!(target instanceof HTMLVideoElement)) return;
+    if (clientY > target.getBoundingClientRect().bottom - VIDEO_CONTROLS_PX) event.preventDefault();
+  });
+}
+
+/* ---- pictures that have another shape than their message says ---- */
+
+function correctSize({ slide, content }: { slide: Slide; content: Content }): void {
+  const { element } = content;
+  if (!(element instanceof HTMLImageElement) || !element.naturalWidth || !element.naturalHeight) return;
+  const { naturalWidth, naturalHeight } = element;
+  if (Math.abs(naturalWidth / naturalHeight - content.width / content.height) < 0.01) return;
+  Object.assign(content.data, { width: naturalWidth, height: naturalHeight });
+  for (const shown of [content, slide]) Object.assign(shown, { width: naturalWidth, height: naturalHeight });
+  slide.updateContentSize(true);
+  slide.resize();
+}
+
+/* ---- what could not be loaded ---- */
+
+function addRetry(viewer: PhotoSwipe, { texts }: ViewerRequest): void {
+  viewer.addFilter('contentErrorElement', (_, content) => {
+    const { data, index } = content;
+    const box = document.createElement('div');
+    box.className = 'vq-viewer__failed';
+    const text = document.createElement('p');
+    text.textContent = (isVideo(data) && texts.videoLoadFailed) || texts.loadFailed;
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.dataset.vqRole = 'media-viewer-retry';
+    button.textContent = texts.retry ?? t('retry');
+    const keepFromViewer = (event: Event) => event.stopPropagation();
+    for (const name of ['pointerdown', 'pointerup', 'touchstart', 'touchend']) {
+      button.addEventListener(name, keepFromViewer, { passive: true });
+    }
+    button.addEventListener('click', (event) => {
+      event.stopPropagation();
+      data.src = withRetryMark(data.src ?? '', Date.now());
+      viewer.refreshSlideContent(index);
+    });
+    box.append(text, button);
+    return box;
+  });
+}
+
+/* ---- the menu of a long press ---- */
+
+async function saveWithToast(src: string, texts: MediaViewerTexts): Promise<void> {
+  try {
+    if (!maySaveMedia(src)) throw new Error('not one of our media');
+    await saveChatMedia(src, { kind: 'image', name: '' });
+    showToast(texts.saved, 'success');
+  } catch {
+    showToast(texts.saveFailed, 'error');
+  }
+}
+
+function openMenu(viewer: PhotoSwipe, { menu, texts }: ViewerRequest): void {
+  const { currIndex, currSlide } = viewer;
+  if (!currSlide || menu === false) return;
+  if (!menu) {
+    const { src = '' } = currSlide.data;
+    const save = { label: texts.saveToGallery, onSelect: () => void saveWithToast(src, texts) };
+    showActionSheet({ items: [save], cancelText: texts.cancel });
+    return;
+  }
+  const items: SheetItem[] = [menu.forward, menu.save].flatMap((item) =>
+    item ? { label: item.label, icon: item.icon, onSelect: () => item.onSelect(currIndex) } : [],
+  );
+  const { remove } = menu;
+  if (remove) {
+    const onSelect = () => {
+      viewer.close();
+      remove.onSelect(currIndex);
+    };
+    items.push({ label: remove.label, icon: remove.icon, danger: true, onSelect });
+  }
+  if (items.length > 0) showActionSheet({ items });
+}
+
+/** Calls back after a finger has rested on the element; gives the function that stops listening. */
+function onLongPress(element: HTMLElement, callback: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let start = { x: 0, y: 0 };
+  const stop = () => clearTimeout(timer);
+  const listening = new AbortController();
+  const options = { signal: listening.signal, passive: true };
+  element.addEventListener(
+    'touchstart',
+    ({ touches: [touch, second] }) => {
+      stop();
+      if (!touch || second) return;
+      start = { x: touch.clientX, y: touch.clientY };
+      timer = setTimeout(callback, readCssTime('--vrel-duration-long-press', LONG_PRESS_MS));
+    },
+    options,
+  );
+  element.addEventListener(
+    'touchmove',
+    ({ touches: [touch] }) => {
+      if (touch && Math.hypot(touch.clientX - start.x, touch.clientY - start.y) > LONG_PRESS_MOVE_PX) stop();
+    },
+    options,
+  );
+  element.addEventListener('touchend', stop, options);
+  element.addEventListener('touchcancel', stop, options);
+  return () => {
+    stop();
+    listening.abort();
+  };
+}
+
+function addMenu(viewer: PhotoSwipe, request: ViewerRequest): void {
+  const { menu } = request;
+  /** The finger that opened the menu is still down: lifting it is no tap. */
+  let menuFinger = false;
+  const open = () => {
+    menuFinger = true;
+    openMenu(viewer, request);
+  };
+  viewer.on('pointerDown', () => {
+    menuFinger = false;
+  });
+  for (const action of ['tapAction', 'imageClickAction', 'bgClickAction', 'doubleTapAction'] as const) {
+    viewer.on(action, (event) => {
+      const onVideo = event.originalEvent.target instanceof HTMLVideoElement;
+      if (menuFinger || onVideo) event.preventDefault();
+    });
+  }
+
+  let stopLongPress = () => {};
+  viewer.on('bindEvents', () => {
+    const { element } = viewer;
+    if (!element) return;
+    // Safari on phones raises no menu event; without a menu of ours it offers its own for the picture.
+    if (isIos && menu !== false) {
+      if (menu?.remove) stopLongPress = onLongPress(element, open);
+      return;
+    }
+    element.addEventListener('contextmenu', (event) => {
+      if (menu === undefined && viewer.currSlide && isVideo(viewer.currSlide.data)) return;
+      event.preventDefault();
+      open();
+    });
+  });
+  viewer.on('destroy', () => stopLongPress());
+}
+
+/** A sheet or dialog lies over the viewer: keys are meant for it. */
+const isCovered = () => {
+  const { sheet, confirm, overlay } = useFeedbackStore.getState();
+  return Boolean(sheet || confirm || overlay);
+};
+
+export function showPhotoViewer(request: ViewerRequest): void {
+  const { entries, index, texts, host, onClosed } = request;
+  const viewer = new PhotoSwipe({
+    dataSource: entries.map(({ type = 'image', ...entry }) => ({ ...entry, type })),
+    index: Math.min(Math.max(index, 0), entries.length - 1),
+    appendToEl: host,
+    mainClass: 'vq-viewer',
+    bgOpacity: 1,
+    showHideAnimationType: 'fade',
+    showAnimationDuration: 150,
+    hideAnimationDuration: 150,
+    loop: false,
+    preload: [1, 1],
+    zoom: false,
+    close: false,
+    counter: false,
+    closeOnVerticalDrag: true,
+    pinchToClose: true,
+    tapAction: 'close',
+    imageClickAction: 'close',
+    bgClickAction: 'close',
+    doubleTapAction: 'zoom',
+    trapFocus: false,
+    errorMsg: texts.loadFailed,
+    closeTitle: texts.close,
+    zoomTitle: tMobile('viewer.zoom'),
+    arrowPrevTitle: tMobile('moments.viewer.previous'),
+    arrowNextTitle: tMobile('moments.viewer.next'),
+  });
+  addVideos(viewer);
+  addRetry(viewer, request);
+  addMenu(viewer, request);
+  viewer.on('loadComplete', (event) => {
+    if (!event.isError) correctSize(event);
+  });
+  viewer.on('keydown', (event) => {
+    if (isCovered()) event.preventDefault();
+  });
+  const unregister = registerFullscreenLayer({
+    bars: VIEWER_BARS,
+    backPriority: BACK_PRIORITY.viewer,
+    onBack: () => {
+      viewer.close();
+      return true;
+    },
+  });
+  viewer.on('destroy', () => {
+    unregister();
+    onClosed();
+  });
+  viewer.init();
+}

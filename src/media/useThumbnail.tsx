@@ -1,0 +1,130 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
+import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
+import type { MediaProps } from './Media';
+import { isMediaProcessError, isRetryableMediaError, MEDIA_ERROR_KEYS } from './mediaErrors';
+import { withRetryMark } from './retryMark';
+
+/** A thumbnail this near to the screen is loaded. */
+const NEAR = '240px 0px';
+/** The object storage scales pictures up to this side. */
+const MAX_SCALED_PX = 1024;
+const MAX_PIXEL_RATIO = 3;
+
+interface Failure {
+  textKey: string;
+  retryable: boolean;
+}
+
+interface Load {
+  /** what it is a picture of */
+  url: string;
+  phase: 'loading' | 'ready' | 'failed';
+  /** time of the last retry */
+  retriedAt: number;
+  /** what the picture element shows */
+  src?: string;
+  failure?: Failure;
+  /** stays until the next picture is there: a photo does not vanish when its upload is done */
+  before?: string;
+}
+
+const startLoad = (url: string, before?: string): Load => ({ url, phase: 'loading', retriedAt: 0, before });
+
+/** Once, when the element comes near the screen; gives the function that stops waiting. */
+function whenNear(element: HTMLElement, callback: () => void): () => void {
+  if (typeof IntersectionObserver === 'undefined') {
+    callback();
+    return () => {};
+  }
+  // `scrollMargin` counts inside a scrolling list; browsers that don't know it load a little later
+  const margins = { rootMargin: NEAR, scrollMargin: NEAR };
+  const observer = new IntersectionObserver((entries) => {
+    if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+    observer.disconnect();
+    callback();
+  }, margins);
+  observer.observe(element);
+  return () => observer.disconnect();
+}
+
+const pixelRatio = () => window.devicePixelRatio || 1;
+
+/** The longer side in which a picture has to come to fill the element. */
+function shownSideOf({ offsetWidth, offsetHeight }: HTMLElement, { width, height, fit }: MediaProps): number {
+  const largestUseful = MAX_SCALED_PX / Math.min(Math.max(pixelRatio(), 1), MAX_PIXEL_RATIO);
+  const scales = width && height ? [offsetWidth / width, offsetHeight / height] : [];
+  const scale = fit === 'contain' ? Math.min(...scales) : Math.max(...scales);
+  const side = scales.length > 0 ? scale * Math.max(width ?? 0, height ?? 0) : Math.max(offsetWidth, offsetHeight);
+  return Math.floor(Math.min(side, largestUseful));
+}
+
+/** Loads the picture of a thumbnail in the size in which it is shown. */
+export function useThumbnail(element: RefObject<HTMLElement | null>, props: MediaProps & { thumbSrc: string }) {
+  const { kind = 'image', thumbSrc, onFailed } = props;
+  const url = resolveMediaUrl(thumbSrc);
+  const isLocal = kind === 'image' && isBlobUrl(url);
+  const [load, setLoad] = useState(() => startLoad(url));
+  if (load.url !== url) setLoad(startLoad(url, load.phase === 'ready' ? load.src : load.before));
+
+  const latest = useRef(props);
+  useEffect(() => {
+    latest.current = props;
+  });
+  const { retriedAt } = load;
+  useEffect(() => {
+    const shown = element.current;
+    if (!shown) return;
+    const update = (patch: Partial<Load>) =>
+      setLoad((now) => (now.url === url && now.retriedAt === retriedAt ? { ...now, ...patch } : now));
+    if (!isLocal) {
+      return whenNear(shown, () => {
+        const px = shownSideOf(shown, latest.current);
+        const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
+        update({ src: retriedAt ? withRetryMark(src, retriedAt) : src });
+      });
+    }
+    const px = thumbPxFor(Math.max(shown.offsetWidth, shown.offsetHeight), pixelRatio());
+    const thumb = acquireLocalThumb(url, px);
+    let released = false;
+    thumb.promise.then(
+      (src) => !released && update({ src }),
+      (error) => {
+        if (released) return;
+        const code = isMediaProcessError(error) ? error.code : undefined;
+        const failure = code && { textKey: MEDIA_ERROR_KEYS[code], retryable: isRetryableMediaError(code) };
+        update({ phase: 'failed', failure });
+      },
+    );
+    return () => {
+      released = true;
+      thumb.release();
+    };
+  }, [element, url, thumbSrc, isLocal, retriedAt]);
+
+  const { phase, src, before, failure } = load;
+  const onLoad = () => setLoad((now) => (now.src === src ? { ...now, phase: 'ready', before: undefined } : now));
+  const onError = () => {
+    setLoad((now) => (now.src === src ? { ...now, phase: 'failed', failure: undefined, before: undefined } : now));
+    if (!isLocal) onFailed?.(thumbSrc);
+  };
+  const pictures: ReactNode = phase !== 'failed' && (
+    <>
+      {before && before !== src && <img key={before} src={before} alt="" data-shown="true" draggable={false} />}
+      {src && (
+        <img
+          key={src}
+          src={src}
+          alt=""
+          data-shown={phase === 'ready' ? 'true' : undefined}
+          draggable={false}
+          decoding="async"
+          onLoad={onLoad}
+          onError={onError}
+        />
+      )}
+    </>
+  );
+  const retry = () => setLoad({ ...startLoad(url), retriedAt: Date.now() });
+  return { phase, failure, pictures, retry };
+}
