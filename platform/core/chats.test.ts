@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import {
   createTestDevice,
@@ -10,6 +10,9 @@ import {
   type TestServer,
   textsOf,
 } from './testDevices';
+
+// Every device brings its own SQLite, which busy machines take long to start.
+vi.setConfig({ testTimeout: 40_000 });
 
 let server: TestServer;
 

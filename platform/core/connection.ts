@@ -31,8 +31,6 @@ export interface ConnectionHandlers {
   refused(frame: ByeFrame): Promise<void>;
   /** An attempt that brought no welcome. */
   failed(): void;
-  /** A connection that worked has broken. */
-  broken(): void;
 }
 
 export interface RequestOptions<D, R> {
@@ -158,8 +156,7 @@ export function createConnection(
     from.pending.clear();
     if (!running || from !== link) return;
     link = null;
-    if (from.welcomed) handlers.broken();
-    else handlers.failed();
+    if (!from.welcomed) handlers.failed();
     if (running) retryLater();
   }
 

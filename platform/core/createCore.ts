@@ -2,6 +2,7 @@ import type { ByeFrame } from '@platform/wire';
 import { type Account, type Credentials, openAccount } from './account';
 import { CODE, CoreError, noConnection } from './coreError';
 import type { CoreEnvironment } from './environment';
+import { createLane } from './lane';
 
 const OFFLINE_START_AFTER_MS = 5000;
 const LOGIN_WITHIN_MS = 40_000;
@@ -19,6 +20,8 @@ export function createCore(env: CoreEnvironment) {
   let state: State = 'out';
   let account: Account | null = null;
   let logins = 0;
+  /** A sign-out in the middle of a login closes what that login has opened. */
+  const inTurn = createLane();
   let endLogin: ((error: CoreError) => void) | null = null;
 
   async function accountOf(credentials: Credentials): Promise<Account> {
@@ -103,7 +106,7 @@ export function createCore(env: CoreEnvironment) {
     logins += 1;
     const login = logins;
     try {
-      const opened = await accountOf(credentials);
+      const opened = await inTurn(() => accountOf(credentials));
       if (login !== logins) throw loggedOut();
       await connect(opened, credentials, withinMs);
       state = 'in';
@@ -120,7 +123,7 @@ export function createCore(env: CoreEnvironment) {
     state = 'out';
     logins += 1;
     endLogin?.(loggedOut());
-    await closeAccount();
+    await inTurn(closeAccount);
   }
 
   return { login, logout, operations: () => (state === 'out' ? null : (account?.operations ?? null)) };

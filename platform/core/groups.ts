@@ -1,6 +1,8 @@
 import type { ImEvents, SyncAnswer } from '@platform/wire';
 import type { ImGroup, ImGroupApplication } from '@/im/types';
+import type { Connection } from './connection';
 import type { Conversations } from './conversations';
+import { isNoConnection } from './coreError';
 import type { CoreEnvironment } from './environment';
 import type { LocalDatabase } from './localDatabase';
 import type { Members } from './members';
@@ -22,11 +24,12 @@ interface GroupParts {
   db: LocalDatabase;
   conversations: Conversations;
   members: Members;
+  request: Connection['request'];
   emit: CoreEnvironment['emit'];
 }
 
 /** Joined groups and requests to join: what is stored and what the app reads. */
-export function createGroups({ selfID, db, conversations, members, emit }: GroupParts) {
+export function createGroups({ selfID, db, conversations, members, request, emit }: GroupParts) {
   const putGroup = (group: ImGroup) =>
     Promise.all([db.run('deleteGroup', group.groupID), db.run('insertGroup', groupRecord(group))]);
 
@@ -135,6 +138,23 @@ export function createGroups({ selfID, db, conversations, members, emit }: Group
           for (const group of groups) found.set(group.groupID, groupRecord(group));
         }
         return [...found.values()];
+      },
+      /** Also groups that the user is not in; unknown ones are left out. */
+      async getSpecifiedGroupsInfo(groupIDs: string[]) {
+        try {
+          return await request('getSpecifiedGroupsInfo', groupIDs, {
+            async apply(fresh) {
+              // Only joined groups have a row to update.
+              await Promise.all(fresh.map((group) => db.run('updateGroup', group.groupID, groupRecord(group))));
+              return fresh;
+            },
+          });
+        } catch (error) {
+          const stored = isNoConnection(error) ? await db.list<ImGroup>('getGroups', groupIDs) : [];
+          // A missing group would count as unknown to everybody.
+          if (stored.length < new Set(groupIDs).size) throw error;
+          return stored.map(groupRecord);
+        }
       },
       getGroupApplicationListAsRecipient: () => requestsFrom('getAdminGroupApplication'),
       getGroupApplicationListAsApplicant: () => requestsFrom('getSendGroupApplication'),

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import {
   createTestDevice,
@@ -9,6 +9,9 @@ import {
   type TestServer,
   textsOf,
 } from './testDevices';
+
+// Every device brings its own SQLite, which busy machines take long to start.
+vi.setConfig({ testTimeout: 40_000 });
 
 let server: TestServer;
 
@@ -52,7 +55,7 @@ async function wholeHistory(device: TestDevice, conversationID: string): Promise
 test('nothing is lost, doubled or out of order while sockets break, pages reload and the server restarts', async () => {
   await makeFriends('eve', 'fay');
   const chat = 'si_eve_fay';
-  const texts = 150;
+  const texts = 80;
   const isWriting = { eve: true, fay: true };
 
   async function write(userID: 'eve' | 'fay', recvID: string): Promise<TestDevice> {

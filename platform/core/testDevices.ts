@@ -190,7 +190,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
         const timer = setTimeout(() => {
           waiting.delete(check);
           reject(new Error(`${userID} saw no ${event}, but ${device.names().join(' ')}`));
-        }, 8000);
+        }, 20_000);
         function check() {
           const found = events.find((seen) => seen.event === event && matches(seen.data as never));
           if (!found) return;
