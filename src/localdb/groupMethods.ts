@@ -2,7 +2,7 @@ import { databaseMethod } from './openDatabase';
 import { type DbRecord, objectToRow, renameKeys, rowsToObjects } from './rows';
 import { insertGroupRow, selectGroups, selectSuperGroups } from './sharedStatements';
 import { __vqLike, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
-import { foundRecord, inOneCommit, run, selectRecords, selectValues, updateFound } from './statements';
+import { foundRecord, insertInTurn, run, selectRecords, selectValues, updateFound } from './statements';
 
 const GROUP = { booleans: ['displayIsRead'], columnKeys: { name: 'groupName' } };
 
@@ -114,9 +114,7 @@ export const groupMethods = {
   ),
 
   batchInsertGroup: databaseMethod((database, groups: string) =>
-    inOneCommit(database, async () => {
-      for (const group of JSON.parse(groups)) await insertGroupRow(database, groupRow(group));
-    }),
+    insertInTurn(database, 'local_groups', JSON.parse(groups).map(groupRow)),
   ),
 
   deleteAllGroup: databaseMethod((database) => run(database, 'DELETE FROM local_groups')),

@@ -4,7 +4,7 @@ import { type DbRecord, objectToRow, renameKeys, rowsToObjects } from './rows';
 import { insertNotificationSeq, selectAppSdkVersion, selectStrangers, selectSyncVersion } from './sharedStatements';
 import type { SqliteDatabase } from './sqliteConnection';
 import { __vqS, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
-import { countChanged, foundRecord, inOneCommit, run, selectRecords, updateFound } from './statements';
+import { countChanged, foundRecord, insertInTurn, run, selectRecords, updateFound } from './statements';
 
 const USER = { columnKeys: { name: 'nickname' } };
 
@@ -126,11 +126,7 @@ export const maintenanceMethods = {
   ),
 
   batchInsertNotificationSeq: databaseMethod((database, entries: string) =>
-    inOneCommit(database, async () => {
-      for (const { conversationID, seq } of JSON.parse(entries)) {
-        await insertNotificationSeq(database, conversationID, seq);
-      }
-    }),
+    insertInTurn(database, 'local_notification_seqs', JSON.parse(entries).map(objectToRow)),
   ),
 
   setNotificationSeq: databaseMethod(async (database, conversationID: string, seq: number) => {

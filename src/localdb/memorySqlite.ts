@@ -7,14 +7,12 @@ import { createRequire } from 'node:module';
 import * as SQLite from '@journeyapps/wa-sqlite';
 import createModule from '@journeyapps/wa-sqlite/dist/wa-sqlite.mjs';
 import { MemoryVFS } from '@journeyapps/wa-sqlite/src/examples/MemoryVFS.js';
-import { connect, type SqliteDatabase } from './sqliteConnection';
+import { openConnection, type SqliteDatabase } from './sqliteConnection';
 
 const wasmPath = createRequire(import.meta.url).resolve('@journeyapps/wa-sqlite/dist/wa-sqlite.wasm');
 const module = await createModule({ wasmBinary: await readFile(wasmPath) });
 const api = SQLite.Factory(module);
 api.vfs_register(new MemoryVFS('memory', module), true);
 
-export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
-  const handle = await api.open_v2(fileName);
-  return connect(api, handle, () => Promise.reject(new Error('no storage')));
-}
+export const openSqlite = (fileName: string): Promise<SqliteDatabase> =>
+  openConnection(api, fileName, () => Promise.reject(new Error('no storage')));

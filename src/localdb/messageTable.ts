@@ -8,7 +8,7 @@ const COLUMNS = `
   sender_nick_name varchar(255), sender_face_url varchar(255), session_type smallint, msg_from smallint,
   content_type smallint, content varchar(1000), is_read tinyint(1), status smallint, seq int DEFAULT 0, send_time int,
   create_time int, attached_info varchar(1024), ex varchar(1024), local_ex varchar(1024), is_react tinyint(1),
-  is_external_extensions tinyint(1), msg_first_modify_time int`;
+  is_external_extensions tinyint(1), msg_first_modify_time int, vq_anchor INTEGER`;
 
 /** The conversations whose anchors are set up, by open database. */
 const __vqAnchorReady = new WeakMap<SqliteDatabase, Set<string>>();

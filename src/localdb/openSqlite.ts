@@ -1,6 +1,6 @@
 import * as SQLite from '@journeyapps/wa-sqlite';
 import { PageFileSystem } from './pageFileSystem';
-import { connect, type SqliteDatabase } from './sqliteConnection';
+import { openConnection, type SqliteDatabase } from './sqliteConnection';
 
 export const STORAGE_SETTINGS = `
   PRAGMA page_size=8192;
@@ -41,8 +41,7 @@ async function loadRuntime(wasmPath: string): Promise<Runtime> {
 export async function openSqlite(fileName: string, wasmPath: string): Promise<SqliteDatabase> {
   runtime ??= loadRuntime(wasmPath);
   const { api, files } = await runtime;
-  const handle = await api.open_v2(DIRECTORY + fileName);
-  const database = connect(api, handle, () => files.image());
+  const database = await openConnection(api, DIRECTORY + fileName, () => files.image());
   try {
     await database.exec(STORAGE_SETTINGS);
   } catch (failure) {

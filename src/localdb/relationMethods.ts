@@ -2,7 +2,7 @@ import { databaseMethod } from './openDatabase';
 import { type DbRecord, objectToRow, renameKeys } from './rows';
 import { insertFriendRow } from './sharedStatements';
 import { __vqLike, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
-import { foundRecord, inOneCommit, run, selectRecords, selectValues } from './statements';
+import { foundRecord, insertInTurn, run, selectRecords, selectValues } from './statements';
 
 const FRIEND = { booleans: ['isPinned'], columnKeys: { friend_user_id: 'userID', name: 'nickname' } };
 
@@ -150,9 +150,7 @@ export const relationMethods = {
   }),
 
   batchInsertFriend: databaseMethod((database, friends: string) =>
-    inOneCommit(database, async () => {
-      for (const friend of JSON.parse(friends)) await insertFriendRow(database, friendRow(friend));
-    }),
+    insertInTurn(database, 'local_friends', JSON.parse(friends).map(friendRow)),
   ),
 
   deleteAllFriend: databaseMethod((database) => run(database, 'DELETE FROM local_friends')),

@@ -13,9 +13,9 @@ const isRecord = (value: unknown): value is Record<string, unknown> => typeof va
 
 const isRequest = (value: unknown): value is RpcRequest => isRecord(value) && typeof value.method === 'string';
 
-/** Methods by name. Each checks its arguments by what it does with them. */
-// biome-ignore lint/suspicious/noExplicitAny: the arguments come from the channel
-export type MethodTable = Record<string, (...args: any[]) => unknown>;
+type Method = (...args: never[]) => unknown;
+
+export type MethodTable = Record<string, Method>;
 
 function errorOf(failure: unknown) {
   const { code, message } = isRecord(failure) ? failure : {};
@@ -26,10 +26,12 @@ function errorOf(failure: unknown) {
 export function serveRpc(methods: MethodTable, post: (message: unknown) => void): (message: unknown) => Promise<void> {
   const emit = (event: string, ...args: unknown[]) => post({ event, args });
 
-  async function answer(name: string, request: RpcRequest, method: (...args: unknown[]) => unknown): Promise<void> {
+  async function answer(name: string, request: RpcRequest, method: Method): Promise<void> {
     let reply: Record<string, unknown>;
     try {
-      reply = { jsonrpc: '2.0', result: await method(...(request.params ?? [])), id: request.id };
+      // What the arguments are is between the caller and the method.
+      const result = await method(...((request.params ?? []) as never[]));
+      reply = { jsonrpc: '2.0', id: request.id, ...(result !== undefined && { result }) };
     } catch (failure) {
       console.error(`local database: ${name}:`, failure);
       reply = { jsonrpc: '2.0', id: request.id, error: errorOf(failure) };

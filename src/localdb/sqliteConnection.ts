@@ -27,7 +27,14 @@ const plainError = (failure: unknown) => new Error(failure instanceof Error ? fa
 /** A text with a NUL character would end there. */
 const bindable = (value: SqlValue) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
 
-export function connect(api: SQLiteAPI, handle: number, exportFile: () => Promise<Blob>): SqliteDatabase {
+/** Opens a file of the file system that is registered with SQLite. */
+export async function openConnection(
+  api: SQLiteAPI,
+  path: string,
+  exportFile: () => Promise<Blob>,
+): Promise<SqliteDatabase> {
+  const handle = await api.open_v2(path).catch((failure) => Promise.reject(plainError(failure)));
+
   async function runStatement(statement: number, parameters: SqlValue[]): Promise<ResultSet | undefined> {
     try {
       if (parameters.length > 0) api.bind_collection(statement, parameters.map(bindable));

@@ -1,6 +1,7 @@
 import { NoRecord, StatedFailure } from './dbResult';
 import { type DbRecord, type Renaming, rowsToObjects } from './rows';
 import type { ResultSet, SqliteDatabase, SqlValue } from './sqliteConnection';
+import { insertSql, type Row } from './sqlText';
 
 /** How a table's rows become records. */
 export interface RecordShape {
@@ -63,4 +64,19 @@ export async function inOneCommit(database: SqliteDatabase, write: () => Promise
   }
   await database.exec('COMMIT');
   return '';
+}
+
+/**
+ * Inserts rows as if one after the other, so that those before one that fails stay stored. One statement for all is
+ * many times faster, and nearly always enough.
+ */
+export async function insertInTurn(database: SqliteDatabase, table: string, rows: Row[]): Promise<string> {
+  if (rows.length === 0) return '';
+  try {
+    return await run(database, insertSql(table, rows));
+  } catch {
+    return inOneCommit(database, async () => {
+      for (const row of rows) await database.exec(insertSql(table, [row]));
+    });
+  }
 }

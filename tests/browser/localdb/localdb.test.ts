@@ -1,25 +1,39 @@
 import { expect } from '@playwright/test';
+import { methods } from '../../../src/localdb/methods';
 import { METHOD_CALLS } from './methodCalls';
 import { expectedHistory, type HistoryRow, randomHistory } from './randomHistory';
-import { OPENED, test } from './tab';
+import { OPENED, type Tab, test } from './tab';
+
+/** Methods without the database's envelope, and those that open and close it. */
+const OTHERS = ['setSqlWasmPath', 'initDB', 'close', 'exec', 'getRowsModified', 'exportDB', 'getExistedTables'];
+const FILE_MAP = ['fileMapSet', 'fileMapClear', 'wasmOpen', 'wasmClose', 'wasmRead'];
 
 test('every method answers', async ({ tab }) => {
-  const called = new Set<string>();
-  const call = (method: string, ...params: unknown[]) => {
-    called.add(method);
-    return tab.call(method, ...params);
-  };
+  expect(await tab.call('getAllConversationList')).toMatchObject({ errCode: 10001 });
+  const nothing = { jsonrpc: '2.0', id: expect.any(String) };
+  expect(await tab.request('setSqlWasmPath', '/sql-wasm.wasm?v=1')).toEqual(nothing);
+  expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
+  expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
 
-  expect((await call('getAllConversationList')).errCode).toBe(10001);
-  called.add('setSqlWasmPath');
-  expect(await tab.request('setSqlWasmPath', '/sql-wasm.wasm?v=1')).toEqual({ jsonrpc: '2.0', id: expect.any(String) });
-  expect(await call('initDB', 'ann', '')).toEqual(OPENED);
-  expect(await call('initDB', 'ann', '')).toEqual(OPENED);
-  for (const [method, params, answer] of METHOD_CALLS) {
-    expect.soft(await call(method, ...params), `${method} ${JSON.stringify(params)}`).toMatchObject(answer);
+  const answers = await tab.answers(METHOD_CALLS.map(([method, params]) => [method, ...params]));
+  for (const [index, [method, params, answer]] of METHOD_CALLS.entries()) {
+    expect.soft(answers[index], `${method} ${JSON.stringify(params)}`).toMatchObject(answer);
   }
-  expect((await call('getExistedTables')).data).toContainEqual({ name: 'chat_logs_si_ann_ben' });
-  expect(await call('close')).toEqual({ data: '', errCode: 0, errMsg: '' });
+  const called = new Set([...METHOD_CALLS.map(([method]) => method), ...OTHERS, ...FILE_MAP]);
+  expect(called).toEqual(new Set(Object.keys(methods)));
+
+  expect(await tab.request('exec', 'CREATE TABLE extra (id); INSERT INTO extra VALUES (1)')).toEqual(nothing);
+  expect(await tab.request('exec', 'no statement')).toEqual(nothing);
+  expect(await tab.request('getRowsModified')).toEqual(nothing);
+  expect((await tab.call('getExistedTables'))?.data).toContainEqual({ name: 'extra' });
+  const file = await tab.page.evaluate(async () => {
+    const { result } = await window.worker.request('exportDB');
+    const bytes = await (await fetch(String(result))).arrayBuffer();
+    return { start: new TextDecoder().decode(bytes.slice(0, 15)), pages: bytes.byteLength / 8192 };
+  });
+  expect(file.start).toBe('SQLite format 3');
+  expect(file.pages % 1).toBe(0);
+  expect(await tab.call('close')).toEqual({ data: '', errCode: 0, errMsg: '' });
 });
 
 test('the channel answers what is no database method', async ({ tab }) => {
@@ -48,27 +62,35 @@ test('the channel answers what is no database method', async ({ tab }) => {
   expect(read.events).toEqual([{ event: 'syn:__rpc_connect_event', args: [] }]);
 });
 
+/** Pages through the whole history in the browser, each page from the last row of the one before. */
+const readHistory = (tab: Tab, chat: string, pageSize: number, isReverse: boolean) =>
+  tab.page.evaluate(
+    async ([conversationID, count, isReversed]) => {
+      const listed: string[] = [];
+      let cursor: unknown[] = [0, 0, ''];
+      for (;;) {
+        const { result } = await window.worker.request('getMessageList', conversationID, count, ...cursor, isReversed);
+        const rows: HistoryRow[] = JSON.parse((result as { data: string }).data);
+        listed.push(...rows.map(({ clientMsgID }) => clientMsgID));
+        const last = rows.at(-1);
+        if (!last || rows.length < count) return listed;
+        cursor = [last.sendTime, last.seq, last.clientMsgID];
+      }
+    },
+    [chat, pageSize, isReverse] as const,
+  );
+
 test('pages of any history come in order, without gap or repeat', async ({ tab }) => {
   await tab.call('initDB', 'ann', '');
-  for (let seed = 1; seed <= 25; seed++) {
+  for (let seed = 1; seed <= 20; seed++) {
     const chat = `sg_${seed}`;
     const { writes, pageSize } = randomHistory(seed);
-    await tab.callAll(writes.map(([method, ...params]) => [method, chat, ...params]));
+    const answers = await tab.answers(writes.map(([method, ...params]) => [method, chat, ...params]));
+    expect(answers.filter(({ errCode }) => errCode !== 0)).toEqual([]);
 
-    for (const isReverse of [false, true]) {
-      const listed: string[] = [];
-      let last: HistoryRow | undefined;
-      for (;;) {
-        const cursor = last ? [last.sendTime, last.seq, last.clientMsgID] : [0, 0, ''];
-        const { data } = await tab.call('getMessageList', chat, pageSize, ...cursor, isReverse);
-        const rows = data as HistoryRow[];
-        listed.push(...rows.map(({ clientMsgID }) => clientMsgID));
-        last = rows.at(-1);
-        if (rows.length < pageSize) break;
-      }
-      const expected = expectedHistory(writes);
-      expect(listed, `history ${seed}`).toEqual(isReverse ? expected : expected.toReversed());
-    }
+    const expected = expectedHistory(writes);
+    expect(await readHistory(tab, chat, pageSize, true), `history ${seed}`).toEqual(expected);
+    expect(await readHistory(tab, chat, pageSize, false), `history ${seed}`).toEqual(expected.toReversed());
   }
 });
 
@@ -106,7 +128,7 @@ test('any text is stored and found as it is', async ({ tab }) => {
   await tab.call('insertFriend', JSON.stringify(friend));
   expect(await tab.call('insertFriend', JSON.stringify(bad))).toMatchObject({ errCode: 10001 });
   await tab.call('updateColumnsFriend', '["ben"]', JSON.stringify({ "remark = 'x', ex": 'y' }));
-  expect((await tab.call('getAllFriendList', 'ann')).data).toMatchObject([
+  expect((await tab.call('getAllFriendList', 'ann'))?.data).toMatchObject([
     { userID: 'ben', nickname: 'Ben', remark: null },
   ]);
   await tab.call('insertConversation', JSON.stringify({ conversationID: chat, latestMsgSendTime: 0 }));

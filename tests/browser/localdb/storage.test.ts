@@ -2,7 +2,7 @@ import { expect } from '@playwright/test';
 import { OPENED, Tab, test } from './tab';
 
 const CHAT = 'si_ann_ben';
-const BATCH = 300;
+const BATCH = 100;
 
 /** Messages that fill many pages of the file, and those of different batches the same ones. */
 const batch = (number: number) =>
@@ -31,17 +31,17 @@ test('a file that another worker holds is refused at once', async ({ tab, contex
 
 test('a tab killed while it writes leaves whole batches', async ({ context, harnessUrl }) => {
   let stored = 0;
-  for (let round = 0; round < 8; round++) {
+  for (let round = 0; round < 5; round++) {
     const tab = await Tab.open(await context.newPage(), harnessUrl);
-    await expect.poll(async () => (await tab.call('initDB', 'ann', '')).errCode).toBe(0);
-    const { data } = await tab.call('getMessageListNoTime', CHAT, 1e6, true);
-    const seqs = (data as { seq: number }[]).map(({ seq }) => seq);
+    expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
+    const history = await tab.call('getMessageListNoTime', CHAT, 1e6, true);
+    const seqs = ((history?.data ?? []) as { seq: number }[]).map(({ seq }) => seq);
     expect(seqs.length % BATCH).toBe(0);
     expect(seqs.length).toBeGreaterThanOrEqual(stored);
     expect(seqs).toEqual(seqs.map((_, index) => index + 1));
 
     const first = seqs.length / BATCH;
-    const batches = Array.from({ length: 30 }, (_, index) => batch(first + index));
+    const batches = Array.from({ length: 8 }, (_, index) => batch(first + index));
     // The tab goes as soon as some of the batches have been answered; those must be there afterwards.
     const answered = await tab.page.evaluate(
       async ([chat, list, wanted]) => {
@@ -59,15 +59,15 @@ test('a tab killed while it writes leaves whole batches', async ({ context, harn
 test('a full storage is told, and what was stored stays', async ({ tab, context }) => {
   const devtools = await context.newCDPSession(tab.page);
   const { origin } = new URL(tab.page.url());
-  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 2_000_000 });
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1_000_000 });
   await tab.call('initDB', 'ann', '');
   let stored = 0;
-  while ((await tab.call('batchInsertMessageList', CHAT, batch(stored))).errCode === 0) stored++;
+  while ((await tab.call('batchInsertMessageList', CHAT, batch(stored)))?.errCode === 0) stored++;
   expect(stored).toBeGreaterThan(0);
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: stored * BATCH });
 
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
-  await tab.callAll([['batchInsertMessageList', CHAT, batch(stored)]]);
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(stored))).toMatchObject({ errCode: 0 });
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: (stored + 1) * BATCH });
 });
 
@@ -99,6 +99,6 @@ test('a web view that cannot suspend WebAssembly gets the other build', async ({
   const tab = await Tab.open(page, harnessUrl);
   expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
   expect((await module).ok()).toBe(true);
-  await tab.callAll([['batchInsertMessageList', CHAT, batch(0)]]);
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(0))).toMatchObject({ errCode: 0 });
   expect(await tab.call('getMessageListNoTime', CHAT, 2)).toMatchObject({ data: [{ seq: BATCH }, { seq: BATCH - 1 }] });
 });

@@ -7,6 +7,8 @@ interface DbResult {
   errMsg: string;
 }
 
+type Call = [method: string, ...params: unknown[]];
+
 export const OPENED = { data: Array(18).fill([]), errCode: 0, errMsg: '' };
 
 /** A browser tab with a database worker of its own, spoken to over the worker's channel. */
@@ -23,22 +25,22 @@ export class Tab {
     return this.page.evaluate(([name, ...args]) => window.worker.request(name, ...args), [method, ...params] as const);
   }
 
-  /** The method's answer, with lists and records read from their JSON text. */
-  async call(method: string, ...params: unknown[]): Promise<DbResult> {
-    const { result } = await this.request(method, ...params);
-    const answer = result as DbResult;
-    const isJson = typeof answer.data === 'string' && /^[[{]/.test(answer.data);
-    return isJson ? { ...answer, data: JSON.parse(String(answer.data)) } : answer;
-  }
-
-  /** Calls that must all succeed. */
-  async callAll(calls: [method: string, ...params: unknown[]][]): Promise<void> {
+  /** What the methods answer, with lists and records read from their JSON text. */
+  async answers(calls: Call[]): Promise<DbResult[]> {
     const replies = await this.page.evaluate(
       (list) => Promise.all(list.map(([method, ...params]) => window.worker.request(method, ...params))),
       calls,
     );
-    const failed = replies.findIndex(({ result }) => (result as DbResult | undefined)?.errCode !== 0);
-    if (failed >= 0) throw new Error(`${JSON.stringify(calls[failed])}: ${JSON.stringify(replies[failed])}`);
+    return replies.map(({ result }) => {
+      const answer = result as DbResult;
+      const isJson = typeof answer.data === 'string' && /^[[{]/.test(answer.data);
+      return isJson ? { ...answer, data: JSON.parse(String(answer.data)) } : answer;
+    });
+  }
+
+  async call(...call: Call): Promise<DbResult | undefined> {
+    const [answer] = await this.answers([call]);
+    return answer;
   }
 }
 
