@@ -51,7 +51,9 @@ export function EntryRow(props: EntryRowProps) {
       {leading ?? (icon && <span className="vq-lrow__icon">{icon}</span>)}
       <span className="vq-lrow__main">
         <span className="vq-lrow__title">
-          <span className="vq-lrow__name">{label}</span>
+          <span className="vq-lrow__name" data-lines="2">
+            {label}
+          </span>
         </span>
         {subtitle && (
           <span className="vq-lrow__sub" data-lines="2">

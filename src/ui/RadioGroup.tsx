@@ -91,6 +91,7 @@ export function RadioGroup<T extends string | number>(props: RadioGroupProps<T>)
 
   return (
     <div
+      className="vq-lsec__group"
       role="radiogroup"
       aria-label={ariaLabel}
       aria-labelledby={ariaLabelledBy}

@@ -64,6 +64,18 @@ function listen() {
   return () => document.removeEventListener('keydown', onKeyDown);
 }
 
+/** Unless the user has moved on, focus goes back to what opened the layer, or to the layer that is now on top. */
+function returnFocus({ element, opener }: OpenLayer) {
+  const { activeElement, body } = document;
+  if (activeElement && activeElement !== body && !element.contains(activeElement)) return;
+  if (opener?.isConnected && !opener.closest('[inert]')) {
+    focusOn(opener);
+    return;
+  }
+  const next = topLayer();
+  if (next) focusInto(next);
+}
+
 /** Opens a modal layer; the result closes it and gives the focus back. */
 export function openLayer(layer: OpenLayer): () => void {
   if (!openLayers.length) stopListening = listen();
@@ -74,18 +86,11 @@ export function openLayer(layer: OpenLayer): () => void {
   if (topLayer() === layer) focusInto(layer);
 
   return () => {
-    const { activeElement, body } = document;
-    const isFocusFree = !activeElement || activeElement === body || layer.element.contains(activeElement);
     openLayers.splice(openLayers.indexOf(layer), 1);
     stopBack();
     syncInert();
     if (!openLayers.length) stopListening();
-    if (!isFocusFree) return;
-    const { opener } = layer;
-    if (opener?.isConnected && !opener.closest('[inert]')) focusOn(opener);
-    else {
-      const next = topLayer();
-      if (next) focusInto(next);
-    }
+    // React puts the focus back where it was before a change of the page: this comes after it.
+    queueMicrotask(() => returnFocus(layer));
   };
 }

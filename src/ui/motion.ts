@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 
 /** The time that a duration token stands for now: none when the user asks for reduced motion. */
@@ -11,20 +11,23 @@ interface ClosingItem<T> {
 
 /** Keeps an item that went away for as long as its closing animation runs. */
 export function useClosingItem<T>(item: T | null | undefined, token = '--vrel-duration-default'): ClosingItem<T> {
-  const [kept, setKept] = useState<T | null>(item ?? null);
-  if (item && kept !== item) setKept(item);
-  const closing = !item && kept !== null;
+  const last = useRef<T | null>(null);
+  const [isGone, setIsGone] = useState(!item);
+  const isShown = Boolean(item);
   useLayoutEffect(() => {
-    if (!closing) return;
-    const ms = motionDurationMs(token);
+    if (item) last.current = item;
+  });
+  useLayoutEffect(() => {
+    const ms = isShown ? 0 : motionDurationMs(token);
     if (ms === 0) {
-      setKept(null);
+      setIsGone(!isShown);
       return;
     }
-    const timer = setTimeout(() => setKept(null), ms);
+    const timer = setTimeout(() => setIsGone(true), ms);
     return () => clearTimeout(timer);
-  }, [closing, token]);
-  return item ? { item, closing: false } : { item: kept, closing };
+  }, [isShown, token]);
+  if (item) return { item, closing: false };
+  return isGone ? { item: null, closing: false } : { item: last.current, closing: true };
 }
 
 /** False at mount, true once the time of the token has passed. */
