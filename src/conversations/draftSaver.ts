@@ -51,15 +51,29 @@ const draftSaver = createDraftSaver(setLocalDraft);
 
 onUserCleared(draftSaver.reset);
 
-export const saveDraft = (conversationID: string, text: string): void => draftSaver.save(conversationID, text);
+const isPageHidden = () => typeof document !== 'undefined' && document.hidden;
+
+export function saveDraft(conversationID: string, text: string): void {
+  draftSaver.save(conversationID, text);
+  // An input reports its last text when the page is hidden, and there may be no later.
+  if (isPageHidden()) void draftSaver.flush(conversationID);
+}
 
 export function clearDraft(conversationID: string): Promise<void> {
   draftSaver.save(conversationID, '');
   return draftSaver.flush(conversationID);
 }
 
-/** Stores all that is typed at once: when a chat closes, and when the page may be about to go. */
+/** Stores all that is typed at once. */
 export const flushAllDrafts = (): Promise<void> => draftSaver.flushAll();
+
+if (typeof document !== 'undefined') {
+  // A hidden page may be ended, and one that reloads is hidden first.
+  document.addEventListener('visibilitychange', () => {
+    if (isPageHidden()) void flushAllDrafts();
+  });
+  window.addEventListener('pagehide', () => void flushAllDrafts());
+}
 
 /** What stands in a chat's input now. */
 export const draftTextOf = (conversationID: string): string =>

@@ -8,12 +8,12 @@ import { buildServiceWorker } from '../../../build/serviceWorker';
 
 const ROOT = fileURLToPath(new URL('../../../', import.meta.url));
 
-/** Builds the test page with its workers and the real service worker; the platform serves the folder. */
-export async function buildPage(): Promise<{ dir: string; remove(): void }> {
+/** Builds a test page with its workers and the real service worker; the platform serves the folder. */
+export async function buildPage(page = 'tests/browser/session/page'): Promise<{ dir: string; remove(): void }> {
   copySqlite();
   const dir = mkdtempSync(join(tmpdir(), 'vrelmoot-page-'));
   await build({
-    root: join(ROOT, 'tests/browser/session/page'),
+    root: join(ROOT, page),
     configFile: false,
     logLevel: 'error',
     base: './',
