@@ -92,17 +92,19 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     if (refused?.field === field) setRefused(undefined);
   };
 
-  const explain = async () => {
+  /** Nobody could say yet whether the name is free. */
+  const checkAgain = async () => {
+    const isFree = await accountCheck.check(form.account);
+    if (isFree === undefined) setIssue((current) => current ?? { field: 'account', key: 'networkNotStable' });
+  };
+
+  const explain = () => {
     const found = validateRegisterForm(form);
-    if (found?.field === 'account' && form.accountStatus === 'idle' && isValidUsername(form.account)) {
-      // Nobody has said yet whether the name is free.
-      setIssue(undefined);
-      const answer = await accountCheck.check(form.account);
-      if (answer === undefined) setIssue({ field: 'account', key: 'networkNotStable' });
-      return;
-    }
-    setIssue(found);
-    if (found) focusField(found.field);
+    const isUnchecked = form.accountStatus === 'idle' && isValidUsername(form.account);
+    if (isUnchecked) void checkAgain();
+    const shown = isUnchecked && found?.field === 'account' ? undefined : found;
+    setIssue(shown);
+    if (shown) focusField(shown.field);
   };
 
   const takeRefusal = (error: unknown) => {
