@@ -6,18 +6,25 @@ import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showMenuGrid, showToast } from '@/ui/feedback';
 
-/** Says why a message was not sent, and offers to send it again or to drop it. */
-export async function openFailedMessageMenu(target: SendTarget, message: ImMessage, opener?: Element): Promise<void> {
+/** Says why a message was not sent, and offers to send it again or to drop it; several when they belong together. */
+export async function openFailedMessageMenu(
+  target: SendTarget,
+  messages: readonly ImMessage[],
+  opener?: Element,
+): Promise<void> {
+  const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
   const choice = await showMenuGrid({
-    preview: tMobile(failedAsTooLarge(message.clientMsgID) ? 'imageSend.failedTooLarge' : 'sendFailed'),
+    preview: tMobile(isTooLarge ? 'imageSend.failedTooLarge' : 'sendFailed'),
     items: [
       { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> },
       { id: 'delete', label: tMobile('delete'), icon: <Trash2 className="vq-icon" />, danger: true },
     ],
     opener,
   });
-  if (choice === 'resend') await resendChatMessage(target, message);
-  if (choice === 'delete' && (await deleteFailedMessage(target.conversationID, message)) === 'failed') {
-    showToast(t('toast.messageDeleteFailed'), 'error');
-  }
+  // One after the other: they keep their order.
+  if (choice === 'resend') for (const message of messages) await resendChatMessage(target, message);
+  if (choice !== 'delete') return;
+  const outcomes = [];
+  for (const message of messages) outcomes.push(await deleteFailedMessage(target.conversationID, message));
+  if (outcomes.includes('failed')) showToast(t('toast.messageDeleteFailed'), 'error');
 }

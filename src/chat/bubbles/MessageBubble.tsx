@@ -5,6 +5,7 @@ import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
 import { collectedOriginalOf } from '@/messages/customPayload';
+import { imageCaptionOf } from '@/messages/messageMedia';
 import { type BubbleKind, bubbleKindOf, messageTypeEntryOf } from '@/messages/registry';
 import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
@@ -14,12 +15,18 @@ import { Avatar } from '@/ui/Avatar';
 import { NameWithBadge } from '@/ui/NameWithBadge';
 import './messageBubble.css';
 import { type BubbleFrame, BubbleRow, type MessageLayout } from './BubbleRow';
+import { FileMessage } from './FileMessage';
+import { groupCaptionOf, ImageBubbleMedia, ImageGroupFromMembers, VideoBubbleMedia } from './ImageBubbles';
 import { QuoteBubble } from './QuoteBubble';
 import { isBigEmojiText, isEditedMessage, mentionNamesOf, messageTextOf, RichText } from './RichText';
+import { StickerBubble, VoiceMessage } from './VoiceMessage';
 
 /** What a tap on a part of a message does; a part without its action cannot be tapped. */
 export interface MessageActions {
-  onRetry?: (message: ImMessage) => void;
+  /** receives what could not be sent: several pictures when they were sent together */
+  onRetry?: (failed: ImMessage[]) => void;
+  /** a picture or video */
+  onOpenImage?: (message: ImMessage) => void;
   onTapAvatar?: (message: ImMessage) => void;
   /** receives the pressed bubble too */
   onLongPressMessage?: (message: ImMessage, bubble: HTMLElement) => void;
@@ -114,11 +121,39 @@ function textContent({ message, groupID, onOpenQuote }: MessageBubbleProps): Bub
   };
 }
 
+function imageContent({ message, imageGroup = [], onOpenImage }: MessageBubbleProps): BubbleContent {
+  if (imageGroup.length > 1) {
+    const frame = groupCaptionOf(imageGroup) ? 'bubble' : 'media';
+    return { frame, content: <ImageGroupFromMembers members={imageGroup} onOpen={onOpenImage} /> };
+  }
+  const onOpen = onOpenImage && (() => onOpenImage(message));
+  const frame = imageCaptionOf(message) ? 'bubble' : 'media';
+  return { frame, content: <ImageBubbleMedia message={message} onOpen={onOpen} /> };
+}
+
+function videoContent({ message, onOpenImage }: MessageBubbleProps): BubbleContent {
+  const onOpen = onOpenImage && (() => onOpenImage(message));
+  return { frame: 'media', content: <VideoBubbleMedia message={message} onOpen={onOpen} /> };
+}
+
 /** The look of every kind of message that has one of its own; nothing where a payload does not suffice for it. */
 const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) => BubbleContent | undefined>> = {
   text: textContent,
   quote: textContent,
+  image: imageContent,
+  video: videoContent,
+  voice: ({ message, layout }) => ({ content: <VoiceMessage message={message} isSelf={layout.isSelf} /> }),
+  file: ({ message }) => ({ content: <FileMessage message={message} /> }),
+  sticker: ({ message }) => ({ frame: 'bare', content: <StickerBubble message={message} /> }),
 };
+
+const SENDING = 1;
+const SENT = 2;
+const FAILED = 3;
+
+/** Pictures that were sent together share one mark: on their way while one of them is, sent when all are. */
+const tellingMemberOf = (group: readonly ImMessage[]) =>
+  group.find(({ status }) => status === SENDING) ?? group.find(({ status }) => status === FAILED) ?? group.at(-1);
 
 /** Anybody can send the payload of an official notice; only the official account's own looks like one. */
 export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
@@ -152,6 +187,7 @@ function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
 /** One message of a chat, whatever its kind. */
 export function MessageBubble(props: MessageBubbleProps) {
   const { message: stored, conversationKind, selfUserID, groupID, onRetry, onTapAvatar, onLongPressMessage } = props;
+  const { imageGroup = [stored] } = props;
   const expanded = bubbleKindOf(stored) === 'collected' ? expandCollected(stored) : undefined;
   const message = expanded ?? stored;
   const layout = expanded
@@ -170,7 +206,7 @@ export function MessageBubble(props: MessageBubbleProps) {
   const isForeignInGroup = layout.isGroupChat && !layout.isSelf;
   return (
     <BubbleRow
-      message={message}
+      message={props.imageGroup ? (tellingMemberOf(imageGroup) ?? message) : message}
       layout={layout}
       pressed={props.pressed}
       detailedTime={expanded !== undefined}
@@ -178,7 +214,7 @@ export function MessageBubble(props: MessageBubbleProps) {
       avatar={isForeignInGroup && layout.isGroupTail && <SenderAvatar message={message} groupID={groupID} />}
       onTapAvatar={onTapAvatar && (() => onTapAvatar(message))}
       onLongPress={onLongPressMessage && ((bubble) => onLongPressMessage(stored, bubble))}
-      onRetry={onRetry && (() => onRetry(stored))}
+      onRetry={onRetry && (() => onRetry(imageGroup.filter(({ status }) => status !== SENT)))}
       {...look}
     >
       {content}

@@ -27,6 +27,7 @@ import { SkeletonBubbles } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import './chatPage.css';
 import { ChatTitle } from './ChatTitle';
+import { openChatMediaViewer } from './chatMediaViewer';
 import { isGroupable, useListedMessages } from './listedMessages';
 import { MessageList, type MessageListHandle } from './MessageList';
 import type { RenderMessage } from './MessageRow';
@@ -69,7 +70,8 @@ function useMessageActions(
   const canViewMembers = useCanViewMemberInfo(groupID);
   return useMemo(
     () => ({
-      onRetry: (message) => void openFailedMessageMenu(target, message),
+      onRetry: (failed) => void openFailedMessageMenu(target, failed),
+      onOpenImage: (message) => openChatMediaViewer(getMessageShard(target.conversationID).messageList, message),
       onTapAvatar: ({ sendID }) => {
         if (canViewMembers) openProfile(sendID);
         else showToast(tMobile('noLookMemberInfoHint'), 'error');
