@@ -4,9 +4,9 @@ import { join, resolve } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { getManifest } from 'workbox-build';
 
-/** Fonts and compiled modules are fetched as they are needed. */
+/** Fonts, compiled modules and the decoder of HEIC photos are fetched as they are needed. */
 const PRECACHED = ['**/*.{html,js,css,svg,png,webmanifest,mp3}'];
-const NOT_PRECACHED = ['sw.js', 'splash/**', 'build-*.json', '**/*.map'];
+const NOT_PRECACHED = ['sw.js', 'splash/**', 'build-*.json', 'assets/heic-to-*.js', '**/*.map'];
 
 function readTextPack(root: string, language: 'en' | 'zh') {
   const pack = JSON.parse(readFileSync(join(root, `src/res/lang/translation.${language}.json`), 'utf8'));

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect } from 'react';
 import { afterFrames, runWhenIdle } from '@/base/timers';
+import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -48,6 +49,10 @@ function MainTabsHost() {
   useEffect(() => {
     messageSoundPlayer.arm();
     return () => messageSoundPlayer.disarm();
+  }, []);
+  useEffect(() => {
+    void restoreCameraCapture();
+    return watchCameraResume();
   }, []);
   return <StackView renderPage={renderRoutePage} tabBar={<MainTabBar />} />;
 }

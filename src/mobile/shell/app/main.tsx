@@ -8,6 +8,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { setReadWatermarkLogger } from '@/diagnostics/readWatermark';
 import { installStaleChunkRecovery } from '@/diagnostics/staleChunk';
 import { getI18n } from '@/i18n/i18n';
+import { registerHeicConverter } from '@/media/heicConverter';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { startStartupReport } from '@/mobile/perf/startupReport';
 import { showToast } from '@/ui/feedback';
@@ -28,6 +29,7 @@ pushThemeToShell();
 startDiagSession();
 setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info'));
 installStaleChunkRecovery(describeError, diagLog);
+registerHeicConverter();
 offerPageLink();
 preloadFirstScreen();
 
