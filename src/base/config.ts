@@ -31,7 +31,7 @@ export const mediaHosts = {
 /** Host names whose invite links open in the app. */
 export const deepLinkHosts = listOf(env.VITE_DEEP_LINK_HOSTS || 'vrelmoot.com,app.vrelmoot.com');
 
-/** Who runs this installation, as the legal texts name it; empty: the product itself. */
+/** Who runs this installation, as the legal texts name it; may be empty. */
 export const legalOperator = env.VITE_LEGAL_OPERATOR ?? '';
 /** Where people reach the operator, as the legal texts give it: an address or a link. */
 export const legalContact = env.VITE_LEGAL_CONTACT ?? '';

@@ -75,7 +75,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
     ],
   },
   zh: {
-    intro: `雀铃是一款仅限受邀加入的私密聊天应用。本政策说明你使用雀铃时，${OPERATOR.zh.name}（以下称“我们”）会收集哪些信息、用来做什么、谁能看到，以及你可以自己决定什么。`,
+    intro: `雀铃是一款仅限受邀加入的私密聊天应用。本政策说明你使用雀铃时，${OPERATOR.zh.name}（以下称「我们」）会收集哪些信息、用来做什么、谁能看到，以及你可以自己决定什么。`,
     sections: [
       {
         heading: '一、收集的信息',

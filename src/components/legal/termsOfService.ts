@@ -75,7 +75,7 @@ export const termsOfService: Record<DocumentLanguage, LegalDocument> = {
     ],
   },
   zh: {
-    intro: `本条款是你与${OPERATOR.zh.name}（以下称“我们”）之间关于使用雀铃的约定。创建账号即表示你接受本条款。我们已尽量写得简短，请阅读后再使用。`,
+    intro: `本条款是你与${OPERATOR.zh.name}（以下称「我们」）之间关于使用雀铃的约定。创建账号即表示你接受本条款。我们已尽量写得简短，请阅读后再使用。`,
     sections: [
       {
         heading: '一、服务内容',
