@@ -1,7 +1,7 @@
 import { BUILD_INFO } from '@/base/buildInfo';
 import { randomUuid } from '@/base/ids';
 import { VrelDevice } from '@/base/plugins';
-import { isAndroidShell } from '@/base/runtime';
+import { desktopShell, isAndroidShell } from '@/base/runtime';
 import { readLocal, writeLocal } from '@/base/storage';
 import { raceWithDefault } from '@/base/timers';
 
@@ -11,7 +11,7 @@ const DEVICE_ID_PATTERN = /^[A-Za-z0-9-]{8,64}$/;
 /** The platform numbers of the message server. */
 const ANDROID_PLATFORM = 2;
 const WEB_PLATFORM = 5;
-export const currentPlatformID = isAndroidShell ? ANDROID_PLATFORM : WEB_PLATFORM;
+export const currentPlatformID = isAndroidShell ? ANDROID_PLATFORM : (desktopShell()?.getPlatform?.() ?? WEB_PLATFORM);
 
 interface DeviceFacts {
   manufacturer: string;

@@ -94,7 +94,7 @@ async function initShellSdk(): Promise<void> {
     const shell = desktopShell();
     await IMSDK.initSDK({
       ...common,
-      platformID: shell?.getPlatform?.() ?? WEB_PLATFORM,
+      platformID: currentPlatformID,
       dataDir: shell?.getDataPath?.('sdkResources') || './',
       logFilePath: shell?.getDataPath?.('logsPath') || './',
       systemType: 'electron',

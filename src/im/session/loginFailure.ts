@@ -16,23 +16,6 @@ export class RuntimeLoadFailedError extends Error {
   override message = 'sdk runtime load failed (wasm download or compile failed)';
 }
 
-interface LoginFailureDialog {
-  title: string;
-  content: string;
-  okText: string;
-  cancelText: string;
-  onOk(): void;
-}
-
-let present = async ({ onOk, ...dialog }: LoginFailureDialog): Promise<void> => {
-  if (await showConfirm(dialog)) onOk();
-};
-
-/** The sign-in flow may show the failures of the IM login in its own way. */
-export function setConfirmPresenter(presenter: (dialog: LoginFailureDialog) => void): void {
-  present = async (dialog) => presenter(dialog);
-}
-
 const LOCAL_STORAGE_FAILURE =
   /init database|QuotaExceeded|quota|SecurityError|indexed\s?db|storage (is )?(full|unavailable|disabled)/i;
 
@@ -73,11 +56,8 @@ export function handleLoginFailure(error: unknown): void {
     return;
   }
   const { title, content } = loginFailureTexts(error);
-  void present({
-    title: t(title),
-    content: t(content),
-    okText: t('retry'),
-    cancelText: t('cancel'),
-    onOk: () => location.reload(),
+  const question = { title: t(title), content: t(content), okText: t('retry'), cancelText: t('cancel') };
+  void showConfirm(question).then((isRetrying) => {
+    if (isRetrying) location.reload();
   });
 }
