@@ -2,7 +2,7 @@ import { CircleX, Search } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import './field.css';
 import { type CompositionEvent, createCompositionState, enterSubmits, reduceComposition } from './composition';
-import { createDebouncedQuery } from './debouncedQuery';
+import { createDebouncedQuery, type DebouncedQuery } from './debouncedQuery';
 import { IconButton } from './IconButton';
 import { type Markers, markersOf } from './markers';
 import { Spinner } from './Spinner';
@@ -48,15 +48,16 @@ export function SearchField(props: SearchFieldProps) {
   useEffect(() => {
     latest.current = props;
   });
-  const [query] = useState(() =>
-    createDebouncedQuery({
-      initial: value,
+  const query = useRef<DebouncedQuery | null>(null);
+  useEffect(() => {
+    query.current = createDebouncedQuery({
+      initial: input.current?.value ?? '',
       getDelay: () => latest.current.debounceMs ?? SEARCH_DEBOUNCE_MS,
       onQuery: (text) => latest.current.onQuery?.(text),
       getSubmit: () => latest.current.onSubmit,
-    }),
-  );
-  useEffect(() => () => query.dispose(), [query]);
+    });
+    return () => query.current?.dispose();
+  }, []);
 
   const focusAtMount = useRef(props.autoFocus);
   useEffect(() => {
@@ -78,7 +79,7 @@ export function SearchField(props: SearchFieldProps) {
     return write;
   };
   const reportClear = () => {
-    query.clear();
+    query.current?.clear();
     latest.current.onClear?.();
   };
 
@@ -87,7 +88,7 @@ export function SearchField(props: SearchFieldProps) {
     getValue: () => input.current?.value ?? '',
     setValue: (text) => {
       const written = compose({ type: 'write', value: text });
-      if (written !== null) query.input(written);
+      if (written !== null) query.current?.input(written);
     },
   }));
 
@@ -111,21 +112,21 @@ export function SearchField(props: SearchFieldProps) {
         spellCheck={false}
         onInput={(event) => {
           setHasText(event.currentTarget.value !== '');
-          query.input(event.currentTarget.value);
+          query.current?.input(event.currentTarget.value);
         }}
         onCompositionStart={() => {
           compose({ type: 'start' });
-          query.compositionStart();
+          query.current?.compositionStart();
         }}
         onCompositionEnd={(event) => {
           if (compose({ type: 'end', at: performance.now() }) === '') reportClear();
           setHasText(event.currentTarget.value !== '');
-          query.compositionEnd(event.currentTarget.value);
+          query.current?.compositionEnd(event.currentTarget.value);
         }}
         onKeyDown={(event) => {
           if (!enterSubmits(event.nativeEvent, composition.current, performance.now())) return;
           event.preventDefault();
-          query.submit(event.currentTarget.value);
+          query.current?.submit(event.currentTarget.value);
         }}
         onFocus={onFocus}
         onBlur={onBlur}

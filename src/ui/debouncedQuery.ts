@@ -76,3 +76,5 @@ export function createDebouncedQuery({
     },
   };
 }
+
+export type DebouncedQuery = ReturnType<typeof createDebouncedQuery>;

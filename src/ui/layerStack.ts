@@ -21,6 +21,8 @@ const FOCUS_CANDIDATES = [
 /** The open modal layers as they are drawn, the top one last. */
 const openLayers: OpenLayer[] = [];
 const inertElements = new Set<Element>();
+/** What opened each layer, also those that are closed. */
+const openers = new WeakMap<Element, Element>();
 let stopListening = () => {};
 
 const topLayer = () => openLayers.at(-1);
@@ -64,11 +66,19 @@ function listen() {
   return () => document.removeEventListener('keydown', onKeyDown);
 }
 
+/** An opener that stood in a layer which is closed itself has gone with it: what opened that one takes its place. */
+function standingOpener(opener: Element | null | undefined): Element | undefined {
+  const home = opener?.closest('[role="dialog"], [role="alertdialog"]');
+  if (!home || openLayers.some(({ element }) => element === home)) return opener?.isConnected ? opener : undefined;
+  return standingOpener(openers.get(home));
+}
+
 /** Unless the user has moved on, focus goes back to what opened the layer, or to the layer that is now on top. */
-function returnFocus({ element, opener }: OpenLayer) {
+function returnFocus({ element, opener: firstOpener }: OpenLayer) {
   const { activeElement, body } = document;
   if (activeElement && activeElement !== body && !element.contains(activeElement)) return;
-  if (opener?.isConnected && !opener.closest('[inert]')) {
+  const opener = standingOpener(firstOpener);
+  if (opener && !opener.closest('[inert]')) {
     focusOn(opener);
     return;
   }
@@ -78,6 +88,7 @@ function returnFocus({ element, opener }: OpenLayer) {
 
 /** Opens a modal layer; the result closes it and gives the focus back. */
 export function openLayer(layer: OpenLayer): () => void {
+  if (layer.opener) openers.set(layer.element, layer.opener);
   if (!openLayers.length) stopListening = listen();
   const above = openLayers.findIndex((other) => isDrawnAbove(other.element, layer.element));
   openLayers.splice(above < 0 ? openLayers.length : above, 0, layer);
