@@ -56,7 +56,9 @@ function fitBase(base: string, extension: string): string {
 
 /** A name that can be saved anywhere, made from what a peer has sent. */
 export function safeFileName(name: string | null | undefined, fallback = 'file'): string {
-  const cleaned = stripEnds((name ?? '').replace(REMOVED_CHARS, '').replace(REPLACED_CHARS, '_'));
+  // a peer may have written anything into a message
+  const text = typeof name === 'string' ? name : '';
+  const cleaned = stripEnds(text.replace(REMOVED_CHARS, '').replace(REPLACED_CHARS, '_'));
   if (!cleaned) return fallback;
   const { base, extension } = splitExtension(cleaned);
   const isReserved = RESERVED_DEVICE_NAME.test(base.split('.')[0] ?? '');

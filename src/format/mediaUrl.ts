@@ -28,7 +28,8 @@ const placePath = (path: string) => (path.startsWith(OBJECT_PATH_PREFIX) ? media
 
 /** Puts relative paths, and URLs that a development server wrote, on the configured hosts. */
 export function resolveMediaUrl(url: string | null | undefined): string {
-  if (!url) return '';
+  // a peer may have written anything into a message
+  if (typeof url !== 'string') return '';
   if (url.startsWith('/')) return placePath(url);
   const parsed = parseUrl(url);
   return parsed && isDevMediaHost(parsed.hostname) ? placePath(parsed.pathname + parsed.search) : url;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { fileExtension, isDangerousFileName, safeDownloadName, safeFileName } from './fileNames';
 import { findLinks, firstLinkOf } from './findLinks';
 import { countGraphemes, splitGraphemesFallback, truncateGraphemes } from './graphemes';
+import { resolveMediaUrl } from './mediaUrl';
 import { formatNameList, groupNameFromDismissNotice, isDeletedUser, resolveDisplayName } from './names';
 import { hasBidiControl, isBlankName, toSingleLine } from './text';
 
@@ -58,6 +59,13 @@ test.each([
   [' . ', 'file'],
 ])('%j is saved as %j', (name, saved) => {
   expect(safeFileName(name)).toBe(saved);
+});
+
+test('what is no text counts as missing', () => {
+  const sent = JSON.parse('[7, {}, null]') as string[];
+  expect(sent.map((name) => safeFileName(name, 'photo'))).toEqual(['photo', 'photo', 'photo']);
+  expect(sent.map((name) => safeDownloadName('/object/1.jpg', name))).toEqual(['file', 'file', 'file']);
+  expect(sent.map(resolveMediaUrl)).toEqual(['', '', '']);
 });
 
 test('long names keep their extension, stored files theirs', () => {
