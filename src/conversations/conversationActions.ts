@@ -5,6 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import { leaveConversation } from '@/im/session/leaveConversation';
 import type { ImConversation } from '@/im/types';
 import { clearStoredConversation } from '@/messages/useMessageStore';
+import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { writeDeletionTombstone } from '@/store/deletionTombstone';
 import { useConversationStore } from '@/store/useConversationStore';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -34,8 +35,13 @@ export const toggleConversationMute = (conversation: ImConversation): Promise<vo
 
 /** Marking as unread is a mark on this device alone; the next message or reading replaces it. */
 export async function toggleReadState(conversation: ImConversation): Promise<void> {
-  if (conversation.unreadCount > 0) await IMSDK.markConversationMessageAsRead(conversation.conversationID);
-  else useConversationStore.getState().updateConversationList([{ ...conversation, unreadCount: 1 }], 'push');
+  const { conversationID, unreadCount } = conversation;
+  if (unreadCount > 0) {
+    await IMSDK.markConversationMessageAsRead(conversationID);
+    await updateConversationNotification(conversationID);
+  } else {
+    useConversationStore.getState().updateConversationList([{ ...conversation, unreadCount: 1 }], 'push');
+  }
 }
 
 export async function clearConversationHistory(conversationID: string): Promise<void> {

@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import type { ImMessage } from '@/im/types';
+import { getUserID } from '@/api/credentials';
+import { IMSDK } from '@/im/imsdk';
+import type { ImConversation, ImMessage } from '@/im/types';
 import { customPayloadData, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { dedupeByClientMsgID, latestMessageIDOf } from '@/messages/messageOrder';
@@ -69,15 +71,26 @@ export interface ConversationMessages {
   retry(): Promise<void>;
 }
 
-function openConversation(conversationID: string, selfID: string): void {
+function openConversation(conversationID: string): void {
   const conversation = findConversation(conversationID);
-  const { currentConversation, updateCurrentConversation } = useConversationStore.getState();
-  if (conversation && currentConversation?.conversationID !== conversationID) updateCurrentConversation(conversation);
   useMessageStore.getState().openConversation(conversationID, {
     unread: takeUnreadCarryOver(conversationID, conversation?.unreadCount ?? 0),
-    selfID,
+    selfID: getUserID(),
     latestID: conversation ? latestMessageIDOf(conversation) : '',
   });
+}
+
+function makeCurrent(conversation: ImConversation): void {
+  const { currentConversation, updateCurrentConversation } = useConversationStore.getState();
+  if (currentConversation?.conversationID !== conversation.conversationID) updateCurrentConversation(conversation);
+}
+
+/** A chat that was opened by its address alone may not be in the list. */
+async function fetchCurrent(conversationID: string): Promise<void> {
+  if (findConversation(conversationID)) return;
+  const answer = await IMSDK.getMultipleConversation([conversationID]).catch(() => undefined);
+  const conversation = answer?.data[0];
+  if (conversation && useMessageStore.getState().activeConversationID === conversationID) makeCurrent(conversation);
 }
 
 /** Opens a conversation while `active` and gives what its chat shows. */
@@ -89,13 +102,21 @@ export function useConversationMessages(
   const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
   const isConnected = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
   const isOpen = active && conversationID !== '';
+  const isKnown = useConversationStore((state) => findConversation(conversationID, state) !== undefined);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: who is signed in does not reopen a chat
+  // Before the chat opens: becoming current notes what is unread.
+  useEffect(() => {
+    const conversation = isOpen && isKnown ? findConversation(conversationID) : undefined;
+    if (conversation) makeCurrent(conversation);
+  }, [conversationID, isOpen, isKnown]);
   useEffect(() => {
     if (!isOpen) return;
-    openConversation(conversationID, selfID);
+    openConversation(conversationID);
     return () => useMessageStore.getState().closeConversation(conversationID);
   }, [conversationID, isOpen]);
+  useEffect(() => {
+    if (isOpen && selfID) void fetchCurrent(conversationID);
+  }, [conversationID, isOpen, selfID]);
 
   const { latestRequestGen, initFailed, messageList } = shard;
   const loadedGen = useRef(0);

@@ -52,7 +52,6 @@ const signInBoth = (browser: Browser, first: string, second: string) =>
 async function openChatWith(page: Page, userID: string): Promise<void> {
   await page.evaluate(async (sourceID) => {
     const { data } = await session.IMSDK.getOneConversation({ sourceID, sessionType: 1 });
-    session.conversations().updateCurrentConversation(data);
     chat.open(data.conversationID);
   }, userID);
   await page.waitForFunction((peerID) => {
