@@ -1,11 +1,15 @@
-import { ArrowUp } from 'lucide-react';
+import { ArrowUp, Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { tMobile } from '@/i18n/i18n';
+import { IconButton } from '@/ui/IconButton';
 import './chatComposerArea.css';
+import { PlusPanel } from './PlusPanel';
+import { plusPanelEntries, runPlusAction } from './plusActions';
+import { usePlusChat } from './usePlusChat';
 
 export interface ChatComposerAreaProps {
   subject: ChatSubject;
@@ -18,6 +22,8 @@ export interface ChatComposerAreaProps {
 export function ChatComposerArea({ subject, target, onSent }: ChatComposerAreaProps) {
   const input = useRef<HTMLTextAreaElement>(null);
   const [hasText, setHasText] = useState(false);
+  const [showsPlus, setShowsPlus] = useState(false);
+  const { chat, imageSheet } = usePlusChat(target, onSent);
   if (subject.composeBlocked) return null;
 
   const send = async () => {
@@ -47,6 +53,9 @@ export function ChatComposerArea({ subject, target, onSent }: ChatComposerAreaPr
             }}
           />
         </div>
+        <IconButton label={tMobile('panels.plusPanel')} pressed={showsPlus} onClick={() => setShowsPlus(!showsPlus)}>
+          <Plus className="vq-icon" />
+        </IconButton>
         {hasText && (
           <button
             type="button"
@@ -60,6 +69,18 @@ export function ChatComposerArea({ subject, target, onSent }: ChatComposerAreaPr
           </button>
         )}
       </div>
+      {showsPlus && (
+        <div className="vq-pslot" data-vq-role="pslot">
+          <PlusPanel
+            entries={plusPanelEntries()}
+            onSelect={(entry) => {
+              setShowsPlus(false);
+              void runPlusAction(entry, chat);
+            }}
+          />
+        </div>
+      )}
+      {imageSheet}
     </footer>
   );
 }

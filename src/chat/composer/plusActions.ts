@@ -1,0 +1,80 @@
+import type { SendTarget } from '@/conversations/buildMessages';
+import { type SendInput, sendChatMessage } from '@/conversations/sendChatMessage';
+import { reportTyping } from '@/conversations/typing';
+import { tMobile } from '@/i18n/i18n';
+import { armCameraCapture, clearCameraCaptureArm } from '@/media/cameraMarks';
+import { onCameraDenied } from '@/media/cameraRestore';
+import { UPLOAD_ACCEPT, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
+import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
+import { showToast } from '@/ui/feedback';
+import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
+
+export type PlusEntryID = 'photo' | 'camera' | 'video' | 'file';
+
+/** What the plus panel offers, in this order. */
+export const plusPanelEntries = (): PlusEntryID[] => ['photo', 'camera', 'video', 'file'];
+
+const MB = 1024 * 1024;
+const ATTACH_MAX_MB = 100;
+
+/** The chat that the actions send to. */
+export interface PlusChat {
+  target: SendTarget;
+  /** shows photos before they are sent */
+  openImages: (files: File[]) => void;
+  /** called when something was sent or refused */
+  onSent: () => void;
+}
+
+/** Sends anything but photos and text, and says why when it cannot be sent. */
+export async function sendMedia({ target, onSent }: PlusChat, input: SendInput): Promise<void> {
+  const result = await sendChatMessage(target, input);
+  if (!result.ok && result.reason === 'createFailed') showToast(tMobile('chat.sendFailed'), 'error');
+  if (!result.ok && result.reason === 'tooLarge') {
+    showToast(tMobile('imageSend.tooLarge', { count: result.tooLargeCount }), 'error');
+  }
+  onSent();
+  reportTyping(target.conversationID, false);
+}
+
+/** A picked or captured file: a video is sent, a photo is looked at first. */
+export async function sendCaptured(chat: PlusChat, file: File): Promise<void> {
+  if (file.type.startsWith('video/')) await sendMedia(chat, { kind: 'video', file });
+  else chat.openImages([file]);
+}
+
+async function capture(chat: PlusChat): Promise<void> {
+  armCameraCapture(chat.target.conversationID);
+  const stopListening = onCameraDenied(() => showToast(tMobile('chat.cameraDenied'), 'error'));
+  const [file] = await captureMedia().finally(stopListening);
+  clearCameraCaptureArm();
+  if (file) await sendCaptured(chat, file);
+}
+
+async function pickVideo(chat: PlusChat): Promise<void> {
+  const [file] = await pickMedia({ kind: 'video', source: 'album', whitelist: VIDEO_UPLOAD_EXTENSIONS });
+  if (!file) return;
+  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('uirComposeVideoSizeExceeded'), 'error');
+  else await sendMedia(chat, { kind: 'video', file });
+}
+
+async function pickFile(chat: PlusChat): Promise<void> {
+  const [file] = await pickFiles({ accept: UPLOAD_ACCEPT });
+  if (!file) return;
+  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
+  else await sendMedia(chat, { kind: 'file', file });
+}
+
+async function pickPhotos({ openImages }: PlusChat): Promise<void> {
+  const files = await pickMedia({ kind: 'image', source: 'album', whitelist: IMAGE_PICK_EXTENSIONS, multiple: true });
+  if (files.length > 0) openImages(files);
+}
+
+const ACTIONS: Record<PlusEntryID, (chat: PlusChat) => Promise<void>> = {
+  photo: pickPhotos,
+  camera: capture,
+  video: pickVideo,
+  file: pickFile,
+};
+
+export const runPlusAction = (id: PlusEntryID, chat: PlusChat): Promise<void> => ACTIONS[id](chat);
