@@ -47,11 +47,6 @@ export function customPayloadData(message: ImMessage): JsonRecord {
 export const customTypeOf = (message: ImMessage): number | string | undefined =>
   payloadOf(message)?.customType ?? undefined;
 
-export function parseCustomPayload(message: ImMessage): { customType: number; data: unknown } | null {
-  const payload = payloadOf(message);
-  return typeof payload?.customType === 'number' ? { customType: payload.customType, data: payload.data } : null;
-}
-
 /** The message that a collected one wraps. */
 export function collectedOriginalOf(message: ImMessage): ImMessage | undefined {
   const payload = payloadOf(message);
@@ -61,9 +56,8 @@ export function collectedOriginalOf(message: ImMessage): ImMessage | undefined {
 
 /** What a call signal says; null for every other message, the record of a call included. */
 export function callSignalOf(message: ImMessage): { customType: number; invite: unknown } | null {
-  const payload = parseCustomPayload(message);
-  if (!payload || !CALL_SIGNAL_KINDS[payload.customType]) return null;
-  return { customType: payload.customType, invite: payload.data };
+  const { customType, data } = customPayloadOf(message);
+  return typeof customType === 'number' && CALL_SIGNAL_KINDS[customType] ? { customType, invite: data } : null;
 }
 
 export const isCallSignalMessage = (message: ImMessage): boolean => callSignalOf(message) !== null;

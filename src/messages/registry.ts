@@ -296,7 +296,7 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
 };
 
 /** Stands for every type that this version of the app does not know. */
-export const UNKNOWN_MESSAGE_ENTRY = entry('unknown', 'unsupported', ({ textElem, customElem }) => {
+const UNKNOWN_MESSAGE_ENTRY = entry('unknown', 'unsupported', ({ textElem, customElem }) => {
   if (textOf(textElem?.content)) return literalText(textElem?.content);
   return isReadable(customElem?.description)
     ? literalText(customElem.description)

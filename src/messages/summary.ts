@@ -14,7 +14,7 @@ import type { SummaryContext, SummaryDescriptor } from './summaryDescriptor';
 export const WHO_SEPARATOR = ': ';
 
 /** The summary of a message that cannot be read is a text too. */
-export function messageSummaryOf(message: ImMessage, context: SummaryContext): SummaryDescriptor {
+function messageSummaryOf(message: ImMessage, context: SummaryContext): SummaryDescriptor {
   try {
     return messageTypeEntryOf(message).summary(message, context);
   } catch {
@@ -33,14 +33,10 @@ export const renderMessageSummary = (message: ImMessage, context: SummaryContext
   textOfSummary(messageSummaryOf(message, context), context);
 
 /** Summaries name texts of both packs. */
-export const translateSummary = (key: string, params?: TextValues): string =>
-  t(key, { ...params, ns: [MOBILE_NS, 'translation'] });
+const translate = (key: string, params?: TextValues): string => t(key, { ...params, ns: [MOBILE_NS, 'translation'] });
 
-export function buildSummaryContext(
-  translate: SummaryContext['t'],
-  locale: string,
-  selfUserID: string,
-): SummaryContext {
+function buildSummaryContext(selfUserID: string): SummaryContext {
+  const locale = i18n.language || 'en';
   const unknownUser = translate('placeholder.unknownUser');
   return {
     selfUserID,
@@ -56,18 +52,15 @@ export function buildSummaryContext(
   };
 }
 
-const currentLanguage = () => i18n.language || 'en';
-
 /** For code that is no component. */
-export const summaryContext = (): SummaryContext =>
-  buildSummaryContext(translateSummary, currentLanguage(), useUserStore.getState().selfInfo.userID);
+export const summaryContext = (): SummaryContext => buildSummaryContext(useUserStore.getState().selfInfo.userID);
 
 export function useSummaryContext(): SummaryContext {
   // its function changes with the language and when the texts arrive
   const { t: translation } = useTranslation();
   const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new texts need a new context
-  return useMemo(() => buildSummaryContext(translateSummary, currentLanguage(), selfUserID), [translation, selfUserID]);
+  return useMemo(() => buildSummaryContext(selfUserID), [translation, selfUserID]);
 }
 
 /** Changes when people may have got other names; screens then write their summaries anew. */
