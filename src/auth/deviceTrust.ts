@@ -86,7 +86,7 @@ export function shapeDeviceTrustView(reply: Partial<DeviceList>): DeviceTrustVie
   };
 }
 
-export function classifyDeviceTrustError(error: unknown): DeviceTrustFailure {
+function classifyDeviceTrustError(error: unknown): DeviceTrustFailure {
   const errCode = readErrCode(error);
   if (errCode === 21503) {
     const { data } = error as { data?: { allowedAt?: unknown } | null };

@@ -56,8 +56,7 @@ const REASONS_BY_MESSAGE: Record<string, SessionEndReason> = {
   'accountDeletion.sessionEnded': 'accountDeleted',
 };
 
-export const sessionEndReasonOf = (messageKey: string): SessionEndReason =>
-  REASONS_BY_MESSAGE[messageKey] ?? 'tokenExpired';
+const sessionEndReasonOf = (messageKey: string): SessionEndReason => REASONS_BY_MESSAGE[messageKey] ?? 'tokenExpired';
 
 /** Who was signed in, also after the credentials have gone. */
 const formerUserID = () => getUserID() || useUserStore.getState().selfInfo.userID;

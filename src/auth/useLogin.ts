@@ -43,6 +43,21 @@ const sayAccountIsGoing = () =>
     cancelText: '',
   });
 
+/** Runs the task when the brand layer of the start no longer covers the page. */
+function whenUncovered(task: () => void): void {
+  const layer = document.getElementById('vq-boot');
+  if (!layer) {
+    task();
+    return;
+  }
+  const observer = new MutationObserver(() => {
+    if (layer.isConnected) return;
+    observer.disconnect();
+    task();
+  });
+  observer.observe(document.body, { childList: true });
+}
+
 /** What the login page does: its one request, and an answer to every way in which that can fail. */
 export function useLogin({ account, password }: LoginFields, initialAccount: string) {
   const { busy, run } = useExclusive();
@@ -64,7 +79,7 @@ export function useLogin({ account, password }: LoginFields, initialAccount: str
   useEffect(() => {
     const left = readLoginNotice();
     if (left === 'deviceRemoved') setNotice(tMobile('session.deviceRemoved'));
-    if (left === 'passwordChanged') showToast(tMobile('uirChangePasswordReloginHint'));
+    if (left === 'passwordChanged') whenUncovered(() => showToast(tMobile('uirChangePasswordReloginHint')));
   }, []);
 
   useEffect(() => {
