@@ -1,86 +1,150 @@
-import { ArrowUp, Plus } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { Plus } from 'lucide-react';
+import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { SendTarget } from '@/conversations/buildMessages';
+import { useComposeMode } from '@/conversations/composeMode';
+import { flushAllDrafts } from '@/conversations/draftSaver';
+import { type EditResult, editChatMessage } from '@/conversations/messageChanges';
 import { sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
-import { tMobile } from '@/i18n/i18n';
-import { IconButton } from '@/ui/IconButton';
+import { MOBILE_NS, t as text, tMobile } from '@/i18n/i18n';
+import type { ImMessage } from '@/im/types';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { useReloadHold } from '@/store/reloadHold';
+import { showToast } from '@/ui/feedback';
 import './chatComposerArea.css';
+import { ComposerIconButton } from './ComposerIconButton';
+import { ComposerInput } from './ComposerInput';
+import { PanelSlot } from './PanelSlot';
 import { PlusPanel } from './PlusPanel';
 import { plusPanelEntries, runPlusAction } from './plusActions';
+import { ReadOnlyFooter } from './ReadOnlyFooter';
+import { EditBar, ReplyBar } from './ReplyBar';
+import { finishEdit, keepEdit, useComposerDraft } from './useComposerDraft';
+import type { ComposerInputHandle } from './useComposerText';
+import { usePanelSwitch } from './usePanelSwitch';
 import { usePlusChat } from './usePlusChat';
 
-export interface ChatComposerAreaProps {
-  subject: ChatSubject;
-  target: SendTarget;
-  /** called when something was sent: the chat shows its newest end */
-  onSent: () => void;
+/** In code points. */
+const COMPOSER_MAX_CHARS = 4000;
+
+export interface ChatComposerHandle {
+  /** true when a panel was open */
+  closePanel: () => boolean;
+  focus: () => void;
 }
 
-/** Writes into a chat. */
-export function ChatComposerArea({ subject, target, onSent }: ChatComposerAreaProps) {
-  const input = useRef<HTMLTextAreaElement>(null);
-  const [hasText, setHasText] = useState(false);
-  const [showsPlus, setShowsPlus] = useState(false);
-  const { chat, imageSheet } = usePlusChat(target, onSent);
-  if (subject.composeBlocked) return null;
+export interface ChatComposerAreaProps {
+  ref?: Ref<ChatComposerHandle>;
+  subject: ChatSubject;
+  target: SendTarget;
+  /** the message that is answered */
+  replyTo?: ImMessage;
+  onCancelReply: () => void;
+  /** the message whose text is changed; wins over `replyTo` */
+  editing?: ImMessage;
+  onCancelEdit: () => void;
+  /** called when something was sent: the chat shows its newest end */
+  onSent: () => void;
+  onPanelChange: (open: boolean) => void;
+}
 
-  const send = async () => {
-    const text = input.current?.value.trim();
-    if (!input.current || !text) return;
-    input.current.value = '';
-    setHasText(false);
-    reportTyping(target.conversationID, false);
-    await sendChatMessage(target, { kind: 'text', text });
+function showEditResult(result: EditResult): void {
+  if (result.ok) showToast(text('composer.editSuccess'), 'success');
+  else if (result.reason === 'notEditable') showToast(text('composer.notEditable'), 'error');
+  else if (result.reason === 'syncing') showToast(tMobile('chat.retryLater'), 'error');
+  else showToast(text('composer.editFailed'), 'error');
+}
+
+function Composer(props: ChatComposerAreaProps) {
+  const { subject, target, replyTo, onCancelReply, editing, onCancelEdit, onSent, onPanelChange } = props;
+  const { conversationID } = target;
+  const { t } = useTranslation(MOBILE_NS);
+  const { active } = usePageContext();
+  const input = useRef<ComposerInputHandle>(null);
+  const draft = useComposerDraft(conversationID, input, editing);
+  const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
+  const { chat, imageSheet } = usePlusChat(target, onSent);
+  const isPanelOpen = panel !== undefined;
+  useReloadHold(editing !== undefined);
+
+  useImperativeHandle(props.ref, () => ({ closePanel: close, focus: () => input.current?.focus() }));
+  useEffect(() => {
+    if (replyTo) input.current?.focus();
+  }, [replyTo]);
+  const reportPanel = useRef(onPanelChange);
+  useEffect(() => reportPanel.current(isPanelOpen), [isPanelOpen]);
+  useEffect(() => {
+    if (!active) return;
+    return () => {
+      reportTyping(conversationID, false);
+      void flushAllDrafts();
+    };
+  }, [conversationID, active]);
+
+  const sendEdit = async (message: ImMessage, content: string) => {
+    keepEdit(message, content);
+    onCancelEdit();
+    const result = await editChatMessage(conversationID, message, content);
+    if (result.ok) finishEdit(message);
+    showEditResult(result);
+  };
+  const sendText = async (content: string) => {
+    onCancelReply();
+    const result = await sendChatMessage(target, { kind: 'text', text: content, quote: replyTo });
+    draft.settleSent();
+    if (!result.ok) {
+      draft.giveBack(content);
+      showToast(tMobile('chat.sendFailed'), 'error');
+    }
     onSent();
+    reportTyping(conversationID, false);
   };
 
+  const cancelEdit = () => {
+    if (editing) finishEdit(editing);
+    onCancelEdit();
+  };
+  const replyBar = replyTo && <ReplyBar message={replyTo} groupID={subject.groupID} onClose={onCancelReply} />;
   return (
     <footer className="vq-cmp">
-      <div className="vq-cmp__row">
-        <div className="vq-cmp__box">
-          <textarea
-            ref={input}
-            rows={1}
-            className="vq-cmp__text"
-            data-vq-role="composer-input"
-            aria-label={tMobile('uirChatComposerHint')}
-            placeholder={tMobile('uirChatComposerHint')}
-            onInput={(event) => {
-              setHasText(event.currentTarget.value.trim() !== '');
-              reportTyping(target.conversationID, true);
-            }}
-          />
-        </div>
-        <IconButton label={tMobile('panels.plusPanel')} pressed={showsPlus} onClick={() => setShowsPlus(!showsPlus)}>
-          <Plus className="vq-icon" />
-        </IconButton>
-        {hasText && (
-          <button
-            type="button"
-            className="vq-cmp__send"
-            data-vq-role="composer-send"
-            aria-label={tMobile('send')}
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={() => void send()}
-          >
-            <ArrowUp className="vq-icon" />
-          </button>
-        )}
-      </div>
-      {showsPlus && (
-        <div className="vq-pslot" data-vq-role="pslot">
+      <ComposerInput
+        ref={input}
+        initialDraft={draft.initialDraft}
+        maxChars={COMPOSER_MAX_CHARS}
+        placeholder={subject.kind === 'saved' ? t('uirChatComposerHintSelf') : undefined}
+        notice={draft.localOnly ? t('uirChatDraftLocalOnly') : undefined}
+        above={editing ? <EditBar onClose={cancelEdit} /> : replyBar}
+        right={
+          <ComposerIconButton label={t('panels.plusPanel')} active={panel === 'plus'} onClick={() => toggle('plus')}>
+            <Plus className="vq-icon" />
+          </ComposerIconButton>
+        }
+        onFocus={onInputFocus}
+        onDraftChange={draft.keepText}
+        onType={() => !editing && reportTyping(conversationID, true)}
+        onSend={(content) => void (editing ? sendEdit(editing, content) : sendText(content))}
+      />
+      {isPanelOpen && (
+        <PanelSlot label={t('panels.plusPanel')}>
           <PlusPanel
             entries={plusPanelEntries()}
             onSelect={(entry) => {
-              setShowsPlus(false);
+              close();
               void runPlusAction(entry, chat);
             }}
           />
-        </div>
+        </PanelSlot>
       )}
       {imageSheet}
     </footer>
   );
+}
+
+/** All that lies below the messages of a chat: writing, or why one cannot. */
+export function ChatComposerArea(props: ChatComposerAreaProps) {
+  const mode = useComposeMode(props.subject.conversation);
+  if (mode.mode !== 'normal') return <ReadOnlyFooter mode={mode} />;
+  return <Composer key={props.target.conversationID} {...props} />;
 }

@@ -1,10 +1,10 @@
 import { CloudOff, EllipsisVertical, RotateCw } from 'lucide-react';
-import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterFrames } from '@/base/timers';
 import { openFailedMessageMenu } from '@/chat/actions/messageMenu';
 import { type MessageActions, MessageBubble } from '@/chat/bubbles/MessageBubble';
-import { ChatComposerArea } from '@/chat/composer/ChatComposerArea';
+import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { ConnectionBar } from '@/components/ConnectionBar';
 import { openProfile } from '@/contacts/profilePath';
 import type { SendTarget } from '@/conversations/buildMessages';
@@ -86,6 +86,14 @@ function useMessageActions(
   );
 }
 
+/** The message that is being answered or changed: one at a time. */
+interface WritingAbout {
+  replyTo?: ImMessage;
+  editing?: ImMessage;
+}
+
+const ABOUT_NOTHING: WritingAbout = {};
+
 function ChatTopBar({ subject }: { subject: ChatSubject }) {
   const { t } = useTranslation(MOBILE_NS);
   const typing = useTypingIndicator(subject.conversationID);
@@ -126,6 +134,9 @@ export default function ChatPage() {
   const { phase, loadNewer } = history;
   const { items, rows, imageGroups } = useListedMessages(history.items, kind);
   const list = useRef<MessageListHandle>(null);
+  const composer = useRef<ChatComposerHandle>(null);
+  const [writingAbout, setWritingAbout] = useState(ABOUT_NOTHING);
+  const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
   const locate = useLocate(list, items, history.locate);
   const actions = useMessageActions(subject, target, locate);
@@ -214,8 +225,28 @@ export default function ChatPage() {
       <ConnectionBar />
       <main className="vq-chatp__body" data-vq-role="chat-body">
         {body()}
+        {isPanelOpen && (
+          <button
+            type="button"
+            className="vq-chatp__panel-shield"
+            data-vq-role="panel-shield"
+            aria-hidden="true"
+            tabIndex={-1}
+            onClick={() => composer.current?.closePanel()}
+          />
+        )}
       </main>
-      <ChatComposerArea subject={subject} target={target} onSent={() => void showNewest()} />
+      <ChatComposerArea
+        ref={composer}
+        subject={subject}
+        target={target}
+        replyTo={writingAbout.replyTo}
+        onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
+        editing={writingAbout.editing}
+        onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
+        onSent={() => void showNewest()}
+        onPanelChange={setIsPanelOpen}
+      />
     </>
   );
 }

@@ -1,0 +1,79 @@
+import { ArrowUp } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { MOBILE_NS } from '@/i18n/i18n';
+import './composerInput.css';
+import { type ComposerTextOptions, useComposerText } from './useComposerText';
+
+export interface ComposerInputProps extends ComposerTextOptions {
+  /** also the accessible name */
+  placeholder?: string;
+  /** one line above everything else */
+  notice?: string;
+  /** the reply or edit bar */
+  above?: ReactNode;
+  /** controls after the text */
+  right?: ReactNode;
+  onFocus?: () => void;
+}
+
+/** The text of the composer, which grows by lines, with the controls beside it. Enter makes a new line. */
+export function ComposerInput(props: ComposerInputProps) {
+  const { initialDraft, maxChars, notice, above, right, onFocus } = props;
+  const { t } = useTranslation(MOBILE_NS);
+  const { area, hasText, count = 0, send, handlers } = useComposerText(props);
+  const placeholder = props.placeholder ?? t('uirChatComposerHint');
+  const isOver = count > maxChars;
+  return (
+    <>
+      {notice && (
+        <p className="vq-cmp__notice" role="status">
+          <span className="vq-cut2">{notice}</span>
+        </p>
+      )}
+      {above}
+      <div className="vq-cmp__row">
+        <div className="vq-cmp__box">
+          <div className="vq-cmp__grow" data-text={initialDraft}>
+            <textarea
+              ref={area}
+              rows={1}
+              className="vq-cmp__text"
+              data-vq-role="composer-input"
+              aria-label={placeholder}
+              placeholder={placeholder}
+              enterKeyHint="enter"
+              defaultValue={initialDraft}
+              onFocus={onFocus}
+              {...handlers}
+            />
+          </div>
+        </div>
+        {right}
+        {hasText && (
+          <button
+            type="button"
+            className="vq-cmp__send"
+            data-vq-role="composer-send"
+            aria-label={t('send')}
+            disabled={isOver}
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={send}
+          >
+            <ArrowUp className="vq-icon" />
+          </button>
+        )}
+      </div>
+      {count > 0 && (
+        <p
+          className="vq-cmp__counter"
+          data-vq-role="composer-counter"
+          data-over={isOver || undefined}
+          aria-live="polite"
+        >
+          {t('input.counter', { n: count, max: maxChars })}
+        </p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { messageTextOf } from '@/chat/bubbles/RichText';
+import { draftTextOf, flushAllDrafts, saveDraft, useDraftState } from '@/conversations/draftSaver';
+import type { ImMessage } from '@/im/types';
+import { onUserCleared } from '@/store/userScope';
+import type { ComposerInputHandle } from './useComposerText';
+
+/** Edits that were not stored, by message: left with the chat, or refused. They are there at the next try. */
+const unfinishedEdits = new Map<string, string>();
+
+onUserCleared(() => unfinishedEdits.clear());
+
+export const finishEdit = ({ clientMsgID }: ImMessage): void => void unfinishedEdits.delete(clientMsgID);
+export const keepEdit = ({ clientMsgID }: ImMessage, text: string): void => void unfinishedEdits.set(clientMsgID, text);
+
+/** Keeps the chat's draft and the input together. While a message is edited the draft rests. */
+export function useComposerDraft(
+  conversationID: string,
+  input: RefObject<ComposerInputHandle | null>,
+  editing: ImMessage | undefined,
+) {
+  const { text, localOnly } = useDraftState(conversationID);
+  const [initialDraft] = useState(text);
+  /** the draft that the input was last given: what differs from it was typed here */
+  const given = useRef(text);
+  const wasEditing = useRef(false);
+
+  useEffect(() => {
+    if (!editing && !wasEditing.current) return;
+    wasEditing.current = editing !== undefined;
+    if (!editing) given.current = draftTextOf(conversationID);
+    input.current?.setText(
+      editing ? (unfinishedEdits.get(editing.clientMsgID) ?? messageTextOf(editing)) : given.current,
+    );
+    if (editing) input.current?.focus();
+  }, [editing, conversationID, input]);
+
+  const isEditing = useRef(false);
+  useEffect(() => {
+    isEditing.current = editing !== undefined;
+  });
+  useEffect(() => {
+    const isUntouched = !isEditing.current && input.current?.getText() === given.current;
+    if (!isUntouched || text === given.current) return;
+    given.current = text;
+    input.current?.setText(text);
+  }, [text, input]);
+
+  return {
+    initialDraft,
+    localOnly: localOnly && !editing,
+    keepText: (typed: string) => {
+      if (editing) keepEdit(editing, typed);
+      else saveDraft(conversationID, typed);
+    },
+    /** The text was sent: it is no draft any more, here and on the other devices. */
+    settleSent: () => {
+      given.current = '';
+      void flushAllDrafts();
+    },
+    /** Puts a text back that could not be sent, unless something else has been written since. */
+    giveBack: (unsent: string) => {
+      const current = isEditing.current ? null : input.current;
+      if (draftTextOf(conversationID) || current?.getText()) return;
+      saveDraft(conversationID, unsent);
+      current?.setText(unsent);
+    },
+  };
+}

@@ -1,0 +1,60 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useKeyboardInsetStore, useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
+import type { ComposerInputHandle } from './useComposerText';
+
+export type ComposerPanel = 'plus';
+
+/** A panel that waits for the keyboard goes after this time at the latest. */
+const KEYBOARD_RISE_MS = 300;
+const NO_KEYBOARD_MS = 800;
+
+/** The panel and the keyboard take turns below the text: neither goes before the other has its place. */
+export function usePanelSwitch(input: RefObject<ComposerInputHandle | null>) {
+  const [panel, setPanel] = useState<ComposerPanel>();
+  /** the keyboard is about to take the panel's place */
+  const [isSwapping, setIsSwapping] = useState(false);
+  const isKeyboardOpen = useKeyboardStore(({ open }) => open);
+  const isKeyboardUp = useKeyboardInsetStore(
+    ({ inset, heightCache }) => isKeyboardOpen && heightCache > 0 && inset >= heightCache - 1,
+  );
+
+  const show = (next: ComposerPanel | undefined) => {
+    setPanel(next);
+    setIsSwapping(false);
+  };
+  useBackHandler(BACK_PRIORITY.keyboard, () => show(undefined), panel !== undefined);
+
+  useEffect(() => {
+    if (!isSwapping) return;
+    const close = () => {
+      setPanel(undefined);
+      setIsSwapping(false);
+    };
+    if (isKeyboardUp) {
+      const frame = requestAnimationFrame(close);
+      return () => cancelAnimationFrame(frame);
+    }
+    const timer = setTimeout(close, isKeyboardOpen ? KEYBOARD_RISE_MS : NO_KEYBOARD_MS);
+    return () => clearTimeout(timer);
+  }, [isSwapping, isKeyboardOpen, isKeyboardUp]);
+
+  return {
+    panel,
+    toggle: (wanted: ComposerPanel) => {
+      if (panel === wanted && !isSwapping) {
+        input.current?.focus();
+        return;
+      }
+      show(wanted);
+      input.current?.blur();
+    },
+    /** true when one was open */
+    close: (): boolean => {
+      show(undefined);
+      return panel !== undefined;
+    },
+    /** for the input: the keyboard is on its way */
+    onInputFocus: () => setIsSwapping(panel !== undefined),
+  };
+}
