@@ -86,6 +86,19 @@ test('an account from its invitation to a second phone, a new password and a pho
     expect(await keptOf(first, 'vrel_im_token')).toBe('');
   });
 
+  await test.step('let another phone in by the security question while no phone is signed in', async () => {
+    const other = await openPhone(browser);
+    await signIn(other, ACCOUNT, PASSWORD);
+    await chooseQuestion(other, 'verify-question');
+    await other.getByTestId('verify-answer').fill('Crow');
+    await other.getByTestId('verify-answer-submit').click();
+    await expect(other.getByText('Incorrect answer')).toBeVisible();
+    await other.getByTestId('verify-answer').fill(ANSWER);
+    await other.getByTestId('verify-answer-submit').click();
+    await expectSignedIn(other);
+    await other.close();
+  });
+
   await test.step('sign in again with the known phone', async () => {
     await signIn(first, ACCOUNT, 'wrongpath1');
     await expect(first.getByText('Incorrect account or password.')).toBeVisible();
