@@ -35,6 +35,16 @@ export interface IndexedListProps<T> {
 /** frames after a jump in which the heights above may still settle */
 const JUMP_CORRECTIONS = 3;
 
+interface ItemProps<T> {
+  item: T;
+  renderItem: (item: T) => ReactNode;
+}
+
+/** While the list scrolls, only rows that come into the document are rendered. */
+const MemoItem = memo(function Item<T>({ item, renderItem }: ItemProps<T>) {
+  return <div className="vq-ixl__item">{renderItem(item)}</div>;
+}) as <T>(props: ItemProps<T>) => ReactNode;
+
 interface GroupProps<T> {
   group: IndexedGroup<T>;
   range: WindowRange;
@@ -65,9 +75,7 @@ function GroupSection<T>({ group, range, rowHeight, hasHead, renderItem, itemKey
       )}
       {range.start > 0 && <div style={{ height: range.start * rowHeight }} />}
       {items.slice(range.start, range.end).map((item) => (
-        <div key={itemKey(item)} className="vq-ixl__item">
-          {renderItem(item)}
-        </div>
+        <MemoItem key={itemKey(item)} item={item} renderItem={renderItem} />
       ))}
       {range.end < items.length && <div style={{ height: (items.length - range.end) * rowHeight }} />}
     </section>
