@@ -15,11 +15,23 @@ import { CardRow } from '@/ui/CardRow';
 import { CheckRow } from '@/ui/CheckRow';
 import { ChoiceChips } from '@/ui/ChoiceChips';
 import { CodeField } from '@/ui/CodeField';
+import { CoinArt } from '@/ui/CoinArt';
 import { EmptyBlock } from '@/ui/EmptyBlock';
 import { EntryRow } from '@/ui/EntryRow';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import * as feedback from '@/ui/feedback';
+import { DiceArt, HandArt } from '@/ui/GameArt';
 import { IconButton } from '@/ui/IconButton';
+import {
+  DiceIcon,
+  PacketIcon,
+  RpsIcon,
+  TabChatFilledIcon,
+  TabContactsFilledIcon,
+  TabMeFilledIcon,
+  TransferIcon,
+  WaveIcon,
+} from '@/ui/Icons';
 import { IndexedList } from '@/ui/IndexedList';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { InputField } from '@/ui/InputField';
@@ -36,6 +48,7 @@ import { SearchEntry } from '@/ui/SearchEntry';
 import { SearchField } from '@/ui/SearchField';
 import { SelectField } from '@/ui/SelectField';
 import { SkeletonBubbles, SkeletonList } from '@/ui/Skeleton';
+import { StatusArt } from '@/ui/StatusArt';
 import { StatusTag } from '@/ui/StatusTag';
 import { SwipeRow } from '@/ui/SwipeRow';
 import { SwitchRow } from '@/ui/SwitchRow';
@@ -414,6 +427,41 @@ const Contacts = () => (
   </>
 );
 
+const Drawings = () => (
+  <Boards>
+    <Row>
+      {[DiceIcon, PacketIcon, RpsIcon, TransferIcon, WaveIcon].map((Icon, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a fixed list
+        <Icon key={i} className="vq-icon vq-icon--panel" />
+      ))}
+      {[TabChatFilledIcon, TabContactsFilledIcon, TabMeFilledIcon].map((Icon, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a fixed list
+        <Icon key={i} className="vq-icon vq-icon--panel" color="var(--vrel-text-brand)" />
+      ))}
+    </Row>
+    <Row>
+      {(['work', 'study', 'meet', 'sleep', 'game', 'tv', 'sport', 'fish', 'travel', 'dnd'] as const).map((name) => (
+        <StatusArt key={name} name={name} className="vq-icon vq-icon--panel" />
+      ))}
+    </Row>
+    <Row>
+      {[1, 2, 3, 4, 5, 6].map((value) => (
+        <DiceArt key={value} value={value} />
+      ))}
+    </Row>
+    <Row>
+      <HandArt hand="rock" />
+      <HandArt hand="paper" />
+      <HandArt hand="scissors" />
+    </Row>
+    <Row>
+      {['USDT', 'USDC', 'BTC', 'ETH', 'SOL', 'TRC20', 'XRP'].map((code) => (
+        <CoinArt key={code} code={code} />
+      ))}
+    </Row>
+  </Boards>
+);
+
 const States = () => (
   <Boards>
     <Board title="Loading">
@@ -494,6 +542,7 @@ const PAGES: Record<string, () => ReactNode> = {
   rows: Rows,
   swipes: Swipes,
   contacts: Contacts,
+  drawings: Drawings,
   states: States,
   empty: Empty,
   result: Result,
