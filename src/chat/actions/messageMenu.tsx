@@ -1,10 +1,160 @@
-import { RotateCw, Trash2 } from 'lucide-react';
+import {
+  Bookmark,
+  Copy,
+  Download,
+  Forward,
+  ListChecks,
+  type LucideIcon,
+  Pencil,
+  Pin,
+  PinOff,
+  Reply,
+  RotateCw,
+  Send,
+  Trash2,
+} from 'lucide-react';
+import { saveToAlbumWithToast } from '@/chat/bubbles/saveMessageMedia';
 import type { SendTarget } from '@/conversations/buildMessages';
+import { deleteMessagesWithConfirm } from '@/conversations/deleteMessages';
 import { deleteFailedMessage, resendChatMessage } from '@/conversations/messageChanges';
 import { failedAsTooLarge } from '@/conversations/sendPrepared';
+import type { ChatSubject } from '@/conversations/useChatSubject';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { senderDisplayName } from '@/messages/senderName';
+import { renderMessageSummary, summaryContext } from '@/messages/summary';
+import { useUserStore } from '@/store/useUserStore';
+import { copyText } from '@/ui/copyText';
 import { showMenuGrid, showToast } from '@/ui/feedback';
+import { collectWithToast, forwardWithPicker } from './forward';
+import {
+  copyTextOf,
+  isMenuMediaExpired,
+  type MessageAction,
+  type MessageMenuInput,
+  messageMenuActions,
+} from './messageRules';
+import { type PinnedMessage, pinWithDialog, unpinWithToast } from './pinsStore';
+
+const SENT = 2;
+
+interface MenuItem {
+  labelKey: string;
+  Icon: LucideIcon;
+  danger?: boolean;
+}
+
+const MESSAGE_MENU_ITEMS: Record<MessageAction, MenuItem> = {
+  copy: { labelKey: 'copyMessage', Icon: Copy },
+  reply: { labelKey: 'uirChatMenuReply', Icon: Reply },
+  forward: { labelKey: 'uirChatMenuForward', Icon: Forward },
+  collect: { labelKey: 'collectMessage', Icon: Bookmark },
+  pin: { labelKey: 'pinMessage', Icon: Pin },
+  unpin: { labelKey: 'unpinMessage', Icon: PinOff },
+  save: { labelKey: 'uirChatMenuSave', Icon: Download },
+  select: { labelKey: 'uirChatMenuSelect', Icon: ListChecks },
+  edit: { labelKey: 'editMessage', Icon: Pencil },
+  silentForward: { labelKey: 'silentForward', Icon: Send },
+  delete: { labelKey: 'delete', Icon: Trash2, danger: true },
+  deleteBoth: { labelKey: 'uirChatMenuDeleteBoth', Icon: Trash2, danger: true },
+};
+
+export interface MessageMenuContext {
+  subject: ChatSubject;
+  /** the signed-in user is an operator */
+  privileged: boolean;
+  /** and owner or admin of the chat's group */
+  groupManager: boolean;
+  pins: readonly PinnedMessage[];
+  onReply: (message: ImMessage) => void;
+  onEdit: (message: ImMessage) => void;
+  onSelect: (messages: readonly ImMessage[]) => void;
+}
+
+/** A non-empty list: several pictures that were sent together and share a bubble. */
+export type PressedMessages = readonly [ImMessage, ...ImMessage[]];
+
+function previewOf(message: ImMessage, isSelf: boolean): string {
+  const summary = renderMessageSummary(message, summaryContext());
+  return isSelf ? summary : `${senderDisplayName(message)} · ${summary}`;
+}
+
+async function copyWithToast(text: string): Promise<void> {
+  if (await copyText(text)) showToast(tMobile('uirChatCopied'), 'success');
+  else showToast(t('toast.copyFailed'), 'error');
+}
+
+async function saveAll(messages: readonly ImMessage[]): Promise<void> {
+  for (const message of messages) await saveToAlbumWithToast(message);
+}
+
+function runAction(action: MessageAction, context: MessageMenuContext, messages: PressedMessages): unknown {
+  const { subject, privileged, pins, onReply, onEdit, onSelect } = context;
+  const { conversationID } = subject;
+  const [message] = messages;
+  switch (action) {
+    case 'copy':
+      return copyWithToast(copyTextOf(message, privileged));
+    case 'reply':
+      return onReply(message);
+    case 'forward':
+      return forwardWithPicker(messages);
+    case 'collect':
+      return collectWithToast(messages);
+    case 'pin':
+      return pinWithDialog(subject, message, pins);
+    case 'unpin':
+      return unpinWithToast(conversationID, message.clientMsgID);
+    case 'save':
+      return saveAll(messages);
+    case 'select':
+      return onSelect(messages);
+    case 'edit':
+      return onEdit(message);
+    case 'silentForward':
+      return forwardWithPicker(messages, { silent: true });
+    case 'delete':
+    case 'deleteBoth':
+      return deleteMessagesWithConfirm(conversationID, messages, action === 'deleteBoth');
+  }
+}
+
+/** Offers what can be done with a message and does what is chosen. */
+export async function openMessageMenu(
+  context: MessageMenuContext,
+  messages: PressedMessages,
+  bubble: HTMLElement,
+  surface?: MessageMenuInput['surface'],
+): Promise<void> {
+  const [message] = messages;
+  const { subject, privileged, groupManager, pins } = context;
+  const isSelf = message.sendID === useUserStore.getState().selfInfo.userID;
+  const actions = messageMenuActions({
+    msg: message,
+    kind: subject.kind,
+    isSelf,
+    isPersisted: message.status === SENT,
+    isPinned: pins.some(({ messageID }) => messageID === message.clientMsgID),
+    caps: { privileged, groupManager },
+    surface,
+    mediaExpired: isMenuMediaExpired(message),
+  });
+  if (actions.length === 0) return;
+
+  // Set on the element itself: drawing the list anew would hold up the menu.
+  bubble.dataset.pressed = 'true';
+  const chosen = await showMenuGrid({
+    preview: previewOf(message, isSelf),
+    items: actions.map((action) => {
+      const { labelKey, Icon, danger } = MESSAGE_MENU_ITEMS[action];
+      return { id: action, label: tMobile(labelKey), icon: <Icon className="vq-icon" />, danger };
+    }),
+    opener: bubble,
+  });
+  delete bubble.dataset.pressed;
+  const action = actions.find((offered) => offered === chosen);
+  if (action) await runAction(action, context, messages);
+}
 
 /** Says why a message was not sent, and offers to send it again or to drop it; several when they belong together. */
 export async function openFailedMessageMenu(

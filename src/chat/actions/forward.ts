@@ -1,0 +1,183 @@
+import { silentForward } from '@/api/messageApi';
+import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
+import { PICKER_TARGET_MAX } from '@/components/picker/pickerRules';
+import { isGroupConversation } from '@/conversations/conversationTexts';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { t, tMobile } from '@/i18n/i18n';
+import { IMSDK } from '@/im/imsdk';
+import type { ImMessage } from '@/im/types';
+import { collectedOriginalOf } from '@/messages/customPayload';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { messagePreviewText } from '@/messages/previewText';
+import { senderDisplayName, senderNameOrEmpty } from '@/messages/senderName';
+import { renderMessageSummary, summaryContext, WHO_SEPARATOR } from '@/messages/summary';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStore } from '@/store/useUserStore';
+import { showToast } from '@/ui/feedback';
+import { isMenuMediaExpired, isMoneyOrInviteMessage } from './messageRules';
+
+export type ForwardTarget = { userID: string; groupID?: undefined } | { groupID: string; userID?: undefined };
+
+interface ForwardOptions {
+  /** as one message that holds them all */
+  merge?: boolean;
+  /** as a new voice message of one's own, without a trace of where it came from */
+  silent?: boolean;
+}
+
+export interface ForwardOutcome {
+  /** how many targets received everything */
+  sent: number;
+  failed: ForwardTarget[];
+  /** messages left out because their file is gone */
+  skippedExpired: number;
+  toast: 'sent' | 'partial' | 'failed' | 'allExpired' | 'none';
+}
+
+const bySendTime = (messages: readonly ImMessage[]) =>
+  messages.toSorted((a, b) => (a.sendTime ?? 0) - (b.sendTime ?? 0));
+
+/* ---- building ---- */
+
+/** "Chat history with Ann and Ben"; messages of a group are named after it. */
+function mergeTitleFor(messages: readonly ImMessage[]): string {
+  const { currentConversation } = useConversationStore.getState();
+  if (currentConversation && isGroupConversation(currentConversation)) {
+    return t('placeholder.mergeTitleGroup', { name: currentConversation.showName });
+  }
+  const [first, second, ...others] = new Set(messages.map(senderDisplayName));
+  if (!first || others.length > 0) return t('placeholder.messageHistory');
+  return second
+    ? t('placeholder.mergeTitlePair', { first, second })
+    : t('placeholder.mergeTitleSingle', { name: first });
+}
+
+async function buildMerged(messageList: ImMessage[]): Promise<ImMessage> {
+  const summaryList = messageList.map(
+    (message) => senderNameOrEmpty(message) + WHO_SEPARATOR + messagePreviewText(message),
+  );
+  return (await IMSDK.createMergerMessage({ messageList, title: mergeTitleFor(messageList), summaryList })).data;
+}
+
+async function buildCollected(originalMsg: ImMessage): Promise<ImMessage> {
+  const data = JSON.stringify({ customType: CUSTOM_MESSAGE_TYPE.Collected, originalMsg });
+  const description = t('messageDescription.collectedMessage');
+  return (await IMSDK.createCustomMessage({ data, extension: '', description })).data;
+}
+
+/* ---- forwarding ---- */
+
+const sendTo = ({ userID = '', groupID = '' }: ForwardTarget, message: ImMessage) =>
+  IMSDK.sendMessage({ recvID: userID, groupID, message });
+
+async function forwardCopy(target: ForwardTarget, message: ImMessage): Promise<void> {
+  await sendTo(target, (await IMSDK.createForwardMessage(message)).data);
+}
+
+async function silentForwardVoice({ userID, groupID }: ForwardTarget, message: ImMessage): Promise<void> {
+  if (!userID || groupID) throw new Error('silent forward: group target');
+  if (!message.soundElem) throw new Error('silent forward: not voice');
+  const { sourceUrl = '', duration = 0, dataSize = 0, uuid = '' } = message.soundElem;
+  await silentForward(userID, message.contentType, { sourceUrl, duration, dataSize, uuid });
+}
+
+function toastOf(payload: ImMessage[], skippedExpired: number, sent: number, failed: number): ForwardOutcome['toast'] {
+  if (payload.length === 0) return skippedExpired > 0 ? 'allExpired' : 'none';
+  if (failed > 0) return sent > 0 ? 'partial' : 'failed';
+  return sent > 0 ? 'sent' : 'none';
+}
+
+/** Sends one after the other, so that every chat gets the messages in their order. */
+export async function forwardMessages(
+  messages: readonly ImMessage[],
+  targets: readonly ForwardTarget[],
+  { merge, silent }: ForwardOptions = {},
+): Promise<ForwardOutcome> {
+  const originals = bySendTime(messages).map((message) => collectedOriginalOf(message) ?? message);
+  const payload = originals.filter((message) => !isMenuMediaExpired(message));
+  const skippedExpired = originals.length - payload.length;
+
+  const failed = new Set<ForwardTarget>();
+  const attempt = async (target: ForwardTarget, send: () => Promise<unknown>) => {
+    try {
+      await send();
+    } catch (error) {
+      diagLog(`forward: ${describeError(error)}`, 'warn');
+      failed.add(target);
+    }
+  };
+  if (merge && !silent && payload.length > 0) {
+    for (const target of targets) await attempt(target, async () => sendTo(target, await buildMerged(payload)));
+  } else {
+    const forwardOne = silent ? silentForwardVoice : forwardCopy;
+    for (const message of payload) {
+      for (const target of targets) await attempt(target, () => forwardOne(target, message));
+    }
+  }
+  const sent = payload.length > 0 ? targets.length - failed.size : 0;
+  return { sent, failed: [...failed], skippedExpired, toast: toastOf(payload, skippedExpired, sent, failed.size) };
+}
+
+const FORWARD_TOASTS = {
+  sent: ['uirForwardSent', 'success'],
+  partial: ['chat.forwardPartialFailed', 'error'],
+  failed: ['uirForwardFailed', 'error'],
+  allExpired: ['uirForwardAllExpired', 'error'],
+} as const;
+
+const targetOf = ({ id, kind }: PickerItem): ForwardTarget => (kind === 'group' ? { groupID: id } : { userID: id });
+
+/** What the person is about to send, in one line. */
+function digestOf(messages: readonly [ImMessage, ...ImMessage[]], merge: boolean | undefined): string {
+  if (merge) return `[${tMobile('uirChatMergeForwardCard')}]`;
+  if (messages.length > 1) return tMobile('uirForwardDigestCount', { v1: messages.length });
+  const [message] = messages;
+  return renderMessageSummary(collectedOriginalOf(message) ?? message, summaryContext());
+}
+
+/** Asks for the chats, forwards and tells how it went; true when at least one chat received the messages. */
+export async function forwardWithPicker(
+  messages: readonly ImMessage[],
+  options: ForwardOptions = {},
+): Promise<boolean> {
+  const [first, ...others] = messages;
+  if (!first) return false;
+  const picked = await openPicker({
+    scene: options.silent ? 'silentForward' : 'forward',
+    confirmDigest: digestOf([first, ...others], options.merge),
+    limit: PICKER_TARGET_MAX,
+  });
+  if (!picked || picked.length === 0) return false;
+  const { sent, toast } = await forwardMessages(messages, picked.map(targetOf), options);
+  if (toast !== 'none') {
+    const [key, kind] = FORWARD_TOASTS[toast];
+    showToast(tMobile(key), kind);
+  }
+  return sent > 0;
+}
+
+/* ---- saving for oneself ---- */
+
+export type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly' | 'server' };
+
+/** Puts messages into the chat with oneself; money and invitations stay where they are. */
+export async function collectMessages(messages: readonly ImMessage[]): Promise<CollectResult> {
+  const kept = bySendTime(messages.filter((message) => !isMoneyOrInviteMessage(message)));
+  const [first] = kept;
+  if (!first) return { ok: false, reason: messages.length > 0 ? 'financeOnly' : 'empty' };
+  try {
+    const message = kept.length === 1 ? await buildCollected(first) : await buildMerged(kept);
+    await sendTo({ userID: useUserStore.getState().selfInfo.userID }, message);
+    return { ok: true };
+  } catch (error) {
+    diagLog(`collect: ${describeError(error)}`, 'warn');
+    return { ok: false, reason: 'server' };
+  }
+}
+
+export async function collectWithToast(messages: readonly ImMessage[]): Promise<void> {
+  const result = await collectMessages(messages);
+  if (result.ok) showToast(tMobile('collectSuccess'), 'success');
+  else if (result.reason === 'financeOnly') showToast(tMobile('uirFinanceCardNotCollectable'), 'error');
+  else if (result.reason === 'server') showToast(tMobile('collectFailed'), 'error');
+}

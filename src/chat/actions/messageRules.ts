@@ -1,0 +1,142 @@
+import { type ImMessage, CHAT_CONTENT_TYPES as TYPE } from '@/im/types';
+import type { ChatKind } from '@/messages/chatKind';
+import { collectedOriginalOf, customTypeOf } from '@/messages/customPayload';
+import { CUSTOM_MESSAGE_TYPE as CUSTOM } from '@/messages/customTypes';
+import { isMediaExpired } from '@/messages/mediaExpiry';
+import { type BubbleKind, bubbleKindOf } from '@/messages/registry';
+
+/* ---- what a message is ---- */
+
+const isOneOf = (types: readonly unknown[], value: unknown) => types.includes(value);
+
+/** Lines that nobody wrote have no menu. */
+export const MENULESS_BUBBLE_KINDS: readonly BubbleKind[] = ['none', 'systemTip', 'localHint'];
+const UNSELECTABLE_BUBBLE_KINDS: readonly BubbleKind[] = [...MENULESS_BUBBLE_KINDS, 'officialNotice'];
+
+export const isSelectableMessage = (message: ImMessage): boolean =>
+  !UNSELECTABLE_BUBBLE_KINDS.includes(bubbleKindOf(message));
+
+const MONEY_OR_INVITE_TYPES = [CUSTOM.RedPacket, CUSTOM.Transfer, CUSTOM.GroupInviteCard];
+
+/** Such a card belongs to the chat it was sent to, also when somebody saved it. */
+export function isMoneyOrInviteMessage(message: ImMessage): boolean {
+  if (isOneOf(MONEY_OR_INVITE_TYPES, customTypeOf(message))) return true;
+  const original = collectedOriginalOf(message);
+  return original !== undefined && isMoneyOrInviteMessage(original);
+}
+
+const MEDIA_TYPES = [TYPE.picture, TYPE.voice, TYPE.video, TYPE.file];
+
+/** The file of the message, or of the one it wraps, is gone from the server. */
+export function isMenuMediaExpired(message: ImMessage): boolean {
+  const original = collectedOriginalOf(message) ?? message;
+  return isOneOf(MEDIA_TYPES, original.contentType) && isMediaExpired(original);
+}
+
+/* ---- what may be done with it ---- */
+
+const FORWARDABLE_TYPES = [
+  TYPE.text,
+  TYPE.picture,
+  TYPE.video,
+  TYPE.file,
+  TYPE.atText,
+  TYPE.merge,
+  TYPE.card,
+  TYPE.quote,
+];
+const TEXT_TYPES = [TYPE.text, TYPE.atText, TYPE.quote];
+const PRIVILEGED_COPY_TYPES = [TYPE.picture, TYPE.video, TYPE.file, TYPE.card, TYPE.custom];
+
+export function canForwardMessage(message: ImMessage, privileged: boolean): boolean {
+  if (message.contentType === TYPE.voice) return privileged;
+  if (isOneOf(FORWARDABLE_TYPES, message.contentType)) return true;
+  const original = collectedOriginalOf(message);
+  return original ? canForwardMessage(original, privileged) : customTypeOf(message) === CUSTOM.Sticker;
+}
+
+export const canCopyMessage = ({ contentType }: ImMessage, privileged: boolean): boolean =>
+  isOneOf(TEXT_TYPES, contentType) || (privileged && isOneOf(PRIVILEGED_COPY_TYPES, contentType));
+
+export const canSaveMedia = ({ contentType }: ImMessage): boolean =>
+  contentType === TYPE.picture || contentType === TYPE.video;
+
+/** Call records and money are never pinned; in groups only owner and admins pin. */
+export function canPinMessage(kind: ChatKind, groupManager: boolean, message: ImMessage): boolean {
+  if (customTypeOf(message) === CUSTOM.CallRecord || isMoneyOrInviteMessage(message)) return false;
+  if (kind === 'group') return groupManager;
+  return kind === 'saved' || kind === 'single' || kind === 'ai';
+}
+
+/* ---- the menu ---- */
+
+export type MessageAction =
+  | 'copy'
+  | 'reply'
+  | 'forward'
+  | 'collect'
+  | 'pin'
+  | 'unpin'
+  | 'save'
+  | 'select'
+  | 'edit'
+  | 'silentForward'
+  | 'delete'
+  | 'deleteBoth';
+
+export interface MessageMenuInput {
+  msg: ImMessage;
+  kind: ChatKind;
+  isSelf: boolean;
+  /** the server has it */
+  isPersisted: boolean;
+  isPinned: boolean;
+  caps: { privileged: boolean; groupManager: boolean };
+  /** where it was pressed; the chat itself when absent */
+  surface?: 'pinnedList';
+  mediaExpired: boolean;
+}
+
+/** What the menu of a message offers to this person in this chat, in its order; no menu when empty. */
+export function messageMenuActions(input: MessageMenuInput): MessageAction[] {
+  const { msg, kind, isSelf, isPinned, mediaExpired } = input;
+  const { privileged, groupManager } = input.caps;
+  if (kind === 'official' || kind === 'system' || !input.isPersisted) return [];
+  if (MENULESS_BUBBLE_KINDS.includes(bubbleKindOf(msg))) return [];
+
+  const inChat = input.surface !== 'pinnedList';
+  const deletion = privileged && kind !== 'saved' ? 'deleteBoth' : 'delete';
+  if (isMoneyOrInviteMessage(msg)) return inChat ? ['select', deletion] : [deletion];
+
+  const canUnpin = inChat ? isPinned && canPinMessage(kind, groupManager, msg) : true;
+  const offers: [MessageAction, boolean][] = [
+    ['copy', canCopyMessage(msg, privileged)],
+    ['reply', inChat],
+    ['forward', canForwardMessage(msg, privileged) && !mediaExpired],
+    ['collect', inChat && kind !== 'saved'],
+    ['pin', inChat && !isPinned && canPinMessage(kind, groupManager, msg)],
+    ['unpin', canUnpin],
+    ['save', inChat && canSaveMedia(msg) && !mediaExpired],
+    ['select', inChat],
+    ['edit', privileged && isSelf && msg.contentType === TYPE.text],
+    ['silentForward', inChat && privileged && msg.contentType === TYPE.voice],
+    [deletion, true],
+  ];
+  return offers.filter(([, isOffered]) => isOffered).map(([action]) => action);
+}
+
+/** What "copy" puts on the clipboard; for operators also the address or data of what is no text. */
+export function copyTextOf(message: ImMessage, privileged: boolean): string {
+  const { textElem, atTextElem, quoteElem, pictureElem, videoElem, fileElem, cardElem, customElem } = message;
+  const text = textElem?.content ?? atTextElem?.text ?? quoteElem?.text ?? '';
+  if (text || !privileged) return text;
+  return (
+    pictureElem?.sourcePicture?.url ||
+    pictureElem?.bigPicture?.url ||
+    videoElem?.videoUrl ||
+    fileElem?.sourceUrl ||
+    (cardElem && JSON.stringify(cardElem)) ||
+    customElem?.data ||
+    ''
+  );
+}
