@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { messageTextOf } from '@/chat/bubbles/RichText';
 import { draftTextOf, flushAllDrafts, saveDraft, useDraftState } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
@@ -24,6 +24,10 @@ export function useComposerDraft(
   /** the draft that the input was last given: what differs from it was typed here */
   const given = useRef(text);
   const wasEditing = useRef(false);
+  const edited = useRef(editing);
+  useLayoutEffect(() => {
+    edited.current = editing;
+  });
 
   useEffect(() => {
     if (!editing && !wasEditing.current) return;
@@ -35,12 +39,8 @@ export function useComposerDraft(
     if (editing) input.current?.focus();
   }, [editing, conversationID, input]);
 
-  const isEditing = useRef(false);
   useEffect(() => {
-    isEditing.current = editing !== undefined;
-  });
-  useEffect(() => {
-    const isUntouched = !isEditing.current && input.current?.getText() === given.current;
+    const isUntouched = !edited.current && input.current?.getText() === given.current;
     if (!isUntouched || text === given.current) return;
     given.current = text;
     input.current?.setText(text);
@@ -50,7 +50,7 @@ export function useComposerDraft(
     initialDraft,
     localOnly: localOnly && !editing,
     keepText: (typed: string) => {
-      if (editing) keepEdit(editing, typed);
+      if (edited.current) keepEdit(edited.current, typed);
       else saveDraft(conversationID, typed);
     },
     /** The text was sent: it is no draft any more, here and on the other devices. */
@@ -60,7 +60,7 @@ export function useComposerDraft(
     },
     /** Puts a text back that could not be sent, unless something else has been written since. */
     giveBack: (unsent: string) => {
-      const current = isEditing.current ? null : input.current;
+      const current = edited.current ? null : input.current;
       if (draftTextOf(conversationID) || current?.getText()) return;
       saveDraft(conversationID, unsent);
       current?.setText(unsent);

@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { renderHook } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { finishEdit, useComposerDraft } from './useComposerDraft';
+
+const drafts = vi.hoisted(() => ({ saved: '', shown: { text: '', localOnly: false } }));
+vi.mock('@/conversations/draftSaver', () => ({
+  draftTextOf: () => drafts.saved,
+  saveDraft: (_: string, text: string) => {
+    drafts.saved = text;
+  },
+  flushAllDrafts: async () => undefined,
+  useDraftState: () => drafts.shown,
+}));
+
+const message = { clientMsgID: 'm1', textElem: { content: 'as sent' } } as ImMessage;
+
+/** An input with its draft, in a chat whose saved draft is `saved`. */
+function openChat(saved = '') {
+  drafts.saved = saved;
+  drafts.shown = { text: saved, localOnly: false };
+  const input = { text: saved };
+  const type = (text: string) => {
+    input.text = text;
+    hook.result.current.keepText(text);
+  };
+  const handle = {
+    current: {
+      focus: () => undefined,
+      blur: () => undefined,
+      getText: () => input.text,
+      setText: type,
+      insertText: () => undefined,
+      deleteBackward: () => undefined,
+    },
+  };
+  const hook = renderHook(({ editing }: { editing?: ImMessage }) => useComposerDraft('c1', handle, editing), {
+    initialProps: {},
+  });
+  const receive = (text: string) => {
+    drafts.shown = { text, localOnly: false };
+    hook.rerender({});
+  };
+  return { hook, input, type, receive };
+}
+
+beforeEach(() => finishEdit(message));
+
+test('a draft from another device replaces only what nobody changed here', () => {
+  const { input, type, receive } = openChat('milk');
+  receive('milk, bread');
+  expect(input.text).toBe('milk, bread');
+  type('milk, bread and tea');
+  receive('nothing');
+  expect(input.text).toBe('milk, bread and tea');
+});
+
+test('the draft rests while a message is edited and is there again afterwards', () => {
+  const { hook, input, type } = openChat('half a thought');
+  hook.rerender({ editing: message });
+  expect(input.text).toBe('as sent');
+  type('as meant');
+  expect(drafts.saved).toBe('half a thought');
+  hook.rerender({});
+  expect(input.text).toBe('half a thought');
+  // the edit was neither stored nor given up
+  hook.rerender({ editing: message });
+  expect(input.text).toBe('as meant');
+});
+
+test('a text that could not be sent comes back unless something else was written', () => {
+  const { hook, input, type } = openChat();
+  hook.result.current.giveBack('first');
+  expect(input.text).toBe('first');
+  type('second');
+  hook.result.current.giveBack('first');
+  expect([input.text, drafts.saved]).toEqual(['second', 'second']);
+});
