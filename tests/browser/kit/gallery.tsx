@@ -421,7 +421,10 @@ const Contacts = () => (
           onClick={nothing}
         />
       )}
-      onRefresh={() => new Promise((resolve) => setTimeout(resolve, 300))}
+      onRefresh={() => {
+        kit.refreshes += 1;
+        return new Promise((resolve) => setTimeout(resolve, 300));
+      }}
       ariaLabel="Contacts"
     />
   </>
@@ -549,7 +552,7 @@ const PAGES: Record<string, () => ReactNode> = {
   layers: Layers,
 };
 
-const kit = { ...feedback, handleBack, queries: [] as string[], samples: s };
+const kit = { ...feedback, handleBack, queries: [] as string[], refreshes: 0, samples: s };
 export type Kit = typeof kit;
 Object.assign(window, { kit });
 
