@@ -35,13 +35,18 @@ async function drawableBlob(image: Blob): Promise<Blob> {
   return !isHeic || (await canDecode(image)) ? image : heicToJpeg(image);
 }
 
-async function naturalSize(url: string) {
-  const element = new Image();
-  element.src = url;
-  await element.decode();
-  const { naturalWidth: width, naturalHeight: height } = element;
-  if (!width || !height) throw new Error('no size');
-  return { width, height };
+/** Reads the head of the file only: nothing is decoded. */
+function naturalSize(url: string): Promise<{ width: number; height: number }> {
+  return new Promise((resolve, reject) => {
+    const element = new Image();
+    element.onload = () => {
+      const { naturalWidth: width, naturalHeight: height } = element;
+      if (width && height) resolve({ width, height });
+      else reject(new Error('no size'));
+    };
+    element.onerror = () => reject(new Error('not loaded'));
+    element.src = url;
+  });
 }
 
 async function makeThumb(source: string, px: number): Promise<string> {
@@ -97,7 +102,11 @@ export function createThumbCache({ make, revoke }: ThumbCacheParts) {
   let queue: Promise<unknown> = Promise.resolve();
 
   function createEntry(key: string, source: string, px: number): ThumbEntry {
-    const job = queue.then(() => make(source, px));
+    const job = queue.then(() => {
+      // whoever asked has gone before it was begun, and maybe the picture too
+      if (entry.users === 0) throw new Error('no longer wanted');
+      return make(source, px);
+    });
     const entry: ThumbEntry = { users: 0, job };
     entries.set(key, entry);
     queue = job.then(

@@ -106,7 +106,7 @@ export function FileCardView(props: FileCardProps) {
   );
   if (expired || !onOpen) {
     return (
-      <span className="vq-file" data-expired={expired ? 'true' : undefined}>
+      <span className="vq-file" data-phase={expired ? 'expired' : download.phase}>
         {content}
       </span>
     );

@@ -1,3 +1,31 @@
+import {
+  Bookmark,
+  ChevronRight,
+  MapPin,
+  MessagesSquare,
+  PhoneIncoming,
+  PhoneMissed,
+  PhoneOutgoing,
+  UserPlus,
+} from 'lucide-react';
+import { isBlankName } from '@/format/text';
+import { t, tMobile } from '@/i18n/i18n';
+import type { ImMessage } from '@/im/types';
+import { senderDisplayName } from '@/messages/senderName';
+import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
+import { Avatar } from '@/ui/Avatar';
+import { CardShell } from './CardShell';
+import {
+  callRecordOf,
+  contactCardOf,
+  type GroupInviteData,
+  locationNameOf,
+  mergedAbstractOf,
+  mergedMessagesOf,
+  mergeTitleOf,
+} from './cardData';
 import './messageCards.css';
 
 /** A quoted message, as replies carry it and the reply bar shows it. */
@@ -27,5 +55,126 @@ export function QuoteBlock({ sender, summary, onOpen }: { sender: string; summar
     >
       {content}
     </button>
+  );
+}
+
+/** Somebody's contact; friends go by the name that the reader gave them. */
+export function ContactCard({ message, onOpen }: { message: ImMessage; onOpen?: (userID: string) => void }) {
+  const { userID, nickname, faceURL } = contactCardOf(message);
+  const user = useUserView(userID);
+  const displayName = useDisplayName(userID);
+  const ownName = isBlankName(nickname) ? t('placeholder.unknownUser') : nickname.trim();
+  const name = user ? displayName : ownName;
+  return (
+    <CardShell vqRole="card-contact" onOpen={userID && onOpen ? () => onOpen(userID) : undefined}>
+      <span className="vq-ccard__top">
+        <Avatar id={userID} name={name} src={user?.faceURL || faceURL} size="md" />
+        <span className="vq-ccard__main">
+          <span className="vq-ccard__title vq-cut">{name}</span>
+          <span>{tMobile('toolboxCard')}</span>
+        </span>
+      </span>
+    </CardShell>
+  );
+}
+
+interface GroupInviteCardViewProps extends Omit<GroupInviteData, 'token'> {
+  onOpen?: () => void;
+}
+
+export function GroupInviteCardView({ groupName, faceURL, onOpen }: GroupInviteCardViewProps) {
+  const name = groupName || tMobile('uirUnnamedGroup');
+  return (
+    <CardShell vqRole="card-group-invite" onOpen={onOpen}>
+      <span className="vq-ccard__top">
+        <Avatar id={name} name={name} src={faceURL} size="md" />
+        <span className="vq-ccard__main">
+          <span className="vq-ccard__title vq-cut">{name}</span>
+          <span>{tMobile('uirGroupInviteCardLine')}</span>
+        </span>
+      </span>
+      <span className="vq-ccard__foot">
+        {tMobile('uirGroupInviteCardFooter')}
+        <UserPlus className="vq-icon vq-icon--sm" />
+      </span>
+    </CardShell>
+  );
+}
+
+const MERGE_CARD_MAX_LINES = 4;
+
+/** Messages that were forwarded together. */
+export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (message: ImMessage) => void }) {
+  const context = useSummaryContext();
+  useFriendListVersion();
+  const messages = mergedMessagesOf(message);
+  const count = messages.length;
+  const lines =
+    count > 0
+      ? messages
+          .slice(0, MERGE_CARD_MAX_LINES)
+          .map((item) => `${senderDisplayName(item)}: ${renderMessageSummary(item, context)}`)
+      : mergedAbstractOf(message).slice(0, MERGE_CARD_MAX_LINES);
+  const title = mergeTitleOf(message);
+  return (
+    <CardShell vqRole="card-merge" label={title} onOpen={onOpen && (() => onOpen(message))}>
+      <span className="vq-ccard__top">
+        <MessagesSquare className="vq-icon" />
+        <span className="vq-ccard__title vq-cut">{title}</span>
+      </span>
+      <span className="vq-ccard__lines">
+        {lines.map((line, index) => (
+          <span key={`${index}:${line}`} className="vq-cut">
+            {line}
+          </span>
+        ))}
+      </span>
+      <span className="vq-ccard__foot">
+        {tMobile('uirChatMergeForwardOpen', { v1: count, count })}
+        <ChevronRight className="vq-icon vq-icon--sm" />
+      </span>
+    </CardShell>
+  );
+}
+
+/** A saved message that cannot be drawn as itself. */
+export function CollectedCard({ original, preview }: { original?: ImMessage; preview: string }) {
+  useFriendListVersion();
+  return (
+    <CardShell vqRole="card-collected">
+      <span className="vq-ccard__top">
+        <Bookmark className="vq-icon" />
+        <span className="vq-ccard__title vq-cut">{tMobile('uirCollectedItem')}</span>
+      </span>
+      <span className="vq-ccard__lines">
+        {original && <span className="vq-cut">{senderDisplayName(original)}</span>}
+        <span className="vq-cut3">{preview}</span>
+      </span>
+    </CardShell>
+  );
+}
+
+const CALL_ICONS = { outgoing: PhoneOutgoing, incoming: PhoneIncoming, missed: PhoneMissed };
+
+export function CallRecordView({ message, isSelf }: { message: ImMessage; isSelf: boolean }) {
+  const { isVideo, direction, outcome } = callRecordOf(message, isSelf);
+  const Icon = CALL_ICONS[direction];
+  return (
+    <span className="vq-record" data-vq-role="call-record" data-kind={direction}>
+      <Icon className="vq-icon" />
+      <span className="vq-record__main">
+        <span>{tMobile(isVideo ? 'uirChatVideoCall' : 'uirChatVoiceCall')}</span>
+        <span className="vq-record__sub vq-num">{outcome}</span>
+      </span>
+    </span>
+  );
+}
+
+export function LocationRecord({ message }: { message: ImMessage }) {
+  return (
+    <span className="vq-record" data-vq-role="location">
+      <MapPin className="vq-icon" />
+      <span className="vq-cut2">{locationNameOf(message) || tMobile('uirChatLocation')}</span>
+    </span>
   );
 }
