@@ -1,10 +1,16 @@
 import { type ReactNode, useMemo } from 'react';
+import { setPageCheck } from '@/mobile/shell/frame/builtPages';
 import { RouteContext, usePageContext } from '@/mobile/shell/frame/pageContext';
 import { TopBar } from '@/ui/TopBar';
 import { LazyScreen } from './LazyScreen';
-import { screenSource } from './lazyScreens';
+import { hasScreen, screenSource } from './lazyScreens';
 import { PageErrorBoundary } from './PageErrorBoundary';
 import { matchRoute, type RouteMatch } from './routeTable';
+
+setPageCheck((path) => {
+  const match = matchRoute(path);
+  return match !== null && hasScreen(match.page);
+});
 
 /** A page whose feature is not part of this build. */
 function EmptyPage() {

@@ -30,9 +30,14 @@ const screens = new Map<string, ComponentType>();
 /** For a screen whose code came with that of another one. */
 export const registerScreen = (name: string, screen: ComponentType) => void screens.set(name, screen);
 
+const loaderOf = (name: string) => loaders.get(SHARED_MODULES[name] ?? name);
+
+/** Whether this build holds the screen. */
+export const hasScreen = (name: string): boolean => screens.has(name) || loaderOf(name) !== undefined;
+
 async function loadScreen(name: string): Promise<ComponentType | undefined> {
   const known = screens.get(name);
-  const load = loaders.get(SHARED_MODULES[name] ?? name);
+  const load = loaderOf(name);
   if (known || !load) return known;
   const module = await importWithRecovery(load);
   const screen = module[name] ?? module.default;
