@@ -10,6 +10,7 @@ import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
 import { AuthForm } from './AuthPage';
 import { changePassword } from './accountApi';
 import { classifyVerifyError } from './accountErrors';
@@ -18,7 +19,6 @@ import { isValidPassword } from './accountRules';
 import { setDeviceProtection, useDeviceProtection, useProtectionCountdown } from './deviceProtection';
 import { reloadDeviceTrust } from './deviceTrust';
 import { endSessionLocally } from './session';
-import { useExclusive } from './useExclusive';
 
 const WRONG_CURRENT_PASSWORD_CODE = 20001;
 

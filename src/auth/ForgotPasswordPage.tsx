@@ -10,6 +10,7 @@ import { useUserStore } from '@/store/useUserStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
 import type { TextFieldHandle } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
 import { AuthPage } from './AuthPage';
 import { submitNewPassword, verifyResetIdentity } from './accountApi';
 import { accountErrorKey, retryAfterOf } from './accountErrors';
@@ -18,7 +19,6 @@ import { popAuthStep, resetAuthFlow, useAuthFlowStore } from './authFlow';
 import { IdentityForm, NewPasswordForm } from './ForgotPasswordForms';
 import { secondsUntil, useTickingNow } from './rateLimits';
 import { terminateSession, useSignInBusy } from './session';
-import { useExclusive } from './useExclusive';
 
 const ANSWER_WRONG_CODE = 20018;
 const ANSWER_LOCKED_CODE = 20019;

@@ -12,6 +12,7 @@ import { diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import type { CodeFieldHandle } from '@/ui/CodeField';
 import type { TextFieldHandle } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
 import type { LoginReply } from './accountApi';
 import { accountErrorKey, classifyVerifyError, failureName, type VerifyFailure } from './accountErrors';
 import { isValidSecurityAnswer } from './accountRules';
@@ -19,7 +20,6 @@ import { resetAuthFlow, useAuthFlowStore } from './authFlow';
 import { type DeviceVerifyMode, deviceVerifyMode, hasCodeTargets, recoveryState } from './deviceVerifyMode';
 import { secondsUntil, useTickingNow } from './rateLimits';
 import { beginFormSignIn, completeSignIn, settleFormSignIn } from './session';
-import { useExclusive } from './useExclusive';
 
 const CODE_EXPIRED_KEY = 'login.deviceVerify.codeExpired';
 const RECOVERY_EXPIRED_KEY = 'login.deviceVerify.recovery.expired';

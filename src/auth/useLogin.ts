@@ -4,6 +4,7 @@ import { formatIsoDate } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import { showConfirm, showToast } from '@/ui/feedback';
 import type { TextFieldHandle } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
 import { loginRequest } from './accountApi';
 import { classifyLoginError, failureName, type LoginFailure } from './accountErrors';
 import { readLoginNotice } from './accountMemory';
@@ -11,7 +12,6 @@ import { loginMissingField, normalizeAccount } from './accountRules';
 import { enterDeviceStep, setAuthAccount, takeAuthNotice, takeAuthPrefill, useAuthFlowStore } from './authFlow';
 import { loginRateLimits } from './rateLimits';
 import { beginFormSignIn, completeSignIn, settleFormSignIn } from './session';
-import { useExclusive } from './useExclusive';
 
 type LoginField = 'account' | 'password';
 

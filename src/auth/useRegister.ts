@@ -3,6 +3,7 @@ import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { tMobile } from '@/i18n/i18n';
 import { showToast } from '@/ui/feedback';
+import { useExclusive } from '@/ui/useExclusive';
 import { isUsernameAvailable, registerAccount } from './accountApi';
 import { accountErrorKey, errorField, failureName } from './accountErrors';
 import { saveLastLoginAccount } from './accountMemory';
@@ -18,7 +19,6 @@ import {
   validateRegisterForm,
 } from './registerForm';
 import { beginFormSignIn, completeSignIn, isCurrentSignIn, settleFormSignIn } from './session';
-import { useExclusive } from './useExclusive';
 
 const USERNAME_CHECK_DELAY_MS = 500;
 
