@@ -5,9 +5,10 @@ import { chromium } from '@playwright/test';
 import Database from 'libsql';
 import { STORAGE_SETTINGS } from '@/localdb/openSqlite';
 import { openHarness } from '../tests/browser/localdb/openHarness';
-import type { Work } from './localdb/worker';
+import type { BrowserWork, Work } from './localdb/worker';
 
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1] ?? 0;
+/** What else the machine does only adds to a time, and not to both sides alike: the fastest run tells most. */
+const fastest = (times: number[]) => Math.min(...times);
 
 /** Runs the same statements over the same rows in SQLite as Node.js has it. */
 function replay(work: Work[]): Work[] {
@@ -29,7 +30,7 @@ function replay(work: Work[]): Work[] {
   }
 }
 
-async function workInBrowser(): Promise<Work[]> {
+async function workInBrowser(): Promise<BrowserWork> {
   const harness = await openHarness();
   const browser = await chromium.launch({
     executablePath: process.env.CHROMIUM_PATH || undefined,
@@ -40,7 +41,7 @@ async function workInBrowser(): Promise<Work[]> {
     await page.goto(harness.url);
     return await page.evaluate(
       () =>
-        new Promise<Work[]>((resolve, reject) => {
+        new Promise<BrowserWork>((resolve, reject) => {
           const worker = new Worker('/bench/localdb/worker.ts', { type: 'module' });
           worker.onmessage = ({ data }) => resolve(data);
           worker.onerror = ({ message }) => reject(new Error(message));
@@ -54,11 +55,11 @@ async function workInBrowser(): Promise<Work[]> {
 
 /** The database in the browser beside SQLite in Node.js, in a chat of 100,000 messages. */
 export async function benchLocalDb() {
-  const inBrowser = await workInBrowser();
+  const { work: inBrowser, openingShare } = await workInBrowser();
   const native = replay(inBrowser);
   const compare = (name: Work['name'], label: string, limit: number) => {
     const [browserTime, nativeTime] = [inBrowser, native].map((work) =>
-      median(work.filter((entry) => entry.name === name).map(({ time }) => time)),
+      fastest(work.filter((entry) => entry.name === name).map(({ time }) => time)),
     );
     const times = `${browserTime?.toFixed(2)} ms in the browser, ${nativeTime?.toFixed(2)} ms native`;
     return { name: `${label} (${times})`, value: (browserTime ?? 0) / (nativeTime || 1), limit, unit: 'times native' };
@@ -66,5 +67,6 @@ export async function benchLocalDb() {
   return [
     compare('page', 'local database: a page of 20 messages', 15),
     compare('batch', 'local database: a batch of 500 messages', 5),
+    { name: 'local database: read to open a file of 100 MB', value: openingShare, limit: 1, unit: '% of its pages' },
   ];
 }

@@ -15,6 +15,12 @@ export interface Work {
   time: number;
 }
 
+export interface BrowserWork {
+  work: Work[];
+  /** How much of a large file is read to open it, in %. */
+  openingShare: number;
+}
+
 const work: Work[] = [];
 
 async function measure(name: Work['name'], call: () => Promise<{ errCode: number }>): Promise<void> {
@@ -49,7 +55,25 @@ function batchAfter(seq: number): string {
   return JSON.stringify(messages);
 }
 
-async function run(): Promise<Work[]> {
+/** Opens the file again, grown by this many bytes, and shows a chat: the share of the pages that this reads, in %. */
+async function readToOpen(growth: number): Promise<number> {
+  const filler = { clientMsgID: 'long', seq: 1, sendTime: 1, content: 'x'.repeat(growth) };
+  const { errMsg } = await methods.insertMessage('si_ann_cho', JSON.stringify(filler));
+  if (errMsg) throw new Error(`the file did not grow: ${errMsg}`);
+  await methods.close();
+  let pagesRead = 0;
+  const { get } = IDBObjectStore.prototype;
+  IDBObjectStore.prototype.get = function (key) {
+    pagesRead++;
+    return get.call(this, key);
+  };
+  await methods.initDB('bench', '');
+  await methods.getMessageListNoTime(CHAT, PAGE);
+  IDBObjectStore.prototype.get = get;
+  return (100 * pagesRead) / (growth / 8192);
+}
+
+async function run(): Promise<BrowserWork> {
   await methods.initDB('bench', '');
   const database = await openDatabase();
   const exec = database.exec;
@@ -69,7 +93,7 @@ async function run(): Promise<Work[]> {
     await measure('page', () => methods.getMessageList(CHAT, PAGE, 0, start, 'x', false));
   }
   for (let index = 0; index < RUNS; index++) await insert('batch');
-  return work;
+  return { work, openingShare: await readToOpen(100_000_000) };
 }
 
 self.postMessage(await run());

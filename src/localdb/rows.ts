@@ -37,7 +37,14 @@ const COLUMNS = new Map<string, string>(COLUMN_KEY_PAIRS.map(([column, key]) => 
 export const columnToKey = (column: string) =>
   KEYS.get(column) ?? column.replace(/_(.)/g, (_, next: string) => next.toUpperCase());
 
-const keyToColumn = (key: string) => COLUMNS.get(key) ?? key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+function keyToColumn(key: string): string {
+  const known = COLUMNS.get(key);
+  if (known) return known;
+  const column = key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+  // A batch asks for the same few keys again and again.
+  COLUMNS.set(key, column);
+  return column;
+}
 
 export type DbRecord = Record<string, unknown>;
 
@@ -63,10 +70,13 @@ export function rowsToObjects(
   });
 }
 
-export const objectToRow = (record: DbRecord): Row =>
-  Object.fromEntries(
-    Object.entries(record).map(([key, value]) => [keyToColumn(key), typeof value === 'string' ? __vqS(value) : value]),
-  );
+export function objectToRow(record: DbRecord): Row {
+  const row: Row = {};
+  for (const [key, value] of Object.entries(record)) {
+    row[keyToColumn(key)] = typeof value === 'string' ? __vqS(value) : value;
+  }
+  return row;
+}
 
 /** Gives a record of the IM core the names that its table uses. */
 export const renameKeys = (record: DbRecord, renaming: Renaming): DbRecord =>

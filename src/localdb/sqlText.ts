@@ -40,7 +40,8 @@ function literal(value: unknown): string {
 export function insertSql(table: string, rows: Row[]): string {
   const columns = Object.keys(rows[0] ?? {});
   const groups = rows.map((row) => {
-    if (Object.keys(row).some((name) => !columns.includes(name))) throw new Error('the rows have different columns');
+    // A column that is missing has no value to write, so with as many columns they are the same.
+    if (Object.keys(row).length !== columns.length) throw new Error('the rows have different columns');
     return `(${columns.map((name) => literal(row[name])).join(', ')})`;
   });
   return `INSERT INTO '${__vqS(table)}' (${columns.map(column).join(', ')}) VALUES ${groups.join(', ')}`;
