@@ -184,7 +184,8 @@ async function unpinAll(conversationID: string): Promise<boolean> {
 
 /** Whether a message that could not be located is gone for good, or only lies outside of what is loaded. */
 export async function isPinDead(conversationID: string, { messageID }: PinnedMessage): Promise<boolean> {
-  const { hasMoreOld, hasMoreNew } = getMessageShard(conversationID);
+  const { hasMoreOld, hasMoreNew, messageList } = getMessageShard(conversationID);
+  if (messageList.some(({ clientMsgID }) => clientMsgID === messageID)) return false;
   if (!hasMoreOld && !hasMoreNew) return true;
   return (await findLocalMessage(conversationID, messageID))?.status === DELETED;
 }

@@ -2,7 +2,9 @@ import { CloudOff, EllipsisVertical, RotateCw } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterFrames } from '@/base/timers';
-import { openFailedMessageMenu } from '@/chat/actions/messageMenu';
+import { forwardWithPicker } from '@/chat/actions/forward';
+import { type MessageMenuContext, openFailedMessageMenu } from '@/chat/actions/messageMenu';
+import { usePins } from '@/chat/actions/pinsStore';
 import { type MessageActions, MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { ConnectionBar } from '@/components/ConnectionBar';
@@ -18,7 +20,7 @@ import type { ImMessage } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useCanViewMemberInfo, useCapabilities } from '@/store/useCapabilities';
+import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
 import { useUserStore } from '@/store/useUserStore';
 import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
 import { showToast } from '@/ui/feedback';
@@ -26,12 +28,15 @@ import { IconButton } from '@/ui/IconButton';
 import { SkeletonBubbles } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import './chatPage.css';
+import { ChatPins } from './ChatPins';
 import { ChatTitle } from './ChatTitle';
 import { openChatMediaViewer } from './chatMediaViewer';
 import { isGroupable, useListedMessages } from './listedMessages';
 import { MessageList, type MessageListHandle } from './MessageList';
 import type { RenderMessage } from './MessageRow';
 import { useLocate } from './useLocate';
+import { useMessageMenu } from './useMessageMenu';
+import { useMessageSelection } from './useMessageSelection';
 
 const CHAT_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
 const COMPOSE_BLOCKED_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-bg-disabled' } as const;
@@ -66,12 +71,17 @@ function useMessageActions(
   { peerID, groupID }: ChatSubject,
   target: SendTarget,
   locate: (clientMsgID: string) => void,
+  onLongPressMessage: MessageActions['onLongPressMessage'],
 ): MessageActions {
   const canViewMembers = useCanViewMemberInfo(groupID);
   return useMemo(
     () => ({
       onRetry: (failed) => void openFailedMessageMenu(target, failed),
-      onOpenImage: (message) => openChatMediaViewer(getMessageShard(target.conversationID).messageList, message),
+      onOpenImage: (message) =>
+        openChatMediaViewer(getMessageShard(target.conversationID).messageList, message, {
+          onForward: (shown) => void forwardWithPicker([shown]),
+        }),
+      onLongPressMessage,
       onTapAvatar: ({ sendID }) => {
         if (canViewMembers) openProfile(sendID);
         else showToast(tMobile('noLookMemberInfoHint'), 'error');
@@ -82,7 +92,7 @@ function useMessageActions(
       },
       onSendFriendVerification: peerID ? () => openProfile(peerID) : undefined,
     }),
-    [target, canViewMembers, locate, peerID],
+    [target, canViewMembers, locate, onLongPressMessage, peerID],
   );
 }
 
@@ -138,8 +148,21 @@ export default function ChatPage() {
   const [writingAbout, setWritingAbout] = useState(ABOUT_NOTHING);
   const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
-  const locate = useLocate(list, items, history.locate);
-  const actions = useMessageActions(subject, target, locate);
+  const { locate, find } = useLocate(list, { messages: items, imageGroups, load: history.locate });
+  const { privileged } = useCapabilities();
+  const { groupManager } = useGroupRoleFlags(groupID);
+  const pins = usePins(conversationID);
+  const selection = useMessageSelection({ conversationID, messages: items, imageGroups, privileged });
+  const menu: MessageMenuContext = {
+    subject,
+    privileged,
+    groupManager,
+    pins: pins.items,
+    onReply: (replyTo) => setWritingAbout({ replyTo }),
+    onEdit: (editing) => setWritingAbout({ editing }),
+    onSelect: selection.start,
+  };
+  const actions = useMessageActions(subject, target, locate, useMessageMenu({ menu, target, imageGroups }));
   useReading(subject, history, items);
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
 
@@ -197,6 +220,7 @@ export default function ChatPage() {
           hasMoreNew={history.hasMoreNew}
           onLoadOld={history.loadOlder}
           onLoadNewer={loadNewer}
+          selection={selection.rows}
           renderMessage={renderMessage}
         />
       );
@@ -221,8 +245,13 @@ export default function ChatPage() {
 
   return (
     <>
-      <ChatTopBar subject={subject} />
-      <ConnectionBar />
+      {selection.topBar ?? (
+        <>
+          <ChatTopBar subject={subject} />
+          <ConnectionBar />
+          <ChatPins menu={menu} loadFailed={pins.loadFailed} onReload={pins.refresh} messages={items} find={find} />
+        </>
+      )}
       <main className="vq-chatp__body" data-vq-role="chat-body">
         {body()}
         {isPanelOpen && (
@@ -236,17 +265,19 @@ export default function ChatPage() {
           />
         )}
       </main>
-      <ChatComposerArea
-        ref={composer}
-        subject={subject}
-        target={target}
-        replyTo={writingAbout.replyTo}
-        onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
-        editing={writingAbout.editing}
-        onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
-        onSent={() => void showNewest()}
-        onPanelChange={setIsPanelOpen}
-      />
+      {selection.bottomBar ?? (
+        <ChatComposerArea
+          ref={composer}
+          subject={subject}
+          target={target}
+          replyTo={writingAbout.replyTo}
+          onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
+          editing={writingAbout.editing}
+          onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
+          onSent={() => void showNewest()}
+          onPanelChange={setIsPanelOpen}
+        />
+      )}
     </>
   );
 }

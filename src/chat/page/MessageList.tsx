@@ -7,7 +7,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { Spinner } from '@/ui/Spinner';
 import './messageList.css';
-import { MessageRow, type RenderMessage } from './MessageRow';
+import { MessageRow, type RenderMessage, type RowSelection } from './MessageRow';
 import { type ListLayout, layoutMessages } from './rowLayout';
 import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
@@ -26,6 +26,8 @@ export interface MessageListProps extends ListScrollOptions {
   isGroupable: (message: ImMessage) => boolean;
   /** by the first picture of each group */
   imageGroups: ReadonlyMap<string, ImMessage[]>;
+  /** while messages are chosen */
+  selection?: RowSelection;
   renderMessage: RenderMessage;
 }
 
@@ -57,7 +59,7 @@ function useListLayout(messages: readonly ImMessage[], isGroupable: (message: Im
 
 /** The messages of a chat, the newest at the bottom. Lives as long as one visit of the chat. */
 export function MessageList(props: MessageListProps) {
-  const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID } = props;
+  const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID, selection } = props;
   const { t } = useTranslation(MOBILE_NS);
   const layout = useListLayout(messages, props.isGroupable);
   const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
@@ -97,6 +99,8 @@ export function MessageList(props: MessageListProps) {
           highlight={highlight?.id === clientMsgID ? highlight.count : undefined}
           unreadText={isFirstUnread ? t('uirChatUnreadDivider') : undefined}
           unreadRef={isFirstUnread ? refs.unreadDivider : undefined}
+          checked={selection?.canSelect(message) ? selection.selected.has(clientMsgID) : undefined}
+          onToggle={selection?.onToggle}
           renderMessage={props.renderMessage}
         />
       )

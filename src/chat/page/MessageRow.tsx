@@ -1,10 +1,18 @@
-import { memo, type ReactNode, type Ref } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, type Ref } from 'react';
 import type { MessageLayout } from '@/chat/bubbles/BubbleRow';
+import { PickerCheck } from '@/components/picker/PickerRow';
 import { formatListTime } from '@/format/time';
 import type { ImMessage } from '@/im/types';
 import type { RowLayout } from './rowLayout';
 
 export type RenderMessage = (message: ImMessage, layout: MessageLayout, imageGroup?: ImMessage[]) => ReactNode;
+
+/** Rows that are chosen by a tap. */
+export interface RowSelection {
+  selected: ReadonlySet<string>;
+  canSelect: (message: ImMessage) => boolean;
+  onToggle: (message: ImMessage) => void;
+}
 
 interface MessageRowProps {
   message: ImMessage;
@@ -18,12 +26,31 @@ interface MessageRowProps {
   /** only above the first unread message */
   unreadText?: string;
   unreadRef?: Ref<HTMLDivElement>;
+  /** while messages are chosen; nothing for a row that cannot be */
+  checked?: boolean;
+  /** only while messages are chosen */
+  onToggle?: (message: ImMessage) => void;
   renderMessage: RenderMessage;
 }
+
+/** Makes a row a box to tick. */
+const checkboxOf = (message: ImMessage, checked: boolean, onToggle: (message: ImMessage) => void) => ({
+  role: 'checkbox',
+  tabIndex: 0,
+  'aria-checked': checked,
+  'data-selectable': 'true',
+  onClick: () => onToggle(message),
+  onKeyDown: (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    onToggle(message);
+  },
+});
 
 /** One message with what stands above it: its time, and the line above the first unread one. */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { message, isSelf, isGroupChat, layout, imageGroup, highlight, unreadText, unreadRef, renderMessage } = props;
+  const { checked, onToggle } = props;
   const { divider, head, tail } = layout;
   return (
     <div className="vq-mlist__item">
@@ -46,8 +73,15 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         data-msg-id={message.clientMsgID}
         data-group-head={head ? 'true' : undefined}
         data-highlight={highlight}
+        data-selecting={onToggle && 'true'}
+        {...(onToggle && checked !== undefined && checkboxOf(message, checked, onToggle))}
       >
         {highlight !== undefined && <span key={highlight} className="vq-mlist__glow" />}
+        {onToggle && (
+          <span className="vq-mlist__check" data-vq-role="select-circle">
+            <PickerCheck checked={checked === true} />
+          </span>
+        )}
         {renderMessage(message, { isSelf, isGroupChat, isGroupHead: head, isGroupTail: tail }, imageGroup)}
       </div>
     </div>

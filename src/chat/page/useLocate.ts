@@ -7,12 +7,31 @@ import type { MessageListHandle } from './MessageList';
 
 const tellMissing = () => showToast(tMobile('quoteMsgNotInHistory'), 'info');
 
-/** Finds a message of the chat, loading older pages when it has to, and shows it in the middle of the list. */
-export function useLocate(
-  list: RefObject<MessageListHandle | null>,
-  messages: readonly ImMessage[],
-  load: (clientMsgID: string) => Promise<boolean>,
-): (clientMsgID: string) => Promise<void> {
+interface LocateOptions {
+  /** what the chat shows */
+  messages: readonly ImMessage[];
+  /** by the first picture of each group, which has the row */
+  imageGroups: ReadonlyMap<string, ImMessage[]>;
+  /** loads older pages until the message is there */
+  load: (clientMsgID: string) => Promise<boolean>;
+}
+
+/** The row in which a message is shown. */
+function rowIDOf(messageID: string, imageGroups: LocateOptions['imageGroups']): string {
+  const isWanted = ({ clientMsgID }: ImMessage) => clientMsgID === messageID;
+  return [...imageGroups].find(([, members]) => members.some(isWanted))?.[0] ?? messageID;
+}
+
+interface Locate {
+  /** shows a message in the middle of the list, or says that it is not there */
+  locate: (clientMsgID: string) => Promise<void>;
+  /** the same for who deals with a missing message: false */
+  find: (clientMsgID: string) => Promise<boolean>;
+}
+
+/** Finds messages of the chat, loading older pages when it has to. */
+export function useLocate(list: RefObject<MessageListHandle | null>, options: LocateOptions): Locate {
+  const { messages, imageGroups, load } = options;
   const [targetID, setTargetID] = useState('');
   const isBusy = useRef(false);
 
@@ -20,19 +39,27 @@ export function useLocate(
     if (!targetID || !messages.some(({ clientMsgID }) => clientMsgID === targetID)) return;
     return afterFrames(1, () => {
       setTargetID('');
-      if (!list.current?.scrollToMessage(targetID)) tellMissing();
+      if (!list.current?.scrollToMessage(rowIDOf(targetID, imageGroups))) tellMissing();
     });
-  }, [targetID, messages, list]);
+  }, [targetID, messages, imageGroups, list]);
 
-  return useCallback(
-    async (clientMsgID) => {
-      if (!clientMsgID || isBusy.current) return;
-      isBusy.current = true;
+  const find = useCallback(
+    async (clientMsgID: string) => {
       const isLoaded = await load(clientMsgID);
-      isBusy.current = false;
       if (isLoaded) setTargetID(clientMsgID);
-      else tellMissing();
+      return isLoaded;
     },
     [load],
   );
+  const locate = useCallback(
+    async (clientMsgID: string) => {
+      if (!clientMsgID || isBusy.current) return;
+      isBusy.current = true;
+      const isFound = await find(clientMsgID);
+      isBusy.current = false;
+      if (!isFound) tellMissing();
+    },
+    [find],
+  );
+  return { locate, find };
 }

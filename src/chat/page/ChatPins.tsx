@@ -1,0 +1,86 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { MessageMenuContext } from '@/chat/actions/messageMenu';
+import { PinnedBar, PinnedListLayer } from '@/chat/actions/PinnedBar';
+import { previousPinIndex } from '@/chat/actions/pinHelpers';
+import { dropDeadPin, isPinDead, type PinnedMessage, unpinWithToast } from '@/chat/actions/pinsStore';
+import { MOBILE_NS, tMobile } from '@/i18n/i18n';
+import type { ImMessage } from '@/im/types';
+import { showToast } from '@/ui/feedback';
+import { InlineNotice } from '@/ui/InlineNotice';
+
+interface ChatPinsProps {
+  menu: MessageMenuContext;
+  /** the last load failed */
+  loadFailed: boolean;
+  onReload: () => void;
+  /** what the chat has loaded */
+  messages: readonly ImMessage[];
+  /** shows a message in its place; false when it cannot be found */
+  find: (clientMsgID: string) => Promise<boolean>;
+}
+
+/** The pinned messages over a chat, and the list of them all. */
+export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPinsProps) {
+  const { pins, subject, groupManager } = menu;
+  const { conversationID, kind, readOnlyGroup } = subject;
+  const { t } = useTranslation(MOBILE_NS);
+  const count = pins.length;
+  /** Where the person has got to; with another number of pins they begin at the newest again. */
+  const [chosen, setChosen] = useState({ index: -1, count });
+  const [locating, setLocating] = useState(false);
+  const [isListOpen, setIsListOpen] = useState(false);
+
+  const index = chosen.count === count && chosen.index >= 0 ? Math.min(chosen.index, count - 1) : count - 1;
+  const pin = pins[index];
+  if (!pin) {
+    if (isListOpen) setIsListOpen(false);
+    if (!loadFailed || readOnlyGroup) return null;
+    return (
+      <InlineNotice tone="danger" text={t('uirPinnedLoadFailed')} action={{ label: t('retry'), onPress: onReload }} />
+    );
+  }
+
+  const liveOf = (messageID: string) => messages.find(({ clientMsgID }) => clientMsgID === messageID);
+  const jumpTo = async (target: PinnedMessage): Promise<boolean> => {
+    setLocating(true);
+    const isFound = await find(target.messageID);
+    if (!isFound && (await isPinDead(conversationID, target))) dropDeadPin(conversationID, target);
+    else if (!isFound) showToast(tMobile('quoteMsgNotInHistory'), 'info');
+    setLocating(false);
+    return isFound;
+  };
+  const goOn = async () => {
+    if (!locating && (await jumpTo(pin))) setChosen({ index: previousPinIndex(index, count), count });
+  };
+  const unpin = () =>
+    void unpinWithToast(conversationID, pin.messageID, { confirmFirst: true, publicPin: pin.pinType === 1 });
+  const mayUnpin = kind !== 'group' || groupManager;
+
+  return (
+    <>
+      <PinnedBar
+        pin={pin}
+        index={index}
+        count={count}
+        isGroup={kind === 'group'}
+        live={liveOf(pin.messageID)}
+        locating={locating}
+        onLocate={() => void goOn()}
+        onOpenList={() => setIsListOpen(true)}
+        onUnpin={count === 1 && mayUnpin ? unpin : undefined}
+      />
+      {isListOpen && (
+        <PinnedListLayer
+          menu={menu}
+          liveOf={liveOf}
+          onJump={(target) => {
+            setIsListOpen(false);
+            void jumpTo(target);
+          }}
+          onClose={() => setIsListOpen(false)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,28 @@
+import { useCallback, useEffect, useRef } from 'react';
+import { type MessageMenuContext, openFailedMessageMenu, openMessageMenu } from '@/chat/actions/messageMenu';
+import type { SendTarget } from '@/conversations/buildMessages';
+import type { ImMessage } from '@/im/types';
+
+const FAILED = 3;
+
+interface MenuFacts {
+  menu: MessageMenuContext;
+  target: SendTarget;
+  /** by the first picture of each group */
+  imageGroups: ReadonlyMap<string, ImMessage[]>;
+}
+
+/** What a long press does; always the same function, so that no bubble is drawn anew for it. */
+export function useMessageMenu(facts: MenuFacts): (message: ImMessage, bubble: HTMLElement) => void {
+  const latest = useRef(facts);
+  useEffect(() => {
+    latest.current = facts;
+  });
+  return useCallback((message, bubble) => {
+    const { menu, target, imageGroups } = latest.current;
+    const [first = message, ...others] = imageGroups.get(message.clientMsgID) ?? [];
+    const failed = [first, ...others].filter(({ status }) => status === FAILED);
+    if (failed.length > 0) void openFailedMessageMenu(target, failed, bubble);
+    else void openMessageMenu(menu, [first, ...others], bubble);
+  }, []);
+}
