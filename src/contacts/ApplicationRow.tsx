@@ -1,0 +1,144 @@
+import { ArrowUpRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { MOBILE_NS } from '@/i18n/i18n';
+import type { ImGroupApplication } from '@/im/types';
+import type { LoadState } from '@/store/useContactStore';
+import type { AsyncStatus } from '@/ui/AsyncView';
+import { Button } from '@/ui/Button';
+import './applicationRow.css';
+
+export type ApplicationState = 'waiting' | 'agreed' | 'refused';
+
+export function applicationStateOf(handleResult: number): ApplicationState {
+  if (handleResult === 1) return 'agreed';
+  return handleResult === -1 ? 'refused' : 'waiting';
+}
+
+/** What the view of a list shows; a failed reload leaves the rows that are there. */
+export function listStatusOf(phase: LoadState, count: number): AsyncStatus {
+  if (phase !== 'ready') return phase;
+  return count > 0 ? 'data' : 'empty';
+}
+
+const BY_INVITATION = 2;
+
+export const inviterOf = ({ inviterUserID }: Pick<ImGroupApplication, 'inviterUserID'>): string => inviterUserID || '';
+
+/** A member asked for this person to be let in. */
+export const isMemberInvite = (request: Pick<ImGroupApplication, 'joinSource' | 'inviterUserID'>): boolean =>
+  request.joinSource === BY_INVITATION && inviterOf(request) !== '';
+
+interface ApplicationRowProps {
+  avatar: ReactNode;
+  title: string;
+  /** under the title, each cut to one line */
+  lines?: readonly string[];
+  trailing: ReactNode;
+  testId?: string;
+}
+
+/** One request in a list. */
+export function ApplicationRow({ avatar, title, lines = [], trailing, testId }: ApplicationRowProps) {
+  return (
+    <div className="vq-lrow" data-vq-role="list-row" data-testid={testId}>
+      {avatar}
+      <span className="vq-lrow__main">
+        <span className="vq-lrow__title">
+          <span className="vq-lrow__name">{title}</span>
+        </span>
+        {lines.map((line) => (
+          <span key={line} className="vq-lrow__sub">
+            {line}
+          </span>
+        ))}
+      </span>
+      <span className="vq-lrow__end vq-apptrail">{trailing}</span>
+    </div>
+  );
+}
+
+interface ApplicationTrailProps {
+  state: ApplicationState;
+  /** the user sent the request */
+  mine: boolean;
+  onView: () => void;
+}
+
+/** Where a request stands, or the way to answer it. */
+export function ApplicationTrail({ state, mine, onView }: ApplicationTrailProps) {
+  const { t } = useTranslation(MOBILE_NS);
+  if (state === 'waiting' && !mine) {
+    return (
+      <Button size="sm" variant="secondary" onClick={onView}>
+        {t('lookOver')}
+      </Button>
+    );
+  }
+  const textKeys = { waiting: 'waitingForVerification', refused: 'rejected', agreed: 'approved' } as const;
+  return (
+    <>
+      {mine && <ArrowUpRight className="vq-icon vq-icon--xs" data-vq-role="sent-request" />}
+      <span>{t(textKeys[state])}</span>
+    </>
+  );
+}
+
+interface ApplicationProcessCardProps {
+  avatar: ReactNode;
+  name: string;
+  subline?: string;
+  message?: string;
+  /** under the message */
+  extra?: ReactNode;
+  state: ApplicationState;
+  /** the answer that is on its way */
+  busy?: 'accept' | 'refuse';
+  onRefuse: () => void;
+  onAccept: () => void;
+}
+
+/** One request with its message and the two answers. */
+export function ApplicationProcessCard(props: ApplicationProcessCardProps) {
+  const { avatar, name, subline, message, extra, state, busy, onRefuse, onAccept } = props;
+  const { t } = useTranslation(MOBILE_NS);
+  return (
+    <section className="vq-appcard" data-testid="process-card">
+      <div className="vq-appcard__who">
+        {avatar}
+        <div className="vq-appcard__names">
+          <h2 className="vq-appcard__name vq-cut" data-testid="process-name">
+            {name}
+          </h2>
+          {subline && <p className="vq-appcard__sub vq-cut">{subline}</p>}
+        </div>
+      </div>
+      {message && (
+        <p className="vq-appcard__message" data-testid="process-message">
+          {message}
+        </p>
+      )}
+      {extra}
+      {state === 'waiting' ? (
+        <div className="vq-appcard__answers">
+          <Button
+            size="lg"
+            variant="secondary"
+            loading={busy === 'refuse'}
+            disabled={busy === 'accept'}
+            onClick={onRefuse}
+          >
+            {t('reject')}
+          </Button>
+          <Button size="lg" loading={busy === 'accept'} disabled={busy === 'refuse'} onClick={onAccept}>
+            {t('accept')}
+          </Button>
+        </div>
+      ) : (
+        <p className="vq-appcard__done" data-testid="process-done">
+          {t(state === 'agreed' ? 'approved' : 'rejected')}
+        </p>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,67 @@
+import { Ban } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { RELATION_ACTION_FALLBACK_KEYS } from '@/store/groupErrors';
+import { AsyncView } from '@/ui/AsyncView';
+import { Avatar } from '@/ui/Avatar';
+import { EntryRow } from '@/ui/EntryRow';
+import { ListSection } from '@/ui/ListSection';
+import { SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { listStatusOf } from './ApplicationRow';
+import { showRelationFailure } from './relationFailure';
+import { unblockUser } from './relationOps';
+import { useBlackList } from './relationViews';
+
+async function unblock(userID: string): Promise<void> {
+  try {
+    await unblockUser(userID);
+  } catch (error) {
+    showRelationFailure('unblocking', error, { fallback: RELATION_ACTION_FALLBACK_KEYS.unblock });
+  }
+}
+
+/** Whom the user has blocked; a tap takes the block away. */
+export default function BlacklistPage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { phase, items, reload } = useBlackList();
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+
+  return (
+    <>
+      <TopBar back title={t('blacklist')} />
+      <AsyncView
+        fill
+        slot="blacklist"
+        status={listStatusOf(phase, items.length)}
+        skeleton={<SkeletonList variant="contact" />}
+        empty={{ icon: <Ban />, titleKey: 'blacklistEmpty', descriptionKey: 'blacklistEmptyDesc' }}
+        errorTitleKey="uirBlacklistLoadFailed"
+        onRetry={() => void reload().catch(() => {})}
+      >
+        <main className="vq-scroll">
+          <div className="vq-page__pad">
+            <ListSection inset="avatar">
+              {items.map(({ userID, name, faceURL, deleted }) => (
+                <EntryRow
+                  key={userID}
+                  testId="blacklist-row"
+                  leading={<Avatar id={userID} name={name} src={faceURL} deleted={deleted} size="md" />}
+                  label={name}
+                  chevron={false}
+                  trailing={
+                    <span className="vq-btn vq-btn--secondary vq-btn--sm">
+                      <span className="vq-btn__label">{t('remove')}</span>
+                    </span>
+                  }
+                  onClick={() => void unblock(userID)}
+                />
+              ))}
+            </ListSection>
+          </div>
+        </main>
+      </AsyncView>
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useUserView } from '@/store/entityViews';
+import { setFriendRemark } from './relationOps';
+import { useRelation } from './relationViews';
+import { SingleFieldEditPage } from './SingleFieldEditPage';
+
+const FRIEND_REMARK_MAX = 16;
+
+/** The name that the user gives a friend. */
+export default function SetRemarkPage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { userID } = useRouteParams();
+  const view = useUserView(userID);
+  const { kind, known, remark } = useRelation(userID);
+  const closePage = useClosePage();
+  const isStranger = known && kind !== 'friend';
+  useEffect(() => {
+    if (isStranger) closePage();
+  }, [isStranger, closePage]);
+
+  if (!known || isStranger) return null;
+  return (
+    <SingleFieldEditPage
+      title={t('remark')}
+      initial={view?.remark ?? remark ?? ''}
+      maxLength={FRIEND_REMARK_MAX}
+      onSave={(text) => setFriendRemark(userID, text)}
+    />
+  );
+}
