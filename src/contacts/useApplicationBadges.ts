@@ -1,0 +1,28 @@
+import { useEffect, useMemo } from 'react';
+import {
+  countUnreadApplications,
+  ensureApplicationReadOwner,
+  friendApplicationKey,
+  groupApplicationKey,
+  readMarksFor,
+  useApplicationReadStore,
+} from '@/store/applicationReads';
+import { useContactStore } from '@/store/useContactStore';
+import { useUserStore } from '@/store/useUserStore';
+
+/** How many received requests the user has neither answered nor seen. */
+export function useApplicationBadges(): { friend: number; group: number } {
+  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const friendRequests = useContactStore((state) => state.recvFriendApplicationList);
+  const groupRequests = useContactStore((state) => state.recvGroupApplicationList);
+  const marks = useApplicationReadStore();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the marks belong to the user who is signed in
+  useEffect(ensureApplicationReadOwner, [selfID]);
+  return useMemo(
+    () => ({
+      friend: countUnreadApplications(friendRequests, readMarksFor('friend', marks, selfID), friendApplicationKey),
+      group: countUnreadApplications(groupRequests, readMarksFor('group', marks, selfID), groupApplicationKey),
+    }),
+    [friendRequests, groupRequests, marks, selfID],
+  );
+}
