@@ -43,16 +43,18 @@ function textRange(range) {
 }
 
 const source = readFileSync(`node_modules/${PACKAGE}/index.css`, 'utf8');
-const faces = [...source.matchAll(/url\(\.\/(files\/[^)]+)\)[^}]*?unicode-range: ([^;]+);/g)].flatMap(([, file, range]) => {
-  const kept = textRange(range);
-  return kept
-    ? `@font-face {
+const faces = [...source.matchAll(/url\(\.\/(files\/[^)]+)\)[^}]*?unicode-range: ([^;]+);/g)].flatMap(
+  ([, file, range]) => {
+    const kept = textRange(range);
+    return kept
+      ? `@font-face {
   font-family: "Vrel Sans SC";
   font-display: swap;
   font-weight: 100 900;
   src: url("${PACKAGE}/${file}") format("woff2-variations");
   unicode-range: ${kept};
 }`
-    : [];
-});
+      : [];
+  },
+);
 writeFileSync('src/styles/font.css', `/* Written by scripts/makeFontFaces.mjs */\n${faces.join('\n')}\n`);

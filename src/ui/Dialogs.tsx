@@ -161,7 +161,7 @@ function DialogCheckbox({ label, checked, disabled, onToggle }: DialogCheckboxPr
 }
 
 /** null: valid; "": invalid without a message; else the message */
-export function validatePromptValue(input: PromptInputOptions, text: string): string | null {
+function validatePromptValue(input: PromptInputOptions, text: string): string | null {
   if (!text.trim() && !input.allowEmpty) return '';
   try {
     return input.validate?.(text) ?? null;
