@@ -1,0 +1,137 @@
+import { Ellipsis, MessageCircle, UserPlus } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { openSingleChat } from '@/conversations/openChat';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
+import { useCapabilities } from '@/store/useCapabilities';
+import { useUserStore } from '@/store/useUserStore';
+import { useVerifiedOrg, useVerifiedPolling } from '@/store/useVerifiedStore';
+import { BottomBar } from '@/ui/BottomBar';
+import { Button } from '@/ui/Button';
+import { IconButton } from '@/ui/IconButton';
+import { ListSection } from '@/ui/ListSection';
+import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
+import { ProfileIdentity, ProfileSkeleton } from './ProfileIdentity';
+import { OrganisationRow, PhoneRow, RemarkRow } from './ProfileRows';
+import { showProfileMenu } from './profileMenu';
+import { profileNames, profileParts } from './profileRules';
+import { showRelationFailure } from './relationFailure';
+import { useRelation } from './relationViews';
+import { showVerificationCard } from './verificationCard';
+
+/** The own profile may have been changed on the page that covered it. */
+function useSelfReload(isSelf: boolean): void {
+  const { active } = usePageContext();
+  const wasCovered = useRef(false);
+  useEffect(() => {
+    if (active && wasCovered.current && isSelf) void useUserStore.getState().getSelfInfoByReq();
+    wasCovered.current = !active;
+  }, [active, isSelf]);
+}
+
+function ProfileAction({ action, userID }: { action: 'message' | 'addFriend'; userID: string }) {
+  const { t } = useTranslation(MOBILE_NS);
+  const { busy, run } = useExclusive();
+  const write = () =>
+    void run(() => openSingleChat(userID).catch((error) => showRelationFailure('opening a chat', error)));
+  return (
+    <BottomBar variant="actions" plain>
+      {action === 'message' ? (
+        <Button size="lg" icon={<MessageCircle className="vq-icon" />} loading={busy} onClick={write}>
+          {t('sendMessage')}
+        </Button>
+      ) : (
+        <Button
+          size="lg"
+          icon={<UserPlus className="vq-icon" />}
+          onClick={() => pushPage(`/verify/friend/${encodeURIComponent(userID)}`)}
+        >
+          {t('addFriend')}
+        </Button>
+      )}
+    </BottomBar>
+  );
+}
+
+/** Everybody has this page: the user, friends, strangers and the official account. */
+export default function ProfilePage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { userID, groupID } = useRouteParams();
+  const { active } = usePageContext();
+  const view = useUserView(userID, { detail: true });
+  const relation = useRelation(userID, { groupID });
+  const displayName = useDisplayName(userID, { groupID });
+  const { canSelfBindPhone } = useCapabilities();
+  const org = useVerifiedOrg(userID);
+  const closePage = useClosePage();
+  const { kind, deleted, blocked } = relation;
+  useVerifiedPolling(userID, active);
+  useSelfReload(kind === 'self');
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+
+  const { nickname = '', faceURL = '' } = view ?? {};
+  const parts = profileParts(relation);
+  const names = profileNames(relation, {
+    displayName,
+    nickname,
+    remark: view?.remark,
+    blockedRemark: relation.remark,
+  });
+  const isKnown = view !== undefined || kind === 'self' || kind === 'official';
+  const openOrganisation = parts.organisation && org.canOpenCard ? () => showVerificationCard(org) : undefined;
+  const openMenu = () =>
+    showProfileMenu({ userID, nickname: nickname || names.shownName, faceURL, blocked, onRemoved: closePage });
+  const hasPhone = parts.phone && canSelfBindPhone;
+
+  return (
+    <>
+      <TopBar
+        back
+        title={t(kind === 'self' ? 'myInfo' : 'personalInfo')}
+        right={
+          parts.menu && (
+            <IconButton label={t('uirMomentsMoreActions')} onClick={openMenu}>
+              <Ellipsis className="vq-icon" />
+            </IconButton>
+          )
+        }
+        action={parts.edit ? { label: t('uirEditProfileTitle'), onClick: () => pushPage('/edit-profile') } : undefined}
+      />
+      <main className="vq-scroll" data-testid="profile-body">
+        {isKnown ? (
+          <ProfileIdentity
+            userID={userID}
+            name={names.shownName}
+            nicknameLine={names.nicknameLine}
+            faceURL={faceURL}
+            signature={view?.signature?.trim() ?? ''}
+            status={view?.status ?? 0}
+            deleted={deleted}
+            verified={org.verified}
+            onOpenOrganisation={openOrganisation}
+            parts={parts}
+          />
+        ) : (
+          <ProfileSkeleton />
+        )}
+        {(openOrganisation || hasPhone || parts.remark) && (
+          <div className="vq-page__pad">
+            <ListSection>
+              {openOrganisation && <OrganisationRow orgName={org.orgName} onOpen={openOrganisation} />}
+              {hasPhone && <PhoneRow />}
+              {parts.remark && <RemarkRow userID={userID} remark={names.remark} />}
+            </ListSection>
+          </div>
+        )}
+      </main>
+      {parts.action && <ProfileAction action={parts.action} userID={userID} />}
+    </>
+  );
+}

@@ -1,0 +1,29 @@
+import { resolveImageUrl } from '@/format/mediaUrl';
+import { t, tMobile } from '@/i18n/i18n';
+import { openMediaViewer } from '@/media/mediaViewer';
+
+/** The side of a picture whose size is not known. */
+const FALLBACK_PX = 1024;
+
+async function naturalSize(src: string): Promise<{ width: number; height: number }> {
+  const image = new Image();
+  image.src = src;
+  // The viewer itself tells when the picture cannot be loaded.
+  await image.decode().catch(() => {});
+  return { width: image.naturalWidth || FALLBACK_PX, height: image.naturalHeight || FALLBACK_PX };
+}
+
+/** Shows somebody's picture over the whole screen. */
+export async function openAvatarViewer(faceURL: string): Promise<void> {
+  const src = resolveImageUrl(faceURL, { use: 'original' });
+  if (!src) return;
+  const entry = { src, msrc: resolveImageUrl(faceURL, { use: 'thumb' }), ...(await naturalSize(src)) };
+  openMediaViewer([entry], 0, {
+    saveToGallery: tMobile('viewer.saveToGallery'),
+    saved: tMobile('uirChatSavedToAlbum'),
+    saveFailed: tMobile('uirChatSaveFailed'),
+    cancel: t('cancel'),
+    loadFailed: tMobile('viewer.loadFailed'),
+    close: tMobile('uirClose'),
+  });
+}
