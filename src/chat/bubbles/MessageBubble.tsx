@@ -13,10 +13,22 @@ import { useUserView } from '@/store/entityViews';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { NameWithBadge } from '@/ui/NameWithBadge';
+import { FinanceCardBubble } from '@/wallet/FinanceCardBubble';
 import './messageBubble.css';
 import { type BubbleFrame, BubbleRow, type MessageLayout } from './BubbleRow';
+import { groupInviteOf } from './cardData';
 import { FileMessage } from './FileMessage';
+import { GameBubble } from './GameBubble';
 import { groupCaptionOf, ImageBubbleMedia, ImageGroupFromMembers, VideoBubbleMedia } from './ImageBubbles';
+import {
+  CallRecordView,
+  CollectedCard,
+  ContactCard,
+  GroupInviteCardView,
+  LocationRecord,
+  MergeCard,
+} from './MessageCards';
+import { OfficialNotice } from './NoticeCards';
 import { QuoteBubble } from './QuoteBubble';
 import { isBigEmojiText, isEditedMessage, mentionNamesOf, messageTextOf, RichText } from './RichText';
 import { StickerBubble, VoiceMessage } from './VoiceMessage';
@@ -32,6 +44,11 @@ export interface MessageActions {
   onLongPressMessage?: (message: ImMessage, bubble: HTMLElement) => void;
   onOpenQuote?: (quoted: ImMessage, reply: ImMessage) => void;
   onSendFriendVerification?: () => void;
+  onOpenProfile?: (userID: string) => void;
+  onOpenGroupInvite?: (token: string) => void;
+  /** messages that were forwarded together */
+  onOpenMerge?: (message: ImMessage) => void;
+  onOpenVerification?: () => void;
 }
 
 export interface MessageBubbleProps extends MessageActions {
@@ -136,6 +153,24 @@ function videoContent({ message, onOpenImage }: MessageBubbleProps): BubbleConte
   return { frame: 'media', content: <VideoBubbleMedia message={message} onOpen={onOpen} /> };
 }
 
+function groupInviteContent({ message, onOpenGroupInvite }: MessageBubbleProps): BubbleContent | undefined {
+  const invite = groupInviteOf(message);
+  if (!invite) return undefined;
+  const { token, ...group } = invite;
+  const onOpen = onOpenGroupInvite && (() => onOpenGroupInvite(token));
+  return { frame: 'bare', content: <GroupInviteCardView {...group} onOpen={onOpen} /> };
+}
+
+const moneyContent = ({ message, layout }: MessageBubbleProps): BubbleContent => ({
+  frame: 'bare',
+  content: <FinanceCardBubble message={message} isSelf={layout.isSelf} />,
+});
+
+const gameContent = ({ message }: MessageBubbleProps): BubbleContent => ({
+  frame: 'bare',
+  content: <GameBubble message={message} />,
+});
+
 /** The look of every kind of message that has one of its own; nothing where a payload does not suffice for it. */
 const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) => BubbleContent | undefined>> = {
   text: textContent,
@@ -145,6 +180,22 @@ const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) =>
   voice: ({ message, layout }) => ({ content: <VoiceMessage message={message} isSelf={layout.isSelf} /> }),
   file: ({ message }) => ({ content: <FileMessage message={message} /> }),
   sticker: ({ message }) => ({ frame: 'bare', content: <StickerBubble message={message} /> }),
+  card: ({ message, onOpenProfile }) => ({
+    frame: 'bare',
+    content: <ContactCard message={message} onOpen={onOpenProfile} />,
+  }),
+  groupInvite: groupInviteContent,
+  merge: ({ message, onOpenMerge }) => ({
+    frame: 'bare',
+    content: <MergeCard message={message} onOpen={onOpenMerge} />,
+  }),
+  collected: ({ message }) => ({ frame: 'bare', content: <CollectedCard message={message} /> }),
+  call: ({ message, layout }) => ({ content: <CallRecordView message={message} isSelf={layout.isSelf} /> }),
+  location: ({ message }) => ({ content: <LocationRecord message={message} /> }),
+  dice: gameContent,
+  rps: gameContent,
+  redPacket: moneyContent,
+  transfer: moneyContent,
 };
 
 const SENDING = 1;
@@ -198,7 +249,11 @@ export function MessageBubble(props: MessageBubbleProps) {
   const kind = bubbleKindOf(message);
   if (kind === 'none') return null;
   if (kind === 'systemTip' || kind === 'localHint') return <MessageTip {...drawn} />;
-  const isForged = kind === 'officialNotice' && !isGenuineNotice(conversationKind, stored);
+  if (kind === 'officialNotice' && isGenuineNotice(conversationKind, stored)) {
+    return <OfficialNotice message={message} onOpenVerification={props.onOpenVerification} />;
+  }
+  // The server alone posts money; what comes wrapped in another message was written by a peer.
+  const isForged = expanded !== undefined && (kind === 'redPacket' || kind === 'transfer');
   const { content, ...look } = (!isForged && CONTENT_OF_KIND[kind]?.(drawn)) || {
     content: <TypeCard message={message} />,
   };

@@ -8,9 +8,10 @@ import {
   PhoneOutgoing,
   UserPlus,
 } from 'lucide-react';
-import { isBlankName } from '@/format/text';
+import { isBlankName, toSingleLine } from '@/format/text';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { collectedOriginalOf } from '@/messages/customPayload';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
@@ -87,7 +88,7 @@ export function GroupInviteCardView({ groupName, faceURL, onOpen }: GroupInviteC
   return (
     <CardShell vqRole="card-group-invite" onOpen={onOpen}>
       <span className="vq-ccard__top">
-        <Avatar id={name} name={name} src={faceURL} size="md" />
+        <Avatar isGroup id={name} name={name} src={faceURL} size="md" />
         <span className="vq-ccard__main">
           <span className="vq-ccard__title vq-cut">{name}</span>
           <span>{tMobile('uirGroupInviteCardLine')}</span>
@@ -122,13 +123,7 @@ export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (m
         <MessagesSquare className="vq-icon" />
         <span className="vq-ccard__title vq-cut">{title}</span>
       </span>
-      <span className="vq-ccard__lines">
-        {lines.map((line, index) => (
-          <span key={`${index}:${line}`} className="vq-cut">
-            {line}
-          </span>
-        ))}
-      </span>
+      <span className="vq-ccard__lines vq-cut">{lines.map(toSingleLine).join('\n')}</span>
       <span className="vq-ccard__foot">
         {tMobile('uirChatMergeForwardOpen', { v1: count, count })}
         <ChevronRight className="vq-icon vq-icon--sm" />
@@ -138,8 +133,11 @@ export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (m
 }
 
 /** A saved message that cannot be drawn as itself. */
-export function CollectedCard({ original, preview }: { original?: ImMessage; preview: string }) {
+export function CollectedCard({ message }: { message: ImMessage }) {
+  const context = useSummaryContext();
   useFriendListVersion();
+  const original = collectedOriginalOf(message);
+  const preview = renderMessageSummary(original ?? message, context);
   return (
     <CardShell vqRole="card-collected">
       <span className="vq-ccard__top">
@@ -147,8 +145,8 @@ export function CollectedCard({ original, preview }: { original?: ImMessage; pre
         <span className="vq-ccard__title vq-cut">{tMobile('uirCollectedItem')}</span>
       </span>
       <span className="vq-ccard__lines">
-        {original && <span className="vq-cut">{senderDisplayName(original)}</span>}
-        <span className="vq-cut3">{preview}</span>
+        {original && senderDisplayName(original)}
+        <span className="vq-ccard__preview">{preview}</span>
       </span>
     </CardShell>
   );
