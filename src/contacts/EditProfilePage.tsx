@@ -1,0 +1,184 @@
+import { Camera } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type ProfileChanges, updateUserProfile } from '@/api/userApi';
+import { MOBILE_NS, tMobile } from '@/i18n/i18n';
+import { AVATAR_TYPE_HINT_KEY, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
+import type { PreparedImage } from '@/media/image';
+import { usePickFlow } from '@/media/usePickFlow';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useSelfInfo } from '@/store/entityViews';
+import { useReloadHold } from '@/store/reloadHold';
+import { useUserStore } from '@/store/useUserStore';
+import { Avatar } from '@/ui/Avatar';
+import { Button } from '@/ui/Button';
+import { showConfirm, showToast } from '@/ui/feedback';
+import { InputField } from '@/ui/InputField';
+import { ListSection } from '@/ui/ListSection';
+import { Spinner } from '@/ui/Spinner';
+import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
+import './editProfilePage.css';
+import { isUsableNickname, NICKNAME_MAX, profileChanges, SIGNATURE_MAX } from './ownProfile';
+import { showRelationFailure } from './relationFailure';
+
+function useObjectUrl(file: File | undefined): string | undefined {
+  const [url, setUrl] = useState<string>();
+  useEffect(() => {
+    if (!file) return;
+    const created = URL.createObjectURL(file);
+    setUrl(created);
+    return () => {
+      URL.revokeObjectURL(created);
+      setUrl(undefined);
+    };
+  }, [file]);
+  return url;
+}
+
+/** The picture that replaces the avatar: it is uploaded at once and saved with the rest of the profile. */
+function useNewAvatar() {
+  const { state, run, retry } = usePickFlow<string>(AVATAR_TYPE_HINT_KEY);
+  const [file, setFile] = useState<File>();
+  const failureKey = 'messageKey' in state ? state.messageKey : undefined;
+  useEffect(() => {
+    if (failureKey) showToast(tMobile(failureKey), 'error');
+  }, [failureKey]);
+
+  const pick = () =>
+    pickAvatarImage((picked) => {
+      // A retry uploads what was prepared before.
+      let prepared: PreparedImage | undefined;
+      void run(async () => {
+        prepared ??= await prepareAvatarImage(picked);
+        if (!prepared) return undefined;
+        setFile(prepared.file);
+        return uploadAvatar(prepared);
+      });
+    });
+
+  return {
+    pick,
+    retry: state.status === 'failed' && state.retryable ? retry : undefined,
+    isProcessing: state.status === 'processing',
+    preview: useObjectUrl(file),
+    faceURL: state.status === 'done' ? state.result : undefined,
+  };
+}
+
+async function saveProfile(changes: ProfileChanges): Promise<void> {
+  if (Object.keys(changes).length === 0) return;
+  await updateUserProfile(changes);
+  useUserStore.getState().updateSelfInfo(changes);
+}
+
+const askDiscard = () =>
+  showConfirm({
+    title: tMobile('uirEditProfileDiscardTitle'),
+    content: tMobile('uirEditProfileDiscardMessage'),
+    okText: tMobile('uirComposeDiscardConfirm'),
+    danger: true,
+  });
+
+/** Picture, name and words about oneself. */
+export default function EditProfilePage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const self = useSelfInfo();
+  const [initial] = useState(() => ({
+    nickname: self.nickname?.trim() ?? '',
+    signature: self.signature?.trim() ?? '',
+  }));
+  const typed = useRef({ ...initial });
+  const [changes, setChanges] = useState<ProfileChanges>({});
+  const avatar = useNewAvatar();
+  const { busy: isSaving, run } = useExclusive();
+  const closePage = useClosePage();
+  const isDirty = Object.keys(changes).length > 0 || avatar.faceURL !== undefined;
+  useReloadHold(isDirty);
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+
+  const type = (field: Partial<typeof initial>) => {
+    typed.current = { ...typed.current, ...field };
+    setChanges(profileChanges(initial, typed.current));
+  };
+  const leave = async () => {
+    if (!isDirty || (await askDiscard())) closePage();
+  };
+  useBackHandler(BACK_PRIORITY.route + 1, () => void leave(), isDirty && !isSaving);
+
+  const save = () =>
+    void run(async () => {
+      if (!isUsableNickname(typed.current.nickname)) {
+        showToast(t('plsEnterYourNickname'), 'error');
+        return;
+      }
+      try {
+        await saveProfile(avatar.faceURL === undefined ? changes : { ...changes, faceURL: avatar.faceURL });
+        showToast(t('uirEditProfileSaveSuccess'), 'success');
+        closePage();
+      } catch (error) {
+        showRelationFailure('saving the profile', error);
+      }
+    });
+
+  return (
+    <>
+      <TopBar
+        back
+        onBack={() => void leave()}
+        title={t('uirEditProfileTitle')}
+        action={{ label: t('save'), onClick: save, loading: isSaving, disabled: !isDirty || avatar.isProcessing }}
+      />
+      <main className="vq-scroll">
+        <div className="vq-page__pad">
+          <div className="vq-editme__who">
+            <button
+              type="button"
+              className="vq-editme__picture"
+              aria-label={t('avatar')}
+              aria-busy={avatar.isProcessing}
+              disabled={avatar.isProcessing || isSaving}
+              data-testid="edit-profile-avatar"
+              onClick={avatar.pick}
+            >
+              <Avatar id={self.userID} name={self.nickname} src={avatar.preview ?? self.faceURL} size="xl" />
+              {avatar.isProcessing && (
+                <span className="vq-editme__busy" role="status" aria-label={t('feedback.busy')}>
+                  <Spinner tone="contrast" />
+                </span>
+              )}
+              <span className="vq-editme__camera">
+                <Camera className="vq-icon vq-icon--xs" />
+              </span>
+            </button>
+            {avatar.retry && (
+              <Button variant="text" size="sm" onClick={() => void avatar.retry?.()}>
+                {t('retry')}
+              </Button>
+            )}
+          </div>
+          <ListSection inset="text">
+            <InputField
+              label={t('nickname')}
+              defaultValue={initial.nickname}
+              placeholder={t('plsEnterYourNickname')}
+              maxLength={NICKNAME_MAX}
+              showCounter={false}
+              onChange={(nickname) => type({ nickname })}
+            />
+            <InputField
+              label={t('uirProfileSignature')}
+              defaultValue={initial.signature}
+              placeholder={t('uirProfileSignatureHint')}
+              maxLength={SIGNATURE_MAX}
+              multiline
+              onChange={(signature) => type({ signature })}
+            />
+          </ListSection>
+        </div>
+      </main>
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { RELATION_ACTION_FALLBACK_KEYS } from '@/store/groupErrors';
+import { applyToJoinGroup } from '@/store/groupOperations';
+import { useReloadHold } from '@/store/reloadHold';
+import { showToast } from '@/ui/feedback';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
+import { showRelationFailure } from './relationFailure';
+import { sendFriendApplication } from './relationOps';
+
+/** in graphemes */
+const VERIFY_MESSAGE_MAX = 20;
+const FOUND_BY_SEARCH = 3;
+
+const FAILURE_TEXTS = {
+  fallback: RELATION_ACTION_FALLBACK_KEYS.send,
+  overrides: { 10013: 'relation.refuseToAdd' },
+};
+
+/** A few words with the request to become friends, or to be let into a group. */
+export default function SendVerificationPage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { userID, groupID } = useRouteParams();
+  const field = useRef<TextFieldHandle>(null);
+  const [hasText, setHasText] = useState(false);
+  const { busy, run } = useExclusive();
+  const closePage = useClosePage();
+  useReloadHold(hasText);
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+
+  const send = () =>
+    void run(async () => {
+      const message = field.current?.getValue().trim() ?? '';
+      try {
+        await (groupID ? applyToJoinGroup(groupID, message, FOUND_BY_SEARCH) : sendFriendApplication(userID, message));
+        closePage();
+        showToast(t('sendSuccessfully'), 'success');
+      } catch (error) {
+        showRelationFailure('sending a request', error, FAILURE_TEXTS);
+      }
+    });
+
+  return (
+    <>
+      <TopBar
+        back
+        title={t(groupID ? 'groupVerification' : 'friendVerification')}
+        action={{ label: t('send'), onClick: send, loading: busy }}
+      />
+      <main className="vq-scroll">
+        <div className="vq-page__pad">
+          <TextField
+            ref={field}
+            label={t(groupID ? 'sendEnterGroupApplication' : 'sendToBeFriendApplication')}
+            maxLength={VERIFY_MESSAGE_MAX}
+            unit="grapheme"
+            multiline
+            maxRows={4}
+            autoFocus
+            enterKeyHint="send"
+            onChange={(text) => setHasText(text.trim() !== '')}
+          />
+        </div>
+      </main>
+    </>
+  );
+}

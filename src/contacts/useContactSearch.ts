@@ -1,0 +1,76 @@
+import { useRef, useState } from 'react';
+import { readErrCode } from '@/api/errorText';
+import { SERVER_ERROR_TEXT_KEYS } from '@/api/serverErrorKeys';
+import { type FoundUser, searchUsersFull } from '@/api/userApi';
+import { t, tMobile } from '@/i18n/i18n';
+import { IMSDK } from '@/im/imsdk';
+import type { ImGroup } from '@/im/types';
+import { showToast } from '@/ui/feedback';
+
+const NOT_FOUND = 1004;
+
+interface Found {
+  users: FoundUser[];
+  groups: ImGroup[];
+}
+
+const NOTHING: Found = { users: [], groups: [] };
+
+async function lookUp(kind: 'user' | 'group', keyword: string): Promise<Found> {
+  try {
+    if (kind === 'user') return { users: (await searchUsersFull(keyword)).data?.users ?? [], groups: [] };
+    const { data } = await IMSDK.getSpecifiedGroupsInfo([keyword]);
+    return { users: [], groups: (data ?? []).filter(Boolean) };
+  } catch (error) {
+    if (readErrCode(error) === NOT_FOUND) return NOTHING;
+    throw error;
+  }
+}
+
+function searchErrorText(error: unknown): string {
+  const key = SERVER_ERROR_TEXT_KEYS[readErrCode(error) ?? 0];
+  return key ? t(key) : tMobile('networkNotStable');
+}
+
+export interface ContactSearch extends Found {
+  status: 'idle' | 'ok' | 'empty';
+  busy: boolean;
+  /** what the results were found with */
+  keyword: string;
+  search: (text: string) => Promise<void>;
+  clear: () => void;
+}
+
+/** Finds people by their user name or ID, and groups by their ID. One search runs at a time. */
+export function useContactSearch(kind: 'user' | 'group'): ContactSearch {
+  const [result, setResult] = useState({ ...NOTHING, status: 'idle' as ContactSearch['status'], keyword: '' });
+  const [busy, setBusy] = useState(false);
+  const run = useRef({ isRunning: false, clearings: 0 });
+
+  const search = async (text: string) => {
+    const keyword = text.trim();
+    if (!keyword || run.current.isRunning) return;
+    const { clearings } = run.current;
+    run.current.isRunning = true;
+    setBusy(true);
+    try {
+      const found = await lookUp(kind, keyword);
+      // The field was emptied meanwhile: nobody waits for this any more.
+      if (clearings !== run.current.clearings) return;
+      const isEmpty = found.users.length + found.groups.length === 0;
+      setResult({ ...found, status: isEmpty ? 'empty' : 'ok', keyword });
+    } catch (error) {
+      console.warn('[contacts] search failed', error);
+      setResult((shown) => (shown.status === 'empty' ? { ...shown, status: 'idle' } : shown));
+      showToast(searchErrorText(error), 'error');
+    } finally {
+      run.current.isRunning = false;
+      setBusy(false);
+    }
+  };
+  const clear = () => {
+    run.current.clearings += 1;
+    setResult({ ...NOTHING, status: 'idle', keyword: '' });
+  };
+  return { ...result, busy, search, clear };
+}
