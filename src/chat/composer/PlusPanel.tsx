@@ -1,4 +1,4 @@
-import { Camera, File, Film, Image, type LucideIcon } from 'lucide-react';
+import { Camera, File, Film, IdCard, Image, type LucideIcon } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import './plusPanel.css';
@@ -9,6 +9,7 @@ const ENTRIES: Record<PlusEntryID, { icon: LucideIcon; labelKey: string }> = {
   camera: { icon: Camera, labelKey: 'uirChatPlusCamera' },
   video: { icon: Film, labelKey: 'uirChatPlusVideo' },
   file: { icon: File, labelKey: 'file' },
+  card: { icon: IdCard, labelKey: 'uirChatPlusCard' },
 };
 
 export interface PlusPanelProps {

@@ -1,3 +1,4 @@
+import { openPicker } from '@/components/picker/pickerRegistry';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { type SendInput, sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
@@ -9,10 +10,10 @@ import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
 import { showToast } from '@/ui/feedback';
 import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
 
-export type PlusEntryID = 'photo' | 'camera' | 'video' | 'file';
+export type PlusEntryID = 'photo' | 'camera' | 'video' | 'file' | 'card';
 
 /** What the plus panel offers, in this order. */
-export const plusPanelEntries = (): PlusEntryID[] => ['photo', 'camera', 'video', 'file'];
+export const plusPanelEntries = (): PlusEntryID[] => ['photo', 'camera', 'video', 'file', 'card'];
 
 const MB = 1024 * 1024;
 const ATTACH_MAX_MB = 100;
@@ -70,11 +71,22 @@ async function pickPhotos({ openImages }: PlusChat): Promise<void> {
   if (files.length > 0) openImages(files);
 }
 
+/** Nobody is sent their own card. */
+async function pickCard(chat: PlusChat): Promise<void> {
+  const { userID: peerID } = chat.target;
+  const picked = await openPicker({ scene: 'card', excludeIDs: peerID ? [peerID] : [] });
+  const [person] = picked ?? [];
+  if (!person) return;
+  const { id: userID, name: nickname, faceURL = '' } = person;
+  await sendMedia(chat, { kind: 'card', userID, nickname, faceURL });
+}
+
 const ACTIONS: Record<PlusEntryID, (chat: PlusChat) => Promise<void>> = {
   photo: pickPhotos,
   camera: capture,
   video: pickVideo,
   file: pickFile,
+  card: pickCard,
 };
 
 export const runPlusAction = (id: PlusEntryID, chat: PlusChat): Promise<void> => ACTIONS[id](chat);
