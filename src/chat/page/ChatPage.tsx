@@ -5,6 +5,7 @@ import { afterFrames } from '@/base/timers';
 import { forwardWithPicker } from '@/chat/actions/forward';
 import { type MessageMenuContext, openFailedMessageMenu } from '@/chat/actions/messageMenu';
 import { usePins } from '@/chat/actions/pinsStore';
+import { openMergedMessages } from '@/chat/bubbles/MergeViewer';
 import { type MessageActions, MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { ConnectionBar } from '@/components/ConnectionBar';
@@ -20,6 +21,7 @@ import type { ImMessage } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
 import { useUserStore } from '@/store/useUserStore';
 import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
@@ -91,6 +93,11 @@ function useMessageActions(
         else showToast(tMobile('quoteMsgNotInHistory'), 'info');
       },
       onSendFriendVerification: peerID ? () => openProfile(peerID) : undefined,
+      onOpenProfile: openProfile,
+      onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
+      onOpenMerge: (merged) =>
+        openMergedMessages(merged, (pictures, picture) => openChatMediaViewer(pictures, picture, { menu: false })),
+      onOpenVerification: () => pushPage('/verification'),
     }),
     [target, canViewMembers, locate, onLongPressMessage, peerID],
   );
