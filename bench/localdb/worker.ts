@@ -6,7 +6,7 @@ const CHAT = 'si_ann_ben';
 const CHAT_LENGTH = 100_000;
 const BATCH = 500;
 const PAGE = 20;
-const RUNS = 40;
+const RUNS = 80;
 
 /** The SQL of one method call and its time in ms. */
 export interface Work {
