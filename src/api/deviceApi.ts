@@ -7,7 +7,15 @@ export interface DeviceEntry {
   deviceID: string;
   current: boolean;
   lastActiveAt: number;
-  [fact: string]: unknown;
+  deviceName?: string;
+  platform?: string;
+  /** such as "web" */
+  clientKind?: string;
+  appVersion?: string;
+  lastRegion?: string;
+  trustedAt?: number;
+  /** trusted, but not signed in now */
+  signedOut?: boolean;
 }
 
 export interface DeviceList {

@@ -190,7 +190,7 @@ export interface UpdateInfo {
 export const VrelUpdate = plugin<
   ListenerHost<{ downloadProgress: { received: number; total: number } }> & {
     check: Call<[], UpdateInfo>;
-    getInfo: Call<[], { version: string }>;
+    getInfo: Call<[], { version: string; build: string | number }>;
     pending: Call<[Record<string, never>], { path?: string }>;
     download: Call<[{ url: string; sha256: string }], { path: string }>;
     cancel: Call;

@@ -21,6 +21,18 @@ export interface DeviceFacts {
   platform: number;
 }
 
+const PLATFORM_NAMES: Record<number, string> = {
+  1: 'iOS',
+  2: 'Android',
+  3: 'Windows',
+  4: 'macOS',
+  5: 'Web',
+  6: 'Web',
+  7: 'Linux',
+};
+
+export const platformNameOf = (platform: number) => PLATFORM_NAMES[platform] ?? '';
+
 export const clientKindOf = (platform: number) =>
   platform === 2 ? 'android' : [3, 4, 7].includes(platform) ? 'desktop' : 'web';
 

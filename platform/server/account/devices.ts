@@ -1,7 +1,7 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
-import { clientKindOf, type DeviceFacts } from './deviceFacts';
+import { clientKindOf, type DeviceFacts, platformNameOf } from './deviceFacts';
 import { sendNotice } from './notices';
 import { endSessions, openSessions, type Session } from './sessions';
 
@@ -139,7 +139,7 @@ export function removeIdleDevices(platform: Platform, now = Date.now()) {
 export const deviceRow = (device: TrustedDevice, currentID: string) => ({
   deviceID: device.deviceID,
   deviceName: device.deviceName,
-  platform: device.platform,
+  platform: platformNameOf(device.platform),
   clientKind: clientKindOf(device.platform),
   appVersion: device.appVersion,
   lastRegion: REGION,

@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect } from 'react';
+import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
 import { messageSoundPlayer } from '@/notifications/messageSound';
@@ -60,5 +61,10 @@ function MainTabsHost() {
 /** The signed-in app. */
 export default function MainArea({ onMounted }: MainAreaProps) {
   useEffect(onMounted, [onMounted]);
-  return <MainTabsHost />;
+  return (
+    <>
+      <MainTabsHost />
+      <SecuritySetupGuard />
+    </>
+  );
 }

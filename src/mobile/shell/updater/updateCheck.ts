@@ -1,0 +1,44 @@
+import { isAndroidShell } from '@/base/runtime';
+import { raceWithDefault } from '@/base/timers';
+import { tMobile } from '@/i18n/i18n';
+import { showToast } from '@/ui/feedback';
+
+/** The phone shell brings its own package, which this check knows nothing about. */
+export const canCheckForUpdate = !isAndroidShell;
+
+const INSTALL_WAIT_MS = 6000;
+
+const hasSettled = (worker: ServiceWorker) =>
+  new Promise<void>((resolve) => {
+    const check = () => {
+      if (worker.state === 'installed' || worker.state === 'redundant') resolve();
+    };
+    worker.addEventListener('statechange', check);
+    check();
+  });
+
+/** "ready": a newer build is there and starts with the next page. */
+export async function checkServiceWorkerUpdate(
+  getRegistration: () => Promise<ServiceWorkerRegistration | undefined>,
+  settleMs = INSTALL_WAIT_MS,
+): Promise<'ready' | 'latest' | 'failed'> {
+  try {
+    const registration = await getRegistration();
+    if (!registration) return 'latest';
+    await registration.update();
+    if (registration.waiting) return 'ready';
+    const { installing } = registration;
+    if (!installing) return 'latest';
+    await raceWithDefault(hasSettled(installing), settleMs, undefined);
+    return registration.waiting || installing.state === 'installed' ? 'ready' : 'latest';
+  } catch {
+    return 'failed';
+  }
+}
+
+/** Looks for a newer build and says what it found. */
+export async function checkForUpdateManually(): Promise<void> {
+  const outcome = await checkServiceWorkerUpdate(async () => navigator.serviceWorker?.getRegistration());
+  if (outcome === 'failed') showToast(tMobile('networkRequestFailed'), 'error');
+  else showToast(tMobile(outcome === 'ready' ? 'upgradeWebReadyNextLaunch' : 'upgradeAlreadyLatest'));
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { getLocalePreference, type LocalePreference, MOBILE_NS, setLocalePreference } from '@/i18n/i18n';
+import { LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { ListSection } from '@/ui/ListSection';
+import { RadioGroup } from '@/ui/RadioGroup';
+import { TopBar } from '@/ui/TopBar';
+
+const OPTIONS: readonly LocalePreference[] = ['follow', 'zh-CN', 'en-US'];
+
+export default function SettingsLanguagePage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const [choice, setChoice] = useState(getLocalePreference);
+  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
+
+  const choose = (option: LocalePreference) => {
+    if (option === choice) return;
+    setChoice(option);
+    void setLocalePreference(option);
+  };
+
+  return (
+    <>
+      <TopBar back title={t('languageSetup')} />
+      <main className="vq-scroll">
+        <div className="vq-page__pad">
+          <ListSection inset="text">
+            <RadioGroup
+              ariaLabel={t('languageSetup')}
+              options={OPTIONS.map((value) => ({ value, label: t(LOCALE_LABEL_KEYS[value]) }))}
+              value={choice}
+              onChange={choose}
+            />
+          </ListSection>
+        </div>
+      </main>
+    </>
+  );
+}
