@@ -62,6 +62,9 @@ function reloadContacts(): void {
   void contacts().getFriendListByReq();
   void contacts().getGroupListByReq();
   void contacts().getBlackListByReq();
+  // Requests that came while the app was away raise no event.
+  void contacts().reloadFriendApplications();
+  void contacts().reloadGroupApplications();
 }
 
 function onNewMessages(messages: ImMessage[]): void {
