@@ -132,6 +132,8 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
     url,
     port: actualPort,
     welcome,
+    /** lets tests post messages past every client */
+    im: imServer.port,
     async close() {
       stopHousekeeping();
       // connections still write down when they ended

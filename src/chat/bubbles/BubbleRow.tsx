@@ -62,6 +62,15 @@ function SendStateIcon({ state, groupReadCount }: SendState) {
   );
 }
 
+/** As wide as the icon and its count. */
+const SendStateRoom = ({ state, groupReadCount }: SendState) =>
+  state !== 'failed' && (
+    <>
+      <i />
+      {groupReadCount}
+    </>
+  );
+
 interface BubbleMetaProps {
   time: string;
   /** nothing for messages of others */
@@ -80,7 +89,7 @@ function BubbleMeta({ time, sendState, place }: BubbleMetaProps) {
       aria-hidden={isSpacer || undefined}
     >
       {time}
-      {sendState && <SendStateIcon {...sendState} />}
+      {sendState && (isSpacer ? <SendStateRoom {...sendState} /> : <SendStateIcon {...sendState} />)}
     </span>
   );
 }

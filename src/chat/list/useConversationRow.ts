@@ -10,7 +10,6 @@ import {
 } from '@/conversations/conversationTexts';
 import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { useDisplayName } from '@/store/displayNames';
 import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
@@ -52,7 +51,7 @@ function usePreview(conversation: ImConversation, kind: ConversationKind, draftV
 
 export function useConversationRow(conversation: ImConversation): ConversationRowModel {
   const { conversationID, userID, groupID, latestMsg, groupAtType, unreadCount = 0 } = conversation;
-  const { t, i18n } = useTranslation([MOBILE_NS, 'translation']);
+  const { t, i18n } = useTranslation();
   const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
   const kind = conversationKindOf(conversation, selfUserID);
   const peerID = kind === 'single' ? userID : undefined;
