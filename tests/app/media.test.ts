@@ -1,0 +1,116 @@
+import { readFile } from 'node:fs/promises';
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import sharp from 'sharp';
+import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+async function signIn(browser: Browser, account: string): Promise<Page> {
+  // Requests that a service worker answers cannot be broken off by a test.
+  const context = await browser.newContext({ serviceWorkers: 'block' });
+  const page = await context.newPage();
+  await page.goto(platform.url);
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
+  await page.getByTestId('login-submit').click();
+  await expect(page.getByTestId('tab-chats')).toBeVisible();
+  return page;
+}
+
+async function openChat(page: Page, name: string): Promise<void> {
+  const avatar = page.getByRole('img', { name, exact: true });
+  await page.getByTestId('conversation-row').filter({ has: avatar }).click();
+  await expect(page.locator('[data-vq-role="composer-input"]')).toBeVisible();
+}
+
+const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
+
+interface PickedFile {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
+async function pick(page: Page, entry: 'photo' | 'video' | 'file', files: PickedFile[]): Promise<void> {
+  await page.getByRole('button', { name: 'More actions' }).click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.locator(`[data-plus="${entry}"]`).click(),
+  ]);
+  await chooser.setFiles(files);
+}
+
+async function photo(name: string, width: number, height: number, background: string): Promise<PickedFile> {
+  const buffer = await sharp({ create: { width, height, channels: 3, background } })
+    .jpeg()
+    .toBuffer();
+  return { name, mimeType: 'image/jpeg', buffer };
+}
+
+const shownPicture = (page: Page) =>
+  page.locator('.pswp [aria-hidden="false"] .pswp__img:not(.pswp__img--placeholder)');
+const sizeOfPicture = (page: Page) =>
+  shownPicture(page).evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]);
+
+test('photos, a video and a file reach the other person and open there', async ({ browser }) => {
+  const [alice, olive] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'olive')]);
+  await Promise.all([openChat(alice, 'Olive Hart'), openChat(olive, 'Alice Moor')]);
+
+  await pick(alice, 'photo', [
+    await photo('one.jpg', 400, 300, 'tomato'),
+    await photo('two.jpg', 2400, 1200, 'teal'),
+    await photo('three.jpg', 300, 500, 'gold'),
+  ]);
+  await role(alice, 'isp-caption').getByRole('textbox').fill('From the ridge');
+  await role(alice, 'isp-send').getByRole('button', { name: 'Send (3)' }).click();
+  const group = role(olive, 'message-bubble').filter({ hasText: 'From the ridge' });
+  await expect(group.locator('[data-vq-role="imggroup-cell"]')).toHaveCount(3);
+  await group.getByRole('button', { name: 'Photo 2 of 3' }).click();
+  // shrunk on its way
+  await expect.poll(() => sizeOfPicture(olive)).toEqual([1920, 960]);
+  await olive.keyboard.press('Escape');
+  await expect(olive.locator('.pswp')).toHaveCount(0);
+
+  const film = await readFile('platform/server/seeds/hills.mp4');
+  await pick(alice, 'video', [{ name: 'hills.mp4', mimeType: 'video/mp4', buffer: film }]);
+  await role(olive, 'video-message').getByRole('button').click();
+  const player = olive.locator('.pswp [aria-hidden="false"] video');
+  await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
+  await olive.keyboard.press('Escape');
+
+  await pick(alice, 'file', [{ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Meet at nine') }]);
+  await olive.getByRole('button', { name: 'plan.txt' }).click();
+  const [download] = await Promise.all([
+    olive.waitForEvent('download'),
+    olive.getByRole('alertdialog').getByRole('button', { name: 'Open', exact: true }).click(),
+  ]);
+  expect(download.suggestedFilename()).toBe('plan.txt');
+  expect(await readFile(await download.path(), 'utf8')).toBe('Meet at nine');
+});
+
+test('photos whose upload broke off are sent again, in their order', async ({ browser }) => {
+  const [chen, alice] = await Promise.all([signIn(browser, 'chen'), signIn(browser, 'alice')]);
+  await Promise.all([openChat(chen, 'Alice Moor'), openChat(alice, '陈知遥')]);
+  const uploads = '**/api/im/object/upload';
+  let begun = 0;
+  await chen.route(uploads, (route) => {
+    begun += 1;
+    return begun === 1 ? route.continue() : route.abort();
+  });
+  await pick(chen, 'photo', [await photo('one.jpg', 400, 300, 'tomato'), await photo('two.jpg', 300, 400, 'teal')]);
+  await role(chen, 'isp-send').getByRole('button', { name: 'Send (2)' }).click();
+  const failed = role(chen, 'brow-failed');
+  await expect(failed).toBeVisible();
+
+  await chen.unroute(uploads);
+  await failed.click();
+  await chen.getByRole('button', { name: 'Resend', exact: true }).click();
+  await expect(failed).toHaveCount(0);
+  await expect(role(alice, 'imggroup-cell')).toHaveCount(2);
+  await alice.getByRole('button', { name: 'Photo 2 of 2' }).click();
+  await expect.poll(() => sizeOfPicture(alice)).toEqual([300, 400]);
+});
