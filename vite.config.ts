@@ -3,6 +3,7 @@ import { defineConfig } from 'vite';
 import { bootPages } from './build/bootPages.ts';
 import { copySqlite, leaveSqliteOut } from './build/copySqlite.ts';
 import { openSourceList } from './build/openSourcePackages.ts';
+import { packedCopies } from './build/packedCopies.ts';
 import { serviceWorker } from './build/serviceWorker.ts';
 
 /** Where `npm run dev` finds the local platform. */
@@ -12,7 +13,7 @@ copySqlite();
 
 export default defineConfig({
   base: './',
-  plugins: [react(), bootPages(), openSourceList(), serviceWorker()],
+  plugins: [react(), bootPages(), openSourceList(), serviceWorker(), packedCopies()],
   resolve: { tsconfigPaths: true },
   worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },

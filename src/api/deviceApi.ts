@@ -81,8 +81,8 @@ export const removeOtherDevices = async () =>
 
 /** Binds this device to the account and gives its ID. */
 export async function bindDevice(): Promise<string> {
-  const device = await devicePayload();
-  await businessApi.post<unknown>('/account/device/bind', { ...device, imToken: await getImToken() });
+  const device = devicePayload();
+  await businessApi.post<unknown>('/account/device/bind', { ...device, imToken: getImToken() });
   return device.deviceID;
 }
 
@@ -92,9 +92,9 @@ const PROBE_TIMEOUT_MS = 6000;
 /** Takes this device off the account's list; a failure must not hold up the sign-out. */
 export async function signOutDeviceQuietly(): Promise<void> {
   try {
-    const token = await getChatToken();
+    const token = getChatToken();
     if (!token) return;
-    const body = { deviceID: await getLocalDeviceId() };
+    const body = { deviceID: getLocalDeviceId() };
     await postQuietly('/account/device/remove', { token, body, timeoutMs: SIGN_OUT_TIMEOUT_MS });
   } catch {
     // the server drops silent devices by itself
@@ -105,7 +105,7 @@ export type DeviceProbe = { ok: true; data: DeviceList | undefined } | { ok: fal
 
 export async function probeDevicesQuietly(): Promise<DeviceProbe> {
   try {
-    const token = await getChatToken();
+    const token = getChatToken();
     if (!token) return { ok: false };
     const { envelope } = await postQuietly<DeviceList>('/account/devices', {
       token,
@@ -121,7 +121,8 @@ export async function probeDevicesQuietly(): Promise<DeviceProbe> {
 
 export async function checkImTokenValidity(): Promise<'valid' | 'invalid' | 'unknown'> {
   try {
-    const [token, userID] = await Promise.all([getImToken(), getUserID()]);
+    const token = getImToken();
+    const userID = getUserID();
     if (!token || !userID) return 'invalid';
     const { envelope } = await postQuietly('/im/user/get_users_info', {
       token,

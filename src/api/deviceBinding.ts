@@ -27,11 +27,12 @@ export async function bindDeviceAtStart(): Promise<void> {
   if (binding) return;
   binding = true;
   try {
-    const userID = await getUserID();
-    const { appVersion } = await devicePayload();
+    const userID = getUserID();
+    const { appVersion } = devicePayload();
     if (!userID || isDeviceBound(userID, appVersion)) return;
     await bindDevice();
     setDeviceBound(userID, appVersion);
+    diagLog('device bind ok');
   } catch (error) {
     diagLog(`device bind failed (will retry next start): ${describeError(error)}`, 'warn');
   } finally {

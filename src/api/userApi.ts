@@ -68,8 +68,8 @@ export const searchUsersFull = (keyword: string) =>
     pagination: { pageNumber: 1, showNumber: 10 },
   });
 
-export const updateUserProfile = async (fields: ProfileChanges) =>
-  businessApi.post<unknown>('/user/update', { ...fields, userID: await getUserID() });
+export const updateUserProfile = (fields: ProfileChanges) =>
+  businessApi.post<unknown>('/user/update', { ...fields, userID: getUserID() });
 
 export interface PublicImUser {
   userID: string;
@@ -80,7 +80,7 @@ export interface PublicImUser {
 
 /** The IM server's own answer, for the time in which the SDK is still syncing. Missing users are absent. */
 export async function findImUsers(userIDs: string[]): Promise<PublicImUser[]> {
-  const token = await getImToken();
+  const token = getImToken();
   if (!token) throw new Error('im token missing');
   const { envelope } = await postQuietly<{ usersInfo?: PublicImUser[] }>('/im/user/get_users_info', {
     token,

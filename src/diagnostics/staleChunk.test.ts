@@ -4,6 +4,7 @@ import { createStaleChunkRecovery, importWithRecovery } from './staleChunk';
 
 const reload = vi.fn();
 const purge = vi.fn((_urls: string[]) => Promise.resolve());
+const isServed = vi.fn(async () => true);
 const lines: string[] = [];
 let stop = () => {};
 
@@ -17,6 +18,7 @@ function install(storage = () => sessionStorage) {
   stop = createStaleChunkRecovery({
     window,
     storage,
+    isServed,
     reload,
     purge,
     describe: String,
@@ -80,4 +82,17 @@ test('a load that the recovery cancelled never goes on', async () => {
   await vi.runAllTimersAsync();
   expect(next).not.toHaveBeenCalled();
   await expect(importWithRecovery(() => Promise.reject(new Error('offline')))).rejects.toThrow('offline');
+});
+
+test('with the server away the page stays, the load fails, and a later failure is recovered as the first', async () => {
+  install();
+  isServed.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 50, false)));
+  preloadFails('a');
+  const load = expect(importWithRecovery(() => Promise.resolve(undefined))).rejects.toThrow('Network Error');
+  await vi.runAllTimersAsync();
+  await load;
+  expect([purge.mock.calls, reload.mock.calls]).toEqual([[], []]);
+  expect(preloadFails('a')).toBe(false);
+  await vi.runAllTimersAsync();
+  expect(reload).toHaveBeenCalledTimes(1);
 });

@@ -1,3 +1,4 @@
+import { resolveAssetUrl } from '@/base/config';
 import type { diagLog } from './diagLog';
 
 type Log = typeof diagLog;
@@ -9,6 +10,9 @@ const PRELOAD_RELOAD_WAIT_MS = 3000;
 
 /** Addresses of chunks that could not be loaded: fetched anew before the page reloads. */
 const refetch = new Set<string>();
+
+/** Loads that wait for the page to reload. */
+let waitingForReload: ((reason: Error) => void)[] = [];
 
 /** The chunks that a loader imports, read from its own text: `() => import("./page-1a2b.js")`. */
 function chunkUrlsOf(loader: () => unknown): string[] {
@@ -24,7 +28,8 @@ function chunkUrlsOf(loader: () => unknown): string[] {
 
 /**
  * Every module that is loaded on demand comes through here. A load that gives nothing was cancelled by
- * the recovery below: then nothing after it may run, since the page is about to reload.
+ * the recovery below: then nothing after it may run, since the page is about to reload. It fails after all
+ * when there is nobody to reload from.
  */
 export async function importWithRecovery<T>(loader: () => Promise<T>): Promise<T> {
   const remember = () => {
@@ -38,7 +43,7 @@ export async function importWithRecovery<T>(loader: () => Promise<T>): Promise<T
     throw error;
   }
   remember();
-  return new Promise<T>(() => {});
+  return new Promise<T>((_, reject) => waitingForReload.push(reject));
 }
 
 const ignoreFailure = (pending: Promise<unknown>) => pending.catch(() => undefined);
@@ -62,9 +67,18 @@ export async function purgeStaleCaches(urls: string[]): Promise<void> {
   await Promise.all(Array.from(wanted, (url) => ignoreFailure(fetch(url, { cache: 'reload' }))));
 }
 
+/** Any answer counts. */
+const isServed = () =>
+  fetch(resolveAssetUrl('build-info.json'), { cache: 'no-store' }).then(
+    () => true,
+    () => false,
+  );
+
 interface RecoveryPage {
   window: Pick<Window, 'addEventListener' | 'removeEventListener'>;
   storage: () => Storage;
+  /** whether a reload would find the app */
+  isServed: () => Promise<boolean>;
   reload: () => void;
   purge: (urls: string[]) => Promise<void>;
   describe: (error: unknown) => string;
@@ -73,6 +87,36 @@ interface RecoveryPage {
 
 /** Answers a chunk that is gone after an update with one clean reload; gives the function that stops it. */
 export function createStaleChunkRecovery(page: RecoveryPage): () => void {
+  const countReload = (step: 1 | -1) => {
+    const storage = page.storage();
+    storage.setItem(RELOADS_KEY, String(Number(storage.getItem(RELOADS_KEY)) + step));
+  };
+
+  /** Without a server the app as it is serves people better than the browser's error page. */
+  const stay = (description: string) => {
+    page.log(`preloadError, but no server answers, no reload: ${description}`, 'warn');
+    page.storage().removeItem(RETRY_KEY + description);
+    countReload(-1);
+    for (const fail of waitingForReload) fail(new Error('Network Error'));
+    waitingForReload = [];
+  };
+
+  const purgeAndReload = async (description: string) => {
+    let isDecided = false;
+    const reloadOnce = () => {
+      if (!isDecided) page.reload();
+      isDecided = true;
+    };
+    setTimeout(reloadOnce, PRELOAD_RELOAD_WAIT_MS);
+    if (await page.isServed()) {
+      await ignoreFailure(page.purge(description.match(/https?:\/\/[^\s"'()<>]+/g) ?? []));
+      reloadOnce();
+    } else if (!isDecided) {
+      isDecided = true;
+      stay(description);
+    }
+  };
+
   const onPreloadError = (event: Event) => {
     const payload = (event as Event & { payload?: unknown }).payload;
     const description = payload === undefined ? 'unknown' : page.describe(payload);
@@ -88,22 +132,14 @@ export function createStaleChunkRecovery(page: RecoveryPage): () => void {
         return;
       }
       storage.setItem(RETRY_KEY + description, '1');
-      storage.setItem(RELOADS_KEY, String(reloads + 1));
+      countReload(1);
     } catch {
       page.log(`preloadError: storage unavailable, no reload: ${description}`, 'error');
       return;
     }
     page.log(`preloadError, purging caches then reloading: ${description}`, 'warn');
     event.preventDefault();
-
-    let reloaded = false;
-    const reloadOnce = () => {
-      if (reloaded) return;
-      reloaded = true;
-      page.reload();
-    };
-    setTimeout(reloadOnce, PRELOAD_RELOAD_WAIT_MS);
-    page.purge(description.match(/https?:\/\/[^\s"'()<>]+/g) ?? []).then(reloadOnce, reloadOnce);
+    void purgeAndReload(description);
   };
 
   page.window.addEventListener('vite:preloadError', onPreloadError);
@@ -114,6 +150,7 @@ export const installStaleChunkRecovery = (describe: (error: unknown) => string, 
   createStaleChunkRecovery({
     window,
     storage: () => sessionStorage,
+    isServed,
     reload: () => location.reload(),
     purge: purgeStaleCaches,
     describe,

@@ -4,6 +4,7 @@ import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 
 const HASHED = /[\\/]assets[\\/]/;
+const PAGE = /\.html(\.gz)?$/;
 
 /** Serves the app at "/". Files whose name changes with their content are kept for good, all others asked for again. */
 export async function serveBuiltApp(app: FastifyInstance, appDir: string) {
@@ -14,9 +15,11 @@ export async function serveBuiltApp(app: FastifyInstance, appDir: string) {
     root: appDir,
     decorateReply: false,
     cacheControl: false,
+    // the build puts packed copies beside its files
+    preCompressed: true,
     setHeaders(reply, file) {
       reply.header('cache-control', HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache');
-      if (policy && file.endsWith('.html')) reply.header('content-security-policy', policy);
+      if (policy && PAGE.test(file)) reply.header('content-security-policy', policy);
     },
   });
 }
