@@ -48,7 +48,7 @@ export interface Connection {
   check(): void;
   /** Gives up a connection that has gone quiet; the next attempt follows. */
   drop(): void;
-  /** Everything works: the next failure starts with short waits again. */
+  /** All that came over this connection is stored. */
   settled(): void;
   request<M extends RequestName, R = ImRequests[M]['d']>(
     name: M,
@@ -85,7 +85,10 @@ export function createConnection(
 ): Connection {
   let running = false;
   let link: Link | null = null;
+  /** attempts without a welcome */
   let failures = 0;
+  /** connections that were given up although they worked, because what came over them did not */
+  let drops = 0;
   let stopRetryTimer = () => {};
   const arrivals: Arrival[] = [];
   let emptying = false;
@@ -137,6 +140,7 @@ export function createConnection(
     if (from.closed) return;
     if (frame.t === 'welcome') {
       from.welcomed = true;
+      failures = 0;
       from.stopTimer();
       from.stopTimer = env.after(PING_EVERY_MS, () => keepAlive(from));
       return handlers.welcomed(frame);
@@ -161,7 +165,7 @@ export function createConnection(
   }
 
   function retryLater() {
-    const seconds = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)] ?? 30;
+    const seconds = RETRY_SECONDS[Math.min(Math.max(failures, drops), RETRY_SECONDS.length - 1)] ?? 30;
     failures += 1;
     stopRetryTimer = env.after(seconds * 1000 * (0.8 + Math.random() * 0.4), attempt);
   }
@@ -244,6 +248,7 @@ export function createConnection(
       if (running) return;
       running = true;
       failures = 0;
+      drops = 0;
       attempt();
     },
     stop,
@@ -254,10 +259,11 @@ export function createConnection(
       else if (!link) attempt();
     },
     drop() {
+      drops += 1;
       if (link) close(link);
     },
     settled() {
-      failures = 0;
+      drops = 0;
     },
     request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS } = {}) {
       const through = link;

@@ -10,6 +10,8 @@ import type { MessageTables } from './messageTables';
 const FETCH_MIN = 50;
 const FETCH_MAX = 500;
 const FETCH_WITHIN_MS = 20_000;
+/** A message does not wait longer for the one before it. */
+const NEWEST_WITHIN_MS = 1500;
 const DELETED = 4;
 
 export interface HistoryPage {
@@ -91,14 +93,20 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
   }
 
   /** Gives the seq to go on with: `gapAt`, unless the server has nothing there either. */
-  function fetchGap(conversationID: string, newer: boolean, gapAt: number, wanted: number): Promise<number> {
+  function fetchGap(
+    conversationID: string,
+    newer: boolean,
+    gapAt: number,
+    wanted: number,
+    withinMs = FETCH_WITHIN_MS,
+  ): Promise<number> {
     const count = Math.min(Math.max(wanted, FETCH_MIN), FETCH_MAX);
     const range = newer ? { after: gapAt - 1 } : { before: gapAt + 1 };
     return request(
       'history',
       { conversationID, count, ...range },
       {
-        withinMs: FETCH_WITHIN_MS,
+        withinMs,
         async apply({ messages }) {
           await tables.store(conversationID, messages);
           const seqs = messages.map(({ seq }) => seq);
@@ -159,7 +167,7 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
       if (maxSeq < Math.max(minSeq, 1)) return;
       if ((await db.number('getConversationNormalMsgSeq', conversationID)) >= maxSeq) return;
       // Without it only the place among unsent messages is less exact.
-      await fetchGap(conversationID, false, maxSeq, FETCH_MIN).catch(() => {});
+      await fetchGap(conversationID, false, maxSeq, FETCH_MIN, NEWEST_WITHIN_MS).catch(() => {});
     },
   };
 }

@@ -24,31 +24,32 @@ type Face = Pick<ImConversation, 'showName' | 'faceURL'>;
 
 const NAMELESS: Face = { showName: '', faceURL: '' };
 
-export type OpenConversation = (target: Target) => Promise<ImConversation>;
+/** Without `named` the server is not asked for an unknown name, which then comes with the first message. */
+export type OpenConversation = (target: Target, options?: { named: boolean }) => Promise<ImConversation>;
 
 /** The conversation with a person or group; a missing one is made, hidden until it holds a message. */
 export function createOpenConversation({ self, db, lane, conversations, request }: Parts): OpenConversation {
-  async function faceOfUser(userID: string): Promise<Face> {
+  async function faceOfUser(userID: string, named: boolean): Promise<Face> {
     const { userID: selfID, nickname, faceURL } = self();
     if (userID === selfID) return { showName: nickname, faceURL };
     const friend = await db.record<ImFriend>('getFriendInfoByFriendUserID', userID, selfID);
     if (friend) return { showName: friend.remark || friend.nickname, faceURL: friend.faceURL };
-    const [user] = await request('getUsersInfo', [userID]);
+    const [user] = named ? await request('getUsersInfo', [userID]) : [];
     return user ? { showName: user.nickname, faceURL: user.faceURL } : NAMELESS;
   }
 
-  async function faceOfGroup(groupID: string): Promise<Face> {
+  async function faceOfGroup(groupID: string, named: boolean): Promise<Face> {
     const stored = await db.record<ImGroup>('getGroupInfoByGroupID', groupID);
-    const [group] = stored ? [stored] : await request('getSpecifiedGroupsInfo', [groupID]);
+    const [group] = stored || !named ? [stored] : await request('getSpecifiedGroupsInfo', [groupID]);
     return group ? { showName: group.groupName, faceURL: group.faceURL } : NAMELESS;
   }
 
-  return async ({ userID, groupID }) => {
+  return async ({ userID, groupID }, { named } = { named: true }) => {
     const conversationID = groupID ? groupConversationID(groupID) : peerConversationID(self().userID, userID);
     const known = conversations.get(conversationID);
     if (known) return known;
-    // Without an answer the name comes with the first message.
-    const face = await (groupID ? faceOfGroup(groupID) : faceOfUser(userID)).catch(() => NAMELESS);
+    // Without an answer the chat is nameless until its first message.
+    const face = await (groupID ? faceOfGroup(groupID, named) : faceOfUser(userID, named)).catch(() => NAMELESS);
     const created = conversationRecord({
       conversationID,
       conversationType: groupID ? 3 : 1,

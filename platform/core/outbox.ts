@@ -185,7 +185,9 @@ export function createOutbox(parts: OutboxParts): Outbox {
   }
 
   async function send({ recvID, groupID, message, isOnlineOnly = false }: SendArgument): Promise<ImMessage> {
-    const { conversationID } = await openConversation({ userID: groupID ? '' : recvID, groupID });
+    const target = { userID: groupID ? '' : recvID, groupID };
+    // A text is written down before anybody is asked anything.
+    const { conversationID } = await openConversation(target, { named: false });
     const addressed: ImMessage = {
       ...message,
       recvID: groupID ? '' : recvID,

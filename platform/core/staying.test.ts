@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import {
   createTestDevice,
-  newest,
+  type newest,
   say,
   startStoredServer,
   type TestDevice,
@@ -70,9 +70,11 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
         device = device.reload();
         await device.login();
         await device.seen('OnSyncServerFinish');
-        // Somebody whose text is not in the chat types it again.
-        const { messageList } = await readPage(device, newest(chat));
-        if (!textsOf(messageList).includes(text)) await say(device, { recvID }, text);
+        // Somebody who misses a text in the chat types it again.
+        const inChat = new Set(textsOf(await wholeHistory(device, chat)));
+        for (let typed = 0; typed <= n; typed += 1) {
+          if (!inChat.has(`${userID} ${typed}`)) await say(device, { recvID }, `${userID} ${typed}`);
+        }
       } else if (Math.random() < 0.5) await sending;
     }
     isWriting[userID] = false;
@@ -90,9 +92,10 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
 
   const [eve, fay] = await Promise.all([write('eve', 'fay'), write('fay', 'eve'), restartServer()]);
   const written = new Set(['eve', 'fay'].flatMap((who) => Array.from({ length: texts }, (_, n) => `${who} ${n}`)));
-  await expect
-    .poll(async () => (await wholeHistory(eve, chat)).filter(({ status }) => status === 2).length, { timeout: 20_000 })
-    .toBe(written.size);
+  for (const device of [eve, fay]) {
+    const sent = async () => (await wholeHistory(device, chat)).filter(({ status }) => status === 2).length;
+    await expect.poll(sent, { timeout: 20_000 }).toBe(written.size);
+  }
   const seenByEve = await wholeHistory(eve, chat);
   const seenByFay = await wholeHistory(fay, chat);
   expect(new Set(textsOf(seenByEve))).toEqual(written);
