@@ -30,9 +30,14 @@ const canDecode = (image: Blob) =>
     () => false,
   );
 
-async function drawableBlob(image: Blob): Promise<Blob> {
+/** Converting takes seconds, and a picture is often shown in two sizes: the last one is kept. */
+let lastConverted: { source: string; jpeg: Blob } | undefined;
+
+async function drawableBlob(source: string, image: Blob): Promise<Blob> {
   const isHeic = sniffImageFormat(await readHead(image), image.type, '') === 'heic';
-  return !isHeic || (await canDecode(image)) ? image : heicToJpeg(image);
+  if (!isHeic || (await canDecode(image))) return image;
+  if (lastConverted?.source !== source) lastConverted = { source, jpeg: await heicToJpeg(image) };
+  return lastConverted.jpeg;
 }
 
 /** Reads the head of the file only: nothing is decoded. */
@@ -53,7 +58,7 @@ async function makeThumb(source: string, px: number): Promise<string> {
   let converted: string | undefined;
   try {
     const original = await (await fetch(source)).blob();
-    const image = await drawableBlob(original);
+    const image = await drawableBlob(source, original);
     if (image !== original) converted = URL.createObjectURL(image);
     const size = fitToEdge(await naturalSize(converted ?? source), px);
     const bitmap = await createImageBitmap(image, {
