@@ -6,11 +6,15 @@ import type { FastifyInstance } from 'fastify';
 const HASHED = /[\\/]assets[\\/]/;
 const PAGE = /\.html(\.gz)?$/;
 
+/** Read for every page, since a new build may take the place of the one that the server began with. */
+function securityPolicy(appDir: string): string {
+  const file = join(appDir, 'content-security-policy.txt');
+  return existsSync(file) ? readFileSync(file, 'utf8').trim() : '';
+}
+
 /** Serves the app at "/". Files whose name changes with their content are kept for good, all others asked for again. */
 export async function serveBuiltApp(app: FastifyInstance, appDir: string) {
   if (!existsSync(join(appDir, 'index.html'))) return;
-  const policyFile = join(appDir, 'content-security-policy.txt');
-  const policy = existsSync(policyFile) ? readFileSync(policyFile, 'utf8').trim() : '';
   await app.register(fastifyStatic, {
     root: appDir,
     decorateReply: false,
@@ -19,7 +23,8 @@ export async function serveBuiltApp(app: FastifyInstance, appDir: string) {
     preCompressed: true,
     setHeaders(reply, file) {
       reply.header('cache-control', HASHED.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache');
-      if (policy && PAGE.test(file)) reply.header('content-security-policy', policy);
+      const policy = PAGE.test(file) && securityPolicy(appDir);
+      if (policy) reply.header('content-security-policy', policy);
     },
   });
 }
