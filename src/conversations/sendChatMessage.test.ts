@@ -4,6 +4,7 @@ import type { SendMessageArgument } from '@/im/sdkOperations';
 import type { ImMessage } from '@/im/types';
 import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { isReloadHeld } from '@/store/reloadHold';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
 import { withGroupEx } from './mediaMessages';
 import { deleteFailedMessage, editChatMessage, resendChatMessage } from './messageChanges';
@@ -13,6 +14,7 @@ import { failedAsTooLarge, sendingSinceOf } from './sendPrepared';
 const core = vi.hoisted(() => ({
   builds: 0,
   canBuild: true,
+  isLoggedIn: true,
   /** what the local database holds */
   stored: [] as unknown[],
   hints: [] as string[],
@@ -21,6 +23,7 @@ const core = vi.hoisted(() => ({
 
 vi.mock('@/im/imsdk', () => {
   const build = async (fields: Partial<ImMessage>) => {
+    if (!core.isLoggedIn) throw { errCode: 10101 };
     if (!core.canBuild) throw { errCode: -1, reason: 'VREL_MESSAGE_CREATE_FAILED' };
     core.builds += 1;
     const data = { clientMsgID: `m${core.builds}`, sendID: '1', recvID: '', groupID: '', status: 1, seq: 0, ex: '' };
@@ -189,6 +192,22 @@ test('a text that could not be built waits in the chat until it can', async () =
   expect((await resendChatMessage(FRIEND, placeholder)).status).toBe('sent');
   expect(shown()).toEqual(['m1:2']);
   expect(await deleteFailedMessage(CHAT, placeholder)).toBe('deleted');
+});
+
+test('what is written before the core has started goes out by itself, in order', async () => {
+  core.isLoggedIn = false;
+  const results = [
+    await sendChatMessage(FRIEND, hello),
+    await sendChatMessage(FRIEND, { kind: 'text', text: 'again' }),
+  ];
+  expect(listed().map(({ status }) => status)).toEqual([1, 1]);
+  core.isLoggedIn = true;
+  useConnectionStore.getState().onSyncFinish();
+  for (const result of results) if (result.ok) await result.settled;
+  expect(listed().map(({ textElem, status }) => [textElem?.content, status])).toEqual([
+    ['hello', 2],
+    ['again', 2],
+  ]);
 });
 
 test('the time of an upload does not run out, and the page waits for it', async () => {

@@ -3,6 +3,7 @@ import { isMessageCreateFailed } from '@/im/guardCreateMessage';
 import type { ImMessage } from '@/im/types';
 import { addLocalFailedPlaceholder, forgetLocalFailedPlaceholder, setLocalFailedRebuild } from '@/messages/localFailed';
 import { removeStoredMessage } from '@/messages/useMessageStore';
+import { useConnectionStore, whenSyncSettled } from '@/store/useConnectionStore';
 import {
   buildLocalFailedMessage,
   createTextKindMessage,
@@ -13,6 +14,7 @@ import {
 } from './buildMessages';
 import { createIdempotencyRegistry } from './idempotency';
 import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './mediaMessages';
+import { resendChatMessage } from './messageChanges';
 import { echoMessage, type SendOutcome, sendInTurn, sendPrepared } from './sendPrepared';
 
 export type SendInput = TextInput | MediaInput;
@@ -30,6 +32,8 @@ export type SendResult =
   /** `restoreText` goes back into the input; a failed message stands in the chat for the text */
   | { ok: false; reason: 'createFailed'; restoreText?: string; localFailedID?: string };
 
+const SENDING = 1;
+
 const idempotency = createIdempotencyRegistry();
 
 const isEmpty = (input: SendInput) =>
@@ -38,13 +42,25 @@ const isEmpty = (input: SendInput) =>
 const areAllSent = (outcomes: readonly SendOutcome[]) =>
   outcomes.length > 0 && outcomes.every(({ status }) => status !== 'failed');
 
-/** Shows a text that could not be built as a failed message, which a tap builds and sends. */
-function placeFailedText(target: SendTarget, content: TextContent, error: unknown): SendResult {
+/** Ends when the texts that were written before the core had started are sent, one after the other. */
+let sendingEarlyTexts: Promise<unknown> = Promise.resolve();
+
+/**
+ * Shows a text that could not be built as a failed message, which a tap builds and sends.
+ * When the core has only not started yet, it is on its way and goes out by itself.
+ */
+function placeUnbuiltText(target: SendTarget, content: TextContent, error: unknown): SendResult {
   const { conversationID } = target;
+  const isBroken = isMessageCreateFailed(error);
+  const isEarly = !isBroken && !useConnectionStore.getState().firstSyncSettled;
   const placeholder = buildLocalFailedMessage(content, target);
+  if (isEarly) placeholder.status = SENDING;
   const { clientMsgID } = placeholder;
-  const cause = isMessageCreateFailed(error) ? 'guard' : describeError(error);
-  diagLog(`messages: text not built, shown as failed ${clientMsgID} create=${cause}`, 'warn');
+  const cause = isBroken ? 'guard' : describeError(error);
+  diagLog(
+    `messages: text not built, shown as ${isEarly ? 'sending' : 'failed'} ${clientMsgID} create=${cause}`,
+    'warn',
+  );
   addLocalFailedPlaceholder(conversationID, placeholder);
   echoMessage(conversationID, placeholder);
   setLocalFailedRebuild(clientMsgID, async () => {
@@ -54,7 +70,10 @@ function placeFailedText(target: SendTarget, content: TextContent, error: unknow
     echoMessage(conversationID, message);
     await sendPrepared(target, message);
   });
-  return { ok: false, reason: 'createFailed', restoreText: content.text, localFailedID: clientMsgID };
+  if (!isEarly) return { ok: false, reason: 'createFailed', restoreText: content.text, localFailedID: clientMsgID };
+  const settled = sendingEarlyTexts.then(whenSyncSettled).then(() => resendChatMessage(target, placeholder));
+  sendingEarlyTexts = settled;
+  return { ok: true, messages: [placeholder], settled: settled.then((outcome) => [outcome]) };
 }
 
 /** The built messages, or why there are none. */
@@ -64,7 +83,7 @@ async function buildMessages(target: SendTarget, input: SendInput): Promise<ImMe
     try {
       return [await createTextKindMessage(content)];
     } catch (error) {
-      return placeFailedText(target, content, error);
+      return placeUnbuiltText(target, content, error);
     }
   }
   try {
