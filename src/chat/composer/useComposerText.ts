@@ -94,6 +94,10 @@ export function useComposerText(options: ComposerTextOptions) {
     deleteBackward: () => edit(deleteBackward),
   }));
 
+  useLayoutEffect(() => {
+    const element = area.current;
+    element?.setSelectionRange(element.value.length, element.value.length);
+  }, []);
   // As a layout effect: the text is reported before the page that goes away stores its drafts.
   useLayoutEffect(() => {
     const report = () => {
