@@ -6,7 +6,7 @@ import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
 import { registerFullscreenLayer } from '@/ui/FullscreenLayer';
 import { showActionSheet, showToast } from '@/ui/feedback';
 import { type SheetItem, useFeedbackStore } from '@/ui/useFeedbackStore';
-import type { MediaViewerEntry, MediaViewerOptions, MediaViewerTexts } from './mediaViewer';
+import type { MediaViewerEntry, MediaViewerMenuItem, MediaViewerOptions, MediaViewerTexts } from './mediaViewer';
 import { withRetryMark } from './retryMark';
 import { maySaveMedia, saveChatMedia } from './saveMedia';
 import 'photoswipe/style.css';
@@ -139,17 +139,16 @@ function openMenu(viewer: PhotoSwipe, { menu, texts }: ViewerRequest): void {
     showActionSheet({ items: [save], cancelText: texts.cancel });
     return;
   }
-  const items: SheetItem[] = [menu.forward, menu.save].flatMap((item) =>
-    item ? { label: item.label, icon: item.icon, onSelect: () => item.onSelect(currIndex) } : [],
-  );
-  const { remove } = menu;
-  if (remove) {
-    const onSelect = () => {
-      viewer.close();
-      remove.onSelect(currIndex);
-    };
-    items.push({ label: remove.label, icon: remove.icon, danger: true, onSelect });
-  }
+  const { forward, save, remove } = menu;
+  /** These lead to a page, which the viewer would hide. */
+  const afterClosing = (item: MediaViewerMenuItem) => () => {
+    viewer.close();
+    item.onSelect(currIndex);
+  };
+  const items: SheetItem[] = [];
+  if (forward) items.push({ ...forward, onSelect: afterClosing(forward) });
+  if (save) items.push({ ...save, onSelect: () => save.onSelect(currIndex) });
+  if (remove) items.push({ ...remove, danger: true, onSelect: afterClosing(remove) });
   if (items.length > 0) showActionSheet({ items });
 }
 

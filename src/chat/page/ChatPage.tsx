@@ -8,6 +8,7 @@ import { usePins } from '@/chat/actions/pinsStore';
 import { openMergedMessages } from '@/chat/bubbles/MergeViewer';
 import { type MessageActions, MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
+import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { ConnectionBar } from '@/components/ConnectionBar';
 import { openProfile } from '@/contacts/profilePath';
 import type { SendTarget } from '@/conversations/buildMessages';
@@ -172,6 +173,8 @@ export default function ChatPage() {
   const actions = useMessageActions(subject, target, locate, useMessageMenu({ menu, target, imageGroups }));
   useReading(subject, history, items);
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
+
+  useEffect(() => () => voicePlayer.stop(), []);
 
   const isLinkServed = useRef(false);
   useEffect(() => {
