@@ -1,6 +1,14 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { startPlatform } from '@platform/server/main';
 import type { ImPort } from '@platform/server/ports';
+import type { Page } from '@playwright/test';
 import type { PictureElem } from '@/im/types';
+import { DEMO_PASSWORD } from './platform';
 
+export const ALICE = '200000001';
+export const BEN = '200000002';
 const SENTENCES = [
   'Yes',
   'The path past the chapel is open again since Friday.',
@@ -10,34 +18,70 @@ const SENTENCES = [
   'Not today',
 ];
 const PICTURE_EVERY = 12;
-const MINUTE_MS = 60_000;
+const GAP_MS = 3 * 60_000;
 
-export interface LongChat {
-  people: readonly [string, string];
-  count: number;
-  /** how many of the last ones stay unread for the second person */
-  unread?: number;
-}
-
-/** A picture of the demo data, to be shown again and again. */
-function demoPicture(im: ImPort, userID: string, conversationID: string): PictureElem {
-  const { messages } = im.request(userID, 'history', { conversationID, count: 200, before: 1_000_000 });
+/** A picture of the demo data, to be sent again and again. */
+function demoPicture(im: ImPort, conversationID: string): PictureElem {
+  const { messages } = im.request(ALICE, 'history', { conversationID, count: 200, before: 1_000_000 });
   const picture = messages.find(({ contentType }) => contentType === 102)?.pictureElem;
   if (!picture) throw new Error('the demo chat holds no picture');
   return picture;
 }
 
-/** Writes years of conversation between two people of the demo data; text `n` ends with "#n". */
-export function writeLongChat(im: ImPort, { people, count, unread = 0 }: LongChat): string {
-  const conversationID = `si_${people.toSorted().join('_')}`;
-  const picture = demoPicture(im, people[0], conversationID);
-  const start = Date.now() - count * 3 * MINUTE_MS;
+/** The built app on a platform of its own, on which Alice and Ben have written to each other for years. */
+export async function startLongChat({ count, unread = 0 }: { count: number; unread?: number }) {
+  const dataDir = mkdtempSync(join(tmpdir(), 'vrelmoot-'));
+  const platform = await startPlatform({
+    port: 0,
+    dataDir,
+    appDir: resolve('dist'),
+    settings: { demoPassword: DEMO_PASSWORD, enforceDevices: false },
+  });
+  const { im } = platform;
+  const conversationID = `si_${ALICE}_${BEN}`;
+  const picture = demoPicture(im, conversationID);
+  const start = Date.now() - count * GAP_MS;
+
+  /** What Ben writes; a text ends with its number. */
+  let written = 0;
+  const write = (from = BEN, fields: { at?: number; quiet?: boolean } = {}) => {
+    written += 1;
+    const message = { sendID: from, recvID: from === BEN ? ALICE : BEN, ...fields };
+    const content = `${SENTENCES[written % SENTENCES.length]} #${written}`;
+    if (written % PICTURE_EVERY === 0) im.post({ ...message, contentType: 102, content: picture });
+    else im.post({ ...message, contentType: 101, content: { content } });
+  };
   for (let n = 1; n <= count; n += 1) {
-    const fromFirst = n % 5 < 3 || n > count - unread;
-    const [sendID, recvID] = fromFirst ? people : people.toReversed();
-    const message = { sendID: sendID ?? '', recvID, at: start + n * 3 * MINUTE_MS, quiet: n <= count - unread };
-    if (n % PICTURE_EVERY === 0) im.post({ ...message, contentType: 102, content: picture });
-    else im.post({ ...message, contentType: 101, content: { content: `${SENTENCES[n % SENTENCES.length]} #${n}` } });
+    const isUnread = n > count - unread;
+    write(isUnread || n % 5 < 3 ? BEN : ALICE, { at: start + n * GAP_MS, quiet: !isUnread });
+    // the two messages that the demo data leaves unread count no more
+    if (n === count - unread) {
+      im.request(ALICE, 'markConversationMessageAsRead', { conversationID, seq: lastSeqOf(im, conversationID) });
+    }
   }
-  return conversationID;
+  return {
+    url: platform.url,
+    im,
+    write: () => write(),
+    async stop() {
+      await platform.close();
+      rmSync(dataDir, { recursive: true, force: true });
+    },
+  };
 }
+
+function lastSeqOf(im: ImPort, conversationID: string): number {
+  const { messages } = im.request(ALICE, 'history', { conversationID, count: 1, before: 1_000_000 });
+  return messages.at(-1)?.seq ?? 0;
+}
+
+export async function signInAsAlice(page: Page, url: string): Promise<void> {
+  await page.goto(url);
+  await page.getByTestId('login-account').fill('alice');
+  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
+  await page.getByTestId('login-submit').click();
+  await page.getByTestId('conversation-row').first().waitFor();
+}
+
+export const rowOfBen = (page: Page) =>
+  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name: 'Ben Castor', exact: true }) });

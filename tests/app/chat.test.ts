@@ -1,0 +1,103 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
+import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+async function signIn(browser: Browser, account: string): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(platform.url);
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
+  await page.getByTestId('login-submit').click();
+  await page.getByTestId('conversation-row').first().waitFor();
+  return page;
+}
+
+const chatRow = (page: Page, name: string) =>
+  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
+const unreadMark = (page: Page, name: string) => chatRow(page, name).locator('[data-vq-role="unread-badge"]');
+const openChat = (page: Page, name: string) => chatRow(page, name).click();
+const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
+const input = (page: Page) => page.locator('[data-vq-role="composer-input"]');
+
+async function write(page: Page, text: string): Promise<void> {
+  await input(page).fill(text);
+  await page.locator('[data-vq-role="composer-send"]').click();
+}
+
+/** The last texts of the open chat, each with how far it has come when it is an own one. */
+const lastTexts = (page: Page, count: number) =>
+  page.locator('[data-vq-role="message-row"]').evaluateAll(
+    (rows, most) =>
+      rows.slice(-most).map((row) => {
+        const state = row.querySelector('[data-place] [data-state]')?.getAttribute('data-state');
+        return [row.querySelector('.vq-msgtext')?.textContent, state].filter(Boolean).join(' · ');
+      }),
+    count,
+  );
+
+test('two people write to each other, and both see the same, also after a reload and a restart', async ({
+  browser,
+}) => {
+  const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
+  await openChat(alice, 'Ben Castor');
+  await expect(unreadMark(ben, 'Alice Moor')).toHaveCount(0);
+
+  // Ben is elsewhere: his list shows what arrives, and that Alice writes on.
+  await write(alice, 'one');
+  await write(alice, 'two');
+  await expect(unreadMark(ben, 'Alice Moor')).toHaveText('2');
+  await expect(chatRow(ben, 'Alice Moor')).toContainText('two');
+  await expect.poll(() => lastTexts(alice, 2)).toEqual(['one · sent', 'two · sent']);
+
+  await openChat(ben, 'Alice Moor');
+  await expect(ben.getByRole('separator')).toHaveText('New messages');
+  await expect.poll(() => lastTexts(alice, 2)).toEqual(['one · read', 'two · read']);
+
+  await input(alice).pressSequentially('thr');
+  await expect(ben.getByText('typing…')).toBeVisible();
+  await input(alice).fill('');
+
+  for (const n of [3, 4, 5]) {
+    await write(ben, `ben ${n}`);
+    await write(alice, `alice ${n}`);
+  }
+  const talk = (own: string) =>
+    ['ben 3', 'alice 3', 'ben 4', 'alice 4', 'ben 5', 'alice 5'].map((text) =>
+      text.startsWith(own) ? `${text} · read` : text,
+    );
+  await expect.poll(() => lastTexts(ben, 6)).toEqual(talk('ben'));
+  await expect.poll(() => lastTexts(alice, 6)).toEqual(talk('alice'));
+
+  await ben.reload();
+  await expect.poll(() => lastTexts(ben, 6)).toEqual(talk('ben'));
+  await leaveChat(ben);
+  await expect(chatRow(ben, 'Alice Moor')).toContainText('alice 5');
+  await expect(unreadMark(ben, 'Alice Moor')).toHaveCount(0);
+
+  await platform.restart();
+  await write(alice, 'after the restart');
+  await expect(unreadMark(ben, 'Alice Moor')).toHaveText('1');
+  await openChat(ben, 'Alice Moor');
+  await expect.poll(() => lastTexts(ben, 2)).toEqual(['alice 5', 'after the restart']);
+  await expect.poll(() => lastTexts(alice, 2)).toEqual(['alice 5 · read', 'after the restart · read']);
+});
+
+test('what could not be sent says so, and is sent once when it is tried again', async ({ page }) => {
+  const chat = await startLongChat({ count: 1 });
+  await signInAsAlice(page, chat.url);
+  await openChat(page, 'Ben Castor');
+  chat.im.request(BEN, 'addBlack', { toUserID: ALICE });
+  await write(page, 'are you there?');
+  await page.getByRole('button', { name: 'Not sent. Tap to resend.' }).click();
+  chat.im.request(BEN, 'removeBlack', ALICE);
+  await page.getByRole('button', { name: 'Resend', exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Not sent. Tap to resend.' })).toHaveCount(0);
+  await expect.poll(() => lastTexts(page, 1)).toEqual(['are you there? · sent']);
+  await chat.stop();
+});
