@@ -70,6 +70,9 @@ export function createDatabaseWorker(sqlWasmPath: string): DatabaseChannel {
     });
   }
 
+  // Its script loads while the person still signs in.
+  start();
+
   return {
     async call(method, params) {
       const answer = await post(running ?? start(), method, params);
