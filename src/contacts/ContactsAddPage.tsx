@@ -1,4 +1,4 @@
-import { ChevronRight, SearchX } from 'lucide-react';
+import { SearchX } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FoundUser } from '@/api/userApi';
@@ -12,7 +12,7 @@ import { displayNameOf } from '@/store/displayNames';
 import { findFriend, useContactStore } from '@/store/useContactStore';
 import { Avatar } from '@/ui/Avatar';
 import { EmptyBlock } from '@/ui/EmptyBlock';
-import { ListRow } from '@/ui/ListRow';
+import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
 import { SearchField } from '@/ui/SearchField';
 import { TopBar } from '@/ui/TopBar';
@@ -38,8 +38,6 @@ const TEXTS = {
   },
 } as const;
 
-const chevron = <ChevronRight className="vq-icon vq-lrow__chevron" />;
-
 /** Says by what the person was found, and whether they are a friend already. */
 function UserRow({ user, keyword }: { user: FoundUser; keyword: string }) {
   const { t } = useTranslation(MOBILE_NS);
@@ -50,13 +48,11 @@ function UserRow({ user, keyword }: { user: FoundUser; keyword: string }) {
       ? t('uirLabelValue', { v1: t('userID'), v2: userID })
       : t('uirLabelValue', { v1: t('account'), v2: account || keyword });
   return (
-    <ListRow
-      size="lg"
+    <EntryRow
       testId="contacts-add-user-row"
       leading={<Avatar id={userID} name={nickname} src={faceURL} size="md" />}
-      title={displayNameOf({ userID, nickname })}
+      label={displayNameOf({ userID, nickname })}
       subtitle={isFriend ? `${match} · ${t('uirAlreadyFriend')}` : match}
-      trailing={chevron}
       onClick={() => openProfile(userID)}
     />
   );
@@ -70,13 +66,11 @@ function GroupRow({ group: { groupID, groupName, faceURL } }: { group: ImGroup }
     else openGroupConversation(groupID).catch((error) => showRelationFailure('opening a group', error));
   };
   return (
-    <ListRow
-      size="lg"
+    <EntryRow
       testId="contacts-add-group-row"
       leading={<Avatar id={groupID} name={groupName} src={faceURL} isGroup size="md" />}
-      title={groupName || groupID}
+      label={groupName || groupID}
       subtitle={t('uirLabelValue', { v1: t('groupID'), v2: groupID })}
-      trailing={chevron}
       onClick={open}
     />
   );

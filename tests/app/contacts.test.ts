@@ -1,0 +1,182 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+import { signUp } from './signUp';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+async function signIn(browser: Browser, account: string): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(platform.url);
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
+  await page.getByTestId('login-submit').click();
+  await page.getByTestId('tab-contacts').click();
+  return page;
+}
+
+/** The page that the person looks at, not those below it. */
+const shown = (page: Page) => page.locator('[data-vq-role="page"][data-visible="true"]').last();
+const press = (page: Page, name: string) => shown(page).getByRole('button', { name, exact: true }).click();
+const choose = (page: Page, name: string) =>
+  page.locator('[data-vq-role="sheet"]').getByRole('button', { name, exact: true }).click();
+const confirm = (page: Page, name: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
+const friend = (page: Page, name: string) => page.getByTestId('friend-row').filter({ hasText: name });
+const request = (page: Page, name: string) => page.getByTestId('friend-request-row').filter({ hasText: name });
+const bubble = (page: Page, text: string) => page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });
+
+const refused = (page: Page) => shown(page).locator('[data-vq-role="brow-failed"]');
+
+async function openContacts(page: Page): Promise<void> {
+  await page.getByTestId('tab-contacts').click();
+  await expect(shown(page)).toHaveAttribute('data-path', '/contacts');
+}
+
+async function findPerson(page: Page, account: string): Promise<void> {
+  await openContacts(page);
+  await press(page, 'New');
+  await choose(page, 'Add friend');
+  await shown(page).getByRole('searchbox').fill(account);
+  await shown(page).getByRole('searchbox').press('Enter');
+  await page.getByTestId('contacts-add-user-row').click();
+}
+
+async function ask(page: Page, account: string, message: string): Promise<void> {
+  await findPerson(page, account);
+  await press(page, 'Add friend');
+  await shown(page).getByRole('textbox').fill(message);
+  await press(page, 'Send');
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await page.locator('[data-vq-role="composer-input"]').last().fill(text);
+  await page.locator('[data-vq-role="composer-send"]').last().click();
+}
+
+test('two new people find each other, write, name, block and part', async ({ browser }) => {
+  test.slow();
+  const [nora, tomas] = await Promise.all([
+    signUp(browser, platform, { account: 'nora5', nickname: 'Nora Vale', phone: '13812340001' }),
+    signUp(browser, platform, {
+      account: 'tomas5',
+      nickname: 'Tomas Reed',
+      phone: '13812340002',
+      locale: 'zh-CN',
+      dark: true,
+    }),
+  ]);
+
+  await test.step('ask and accept', async () => {
+    await ask(nora, 'tomas5', 'Hello from the 👩‍👩‍👧 at the lake house');
+    await expect(nora.getByText('Request sent')).toBeVisible();
+    await openContacts(tomas);
+    await expect(shown(tomas).getByRole('button', { name: /新的朋友/ })).toContainText('1');
+    await shown(tomas)
+      .getByRole('button', { name: /新的朋友/ })
+      .click();
+    await press(tomas, '查看');
+    await expect(tomas.getByTestId('process-message')).toHaveText('Hello from the 👩‍👩‍👧 at');
+    await press(tomas, '同意');
+    await expect(request(tomas, 'Nora Vale')).toContainText('已同意');
+    await press(tomas, '返回');
+    await expect(friend(tomas, 'Nora Vale')).toBeVisible();
+    await expect(shown(nora).getByRole('button', { name: 'Message' })).toBeVisible();
+  });
+
+  await test.step('write to each other', async () => {
+    await press(nora, 'Message');
+    await write(nora, 'there you are');
+    await friend(tomas, 'Nora Vale').click();
+    await press(tomas, '发消息');
+    await expect(bubble(tomas, 'there you are')).toBeVisible();
+    await write(tomas, 'here I am');
+    await expect(bubble(nora, 'here I am')).toBeVisible();
+    await press(nora, 'Back');
+  });
+
+  await test.step('give a friend a name of the own', async () => {
+    await press(nora, 'Remark');
+    await shown(nora).getByRole('textbox').fill('Tomas from the lake');
+    await press(nora, 'Save');
+    await expect(nora.getByTestId('profile-name')).toHaveText('Tomas from the l');
+    await expect(nora.getByTestId('profile-nick-line')).toHaveText('Nickname: Tomas Reed');
+  });
+
+  await test.step('block and unblock', async () => {
+    await press(tomas, '返回');
+    await press(tomas, '更多');
+    await choose(tomas, '加入黑名单');
+    await confirm(tomas, '加入黑名单');
+    await press(nora, 'Message');
+    await write(nora, 'can you read this?');
+    await expect(refused(nora)).toBeVisible();
+
+    await press(tomas, '返回');
+    await expect(friend(tomas, 'Nora Vale')).toHaveCount(0);
+    await press(tomas, '黑名单');
+    await tomas.getByTestId('blacklist-row').filter({ hasText: 'Nora Vale' }).click();
+    await expect(tomas.getByText('黑名单为空')).toBeVisible();
+    await press(tomas, '返回');
+    await expect(friend(tomas, 'Nora Vale')).toBeVisible();
+    await write(nora, 'and this?');
+    await friend(tomas, 'Nora Vale').click();
+    await press(tomas, '发消息');
+    await expect(bubble(tomas, 'and this?')).toBeVisible();
+    await expect(bubble(tomas, 'can you read this?')).toHaveCount(0);
+  });
+
+  await test.step('part: the chat goes with the friend', async () => {
+    await press(nora, 'Back');
+    await press(nora, 'More');
+    await choose(nora, 'Delete contact');
+    await confirm(nora, 'Delete');
+    await press(nora, 'Back');
+    await expect(shown(nora)).toHaveAttribute('data-path', '/contacts');
+    await expect(friend(nora, 'Tomas')).toHaveCount(0);
+    await nora.getByTestId('tab-chats').click();
+    await expect(nora.getByTestId('conversation-row').filter({ hasText: 'Tomas' })).toHaveCount(0);
+    await write(tomas, 'are you there?');
+    await expect(refused(tomas)).toBeVisible();
+  });
+});
+
+test('a request that is sent twice and answered on two phones ends the same for everybody', async ({ browser }) => {
+  test.slow();
+  const [dana, phone, tablet] = await Promise.all([
+    signIn(browser, 'dana'),
+    signIn(browser, 'alice'),
+    signIn(browser, 'alice'),
+  ]);
+
+  await ask(dana, 'alice', 'second try');
+  await expect(dana.getByText('Request sent')).toBeVisible();
+  for (const page of [phone, tablet]) {
+    await shown(page).getByRole('button', { name: 'New friends' }).click();
+    await expect(request(page, 'Dana Whitlock')).toHaveCount(1);
+    await expect(request(page, 'Dana Whitlock')).toContainText('second try');
+    await press(page, 'View');
+  }
+
+  await Promise.all([press(phone, 'Accept'), press(tablet, 'Reject')]);
+  const outcomes = [phone, tablet].map((page) =>
+    page.locator('[data-testid="process-done"], [data-testid="friend-request-row"]').first().textContent(),
+  );
+  const [first, second] = (await Promise.all(outcomes)).map((text) => /Approved|Declined/.exec(text ?? '')?.[0]);
+  expect(first).toBeDefined();
+  expect(second).toBe(first);
+
+  const friends = first === 'Approved' ? 1 : 0;
+  await press(dana, 'Back');
+  await press(dana, 'Back');
+  for (const page of [phone, tablet]) {
+    await page.goto(`${platform.url}/#/contacts`);
+    await page.reload();
+    await expect(friend(page, 'Ben Castor')).toBeVisible();
+    await expect(friend(page, 'Dana Whitlock')).toHaveCount(friends);
+  }
+  await expect(friend(dana, 'Alice Moor')).toHaveCount(friends);
+});
