@@ -37,7 +37,7 @@ export interface Credentials {
   platformID: number;
 }
 
-export interface SessionHandlers {
+interface SessionHandlers {
   connecting(): void;
   welcomed(): void;
   failed(): void;
@@ -95,7 +95,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
   const history = createHistory({ db, lane, conversations, tables, request });
   const openConversation = createOpenConversation({ self: () => self, db, lane, conversations, request });
   const outbox = createOutbox({
-    ...{ env, db, lane, conversations, tables, history, connection, openConversation },
+    ...{ selfID, env, db, lane, conversations, tables, history, connection, openConversation },
     upload: (picked) => uploadPicked(picked),
   });
   const chatActions = createChatActions({ db, lane, conversations, tables, history, openConversation, request });

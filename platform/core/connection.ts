@@ -21,7 +21,7 @@ const WAKE_PONG_WITHIN_MS = 3000;
 const ANSWER_WITHIN_MS = 10_000;
 
 /** Called in the lane, one after another, in the order of the frames. None may wait for a server's answer. */
-export interface ConnectionHandlers {
+interface ConnectionHandlers {
   hello(): HelloFrame;
   connecting(): void;
   welcomed(frame: WelcomeFrame): Promise<void>;
@@ -33,7 +33,7 @@ export interface ConnectionHandlers {
   failed(): void;
 }
 
-export interface RequestOptions<D, R> {
+interface RequestOptions<D, R> {
   /** Does the database work of the answer, in its place among the other frames. */
   apply?(answer: D): Promise<R> | R;
   /** null: as long as the connection holds */

@@ -27,5 +27,3 @@ export class CoreError extends Error {
 export const noConnection = () => new CoreError(CODE.NoConnection, 'no connection');
 
 export const isNoConnection = (error: unknown) => error instanceof CoreError && error.errCode === CODE.NoConnection;
-
-export const isDatabaseFailure = (error: unknown) => error instanceof CoreError && error.errCode === CODE.Database;

@@ -20,7 +20,7 @@ export interface HistoryPage {
   isEnd: boolean;
 }
 
-export interface HistoryRequest {
+interface HistoryRequest {
   conversationID: string;
   startClientMsgID: string;
   count: number;

@@ -2,6 +2,7 @@ import type { ConvState, ImRequests } from '@platform/wire';
 import type { ImMessage } from '@/im/types';
 import { hasLocalMedia, type MessageFiles, type UploadFile, uploadAttachments } from './attachments';
 import type { Connection } from './connection';
+import { groupConversationID, peerConversationID } from './conversationIDs';
 import { mergeState, parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection, noConnection } from './coreError';
@@ -21,14 +22,14 @@ const RESUME_WITHIN_MS = 5 * 60_000;
 const SENDING = 1;
 const FAILED = 3;
 
-export interface SendArgument {
+interface SendArgument {
   recvID: string;
   groupID: string;
   message: ImMessage;
   isOnlineOnly?: boolean;
 }
 
-export interface Outbox {
+interface Outbox {
   send(argument: SendArgument): Promise<ImMessage>;
   keepFiles(clientMsgID: string, files: MessageFiles): void;
   /** A new connection is there: whatever has no answer yet goes out again, in the same order. */
@@ -51,6 +52,7 @@ interface Job {
 }
 
 interface OutboxParts {
+  selfID: string;
   env: CoreEnvironment;
   db: LocalDatabase;
   lane: Lane;
@@ -63,7 +65,7 @@ interface OutboxParts {
 }
 
 export function createOutbox(parts: OutboxParts): Outbox {
-  const { env, db, lane, conversations, tables, history, connection, openConversation, upload } = parts;
+  const { selfID, env, db, lane, conversations, tables, history, connection, openConversation, upload } = parts;
   const files = new Map<string, MessageFiles>();
   const underWay = new Map<string, Promise<ImMessage>>();
   /** Sent or about to be, in the order in which they became ready. */
@@ -177,6 +179,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const conversationID = message.conversationID ?? '';
     // The message leaves while it is written down; its answer is handled after that, in the lane.
     const { outcome } = await prepareInOrder(conversationID, async () => {
+      // A text is written down before anybody is asked anything.
+      await openConversation({ userID: message.recvID, groupID: message.groupID }, { named: false });
       const { sent, written } = await prepare(message);
       return { outcome: Promise.all([sent ?? finish(message), written]) };
     });
@@ -185,15 +189,12 @@ export function createOutbox(parts: OutboxParts): Outbox {
   }
 
   async function send({ recvID, groupID, message, isOnlineOnly = false }: SendArgument): Promise<ImMessage> {
-    const target = { userID: groupID ? '' : recvID, groupID };
-    // A text is written down before anybody is asked anything.
-    const { conversationID } = await openConversation(target, { named: false });
     const addressed: ImMessage = {
       ...message,
       recvID: groupID ? '' : recvID,
       groupID,
       sessionType: groupID ? 3 : 1,
-      conversationID,
+      conversationID: groupID ? groupConversationID(groupID) : peerConversationID(selfID, recvID),
       status: SENDING,
     };
     if (isOnlineOnly || isCallSignal(message)) return deliver(addressed, true, isOnlineOnly);

@@ -6,7 +6,7 @@ import { type MessageRow, toMessage } from './messageRows';
 
 const ANY_KEYWORD = 0;
 
-export interface SearchArgument {
+interface SearchArgument {
   /** '' = everywhere */
   conversationID: string;
   keywordList: string[];

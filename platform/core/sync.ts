@@ -31,8 +31,6 @@ interface SyncParts {
   onFinished(): void;
 }
 
-export type Sync = ReturnType<typeof createSync>;
-
 /** Every change on the server has a number; a sync asks for what changed since the last one seen here. */
 export function createSync(parts: SyncParts) {
   const { selfID, env, db, lane, emit, connection, conversations, tables, incoming, friends, groups, onFinished } =

@@ -53,7 +53,7 @@ export async function startStoredServer(): Promise<TestServer> {
   };
 }
 
-export interface SeenEvent {
+interface SeenEvent {
   event: string;
   data: unknown;
   errCode: number;

@@ -5,7 +5,7 @@ import type { Lane } from './lane';
 const REOPEN_AFTER_MS = 300;
 const CLOSE_WITHIN_MS = 5000;
 
-export interface UserDatabase {
+interface UserDatabase {
   /** After what the lane still has to do; never hangs. */
   close(): Promise<void>;
 }
