@@ -70,6 +70,12 @@ export function AuthFlowHost() {
     return registerBackHandler(BACK_PRIORITY.route, goBack);
   }, []);
 
+  const isAboveLogin = stack.length > 1;
+  useEffect(() => {
+    // Passes every back on to the screens, and tells the browser's history that there is something to go back to.
+    if (isAboveLogin) return registerBackHandler(BACK_PRIORITY.viewer, () => false);
+  }, [isAboveLogin]);
+
   // A layer that leaves keeps its key, and with it what was typed there.
   const layers = leaving ? [...stack, leaving] : stack;
   return (

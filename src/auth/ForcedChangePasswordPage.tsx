@@ -13,8 +13,8 @@ import './authPage.css';
 export default function ForcedChangePasswordPage() {
   const { t } = useTranslation(MOBILE_NS);
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
-  // There is nothing to go back to.
-  useBackHandler(BACK_PRIORITY.route, () => true);
+  // There is nothing to go back to; at this level the browser's back stays here too.
+  useBackHandler(BACK_PRIORITY.viewer, () => true);
 
   const askToSignOut = async () => {
     const isSure = await showConfirm({

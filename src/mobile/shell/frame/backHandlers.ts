@@ -17,14 +17,29 @@ interface Registration {
 
 /** In the order of registration. */
 let registrations: Registration[] = [];
+let onChange = () => {};
+
+function update(next: Registration[]): void {
+  registrations = next;
+  onChange();
+}
+
+/** Calls back whenever a handler comes or goes. */
+export function watchBackHandlers(listener: () => void): () => void {
+  onChange = listener;
+  return () => {
+    onChange = () => {};
+  };
+}
+
+/** Whether something lies over the page that a back would close. */
+export const isLayerOpen = () => registrations.some(({ priority }) => priority > BACK_PRIORITY.keyboard);
 
 /** Gives the function that removes this handler again. */
 export function registerBackHandler(priority: number, handler: BackHandler): () => void {
   const registration = { priority, handler };
-  registrations = [...registrations, registration];
-  return () => {
-    registrations = registrations.filter((other) => other !== registration);
-  };
+  update([...registrations, registration]);
+  return () => update(registrations.filter((other) => other !== registration));
 }
 
 /**

@@ -2,12 +2,15 @@
  * The browser's history holds one entry for each page of the visible stack: its address is the page's path,
  * its state the page's index. All changes run one after the other, since a move back completes only with
  * its popstate event.
+ *
+ * While something lies over a tab's root there is one entry more, the guard: without it "back" would leave the app.
  */
 const HISTORY_GO_TIMEOUT_MS = 800;
 
 let expectedPops = 0;
 let endMove: (() => void) | undefined;
 let chain: Promise<void> = Promise.resolve();
+let isGuarded = false;
 
 const indexOf = (state: unknown): number => {
   const index = (state as { vq?: unknown } | null)?.vq;
@@ -37,13 +40,35 @@ function go(delta: number): Promise<void> {
 }
 
 export const pushHistoryEntry = (index: number, path: string) =>
-  enqueue(() => history.pushState({ vq: index }, '', `#${path}`));
+  enqueue(() => {
+    // A page takes the place of the guard.
+    if (isGuarded) history.replaceState({ vq: index }, '', `#${path}`);
+    else history.pushState({ vq: index }, '', `#${path}`);
+    isGuarded = false;
+  });
 
 export const moveHistory = (delta: number) => enqueue(() => go(delta));
+
+/** Puts the guard over the root's entry or takes it away. */
+export const guardHistory = (wanted: boolean) =>
+  enqueue(() => {
+    if (wanted === isGuarded) return;
+    isGuarded = wanted;
+    if (!wanted) return go(-1);
+    history.pushState({ vq: 1 }, '');
+  });
+
+/** Goes forward to the guard that the user has just left. */
+export const restoreGuard = () =>
+  enqueue(() => {
+    isGuarded = true;
+    return go(1);
+  });
 
 /** Makes the history show these pages. */
 export const mirrorStackToHistory = (paths: string[]) =>
   enqueue(async () => {
+    isGuarded = false;
     const current = indexOf(history.state);
     if (current > 0) await go(-current);
     for (const [index, path] of paths.entries()) {
@@ -52,15 +77,25 @@ export const mirrorStackToHistory = (paths: string[]) =>
     }
   });
 
-/** Calls `onMove` with the index that the user went to; moves of the app itself are left out. */
-export function watchHistory(onMove: (index: number) => void): () => void {
+interface HistoryWatcher {
+  /** the user went to the entry with this index */
+  onMove: (index: number) => void;
+  /** the user went back from the guard */
+  onGuardLeft: () => void;
+}
+
+/** Tells of the user's moves; those of the app itself are left out. */
+export function watchHistory({ onMove, onGuardLeft }: HistoryWatcher): () => void {
   const onPop = (event: PopStateEvent) => {
     if (expectedPops > 0) {
       expectedPops -= 1;
       endMove?.();
       return;
     }
-    onMove(indexOf(event.state));
+    const hasLeftGuard = isGuarded && event.state !== null;
+    isGuarded = false;
+    if (hasLeftGuard) onGuardLeft();
+    else onMove(indexOf(event.state));
   };
   window.addEventListener('popstate', onPop);
   return () => window.removeEventListener('popstate', onPop);

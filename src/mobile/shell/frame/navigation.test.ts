@@ -85,6 +85,22 @@ test("the browser's back closes what lies over the page first", async () => {
   await shows(['/chats']);
 });
 
+test("over a tab's root too the browser's back closes a layer, and a page that a layer opens follows the root", async () => {
+  const close = vi.fn(() => remove());
+  let remove = registerBackHandler(BACK_PRIORITY.overlay, close);
+  await vi.waitFor(() => expect(history.state).toEqual({ vq: 1 }));
+  await browserMoves(-1, 2);
+  expect(close).toHaveBeenCalledTimes(1);
+  await shows(['/chats']);
+
+  remove = registerBackHandler(BACK_PRIORITY.overlay, close);
+  pushPage('/search');
+  remove();
+  await shows(['/chats', '/search']);
+  await browserMoves(-1, 1);
+  await shows(['/chats']);
+});
+
 test('the system edge swipe brings its own animation', async () => {
   pushPage('/search');
   await shows(['/chats', '/search']);

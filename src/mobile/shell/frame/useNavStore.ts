@@ -1,7 +1,14 @@
 import { create } from 'zustand';
 import { minimizeShellApp } from '@/base/appLifecycle';
-import { BACK_PRIORITY, handleBack, registerBackHandler } from './backHandlers';
-import { mirrorStackToHistory, moveHistory, pushHistoryEntry, watchHistory } from './navHistory';
+import { BACK_PRIORITY, handleBack, isLayerOpen, registerBackHandler, watchBackHandlers } from './backHandlers';
+import {
+  guardHistory,
+  mirrorStackToHistory,
+  moveHistory,
+  pushHistoryEntry,
+  restoreGuard,
+  watchHistory,
+} from './navHistory';
 
 export const NAV_TABS = ['chats', 'contacts', 'me'] as const;
 export type NavTab = (typeof NAV_TABS)[number];
@@ -12,6 +19,8 @@ const TAB_ROOT_PATHS: Record<NavTab, string> = { chats: '/chats', contacts: '/co
 const PAGE_ANIM_MS = 600;
 const EDGE_SWIPE_PX = 30;
 const EDGE_SWIPE_WINDOW_MS = 1000;
+/** One layer often gives way to the next: the history stays as it is meanwhile. */
+const GUARD_LINGER_MS = 500;
 
 export interface NavEntry {
   key: string;
@@ -129,6 +138,21 @@ function routeBack(): boolean {
   return true;
 }
 
+/** Lets the browser's "back" close what lies over a tab's root, where it would leave the app. */
+function startHistoryGuard(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const update = () => {
+    clearTimeout(timer);
+    if (isLayerOpen() && currentStack().length === 1) void guardHistory(true);
+    else timer = setTimeout(() => void guardHistory(false), GUARD_LINGER_MS);
+  };
+  const stops = [watchBackHandlers(update), useNavStore.subscribe(update), () => clearTimeout(timer)];
+  update();
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
 /** Follows the browser's back and forward, and the system's edge swipe, which brings its own animation. */
 export function startNavigation(): () => void {
   let edgeTouchAt = Number.NEGATIVE_INFINITY;
@@ -150,11 +174,19 @@ export function startNavigation(): () => void {
   };
 
   void mirrorStackToHistory(pathsOf(currentStack()));
-  const stopWatching = watchHistory(onHistoryMove);
+  const stopWatching = watchHistory({
+    onMove: onHistoryMove,
+    onGuardLeft: () => {
+      void restoreGuard();
+      handleBack();
+    },
+  });
+  const stopGuard = startHistoryGuard();
   const removeRouteBack = registerBackHandler(BACK_PRIORITY.route, routeBack);
   document.addEventListener('touchstart', onTouchStart, { capture: true, passive: true });
   return () => {
     stopWatching();
+    stopGuard();
     removeRouteBack();
     document.removeEventListener('touchstart', onTouchStart, { capture: true });
   };
