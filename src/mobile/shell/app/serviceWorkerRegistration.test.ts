@@ -40,6 +40,21 @@ test('a new build takes over while nobody looks, and the page follows once', () 
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
+test('a worker that only takes the name of the build that is shown reloads nothing', () => {
+  const takeOver = (build: string) => {
+    container.controller = { scriptURL: `https://app/sw.js?v=${build}` };
+    takeControl();
+  };
+  takeOver('older');
+  show('hidden');
+  takeOver('build');
+  expect(reload).not.toHaveBeenCalled();
+  show('visible');
+  show('hidden');
+  takeOver('build');
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
 test('while something would be lost the new build waits for the next time', () => {
   const release = holdReload();
   show('hidden');

@@ -27,15 +27,23 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     registration.waiting.postMessage({ type: 'SKIP_WAITING' });
   };
 
+  const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
+  const controllerUrl = () => container.controller?.scriptURL ?? '';
+  let controlledBy = controllerUrl();
   container.addEventListener('controllerchange', () => {
-    if (hasRequestedActivation) reloadOnce();
+    const before = controlledBy;
+    controlledBy = controllerUrl();
+    if (!hasRequestedActivation) return;
+    hasRequestedActivation = false;
+    // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
+    if (controlledBy === before || !controlledBy.endsWith(workerFile)) reloadOnce();
   });
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') registration?.update().catch(() => undefined);
     else requestActivation();
   });
   try {
-    registration = await container.register(`./sw.js?v=${encodeURIComponent(build)}`);
+    registration = await container.register(`./${workerFile}`);
     if (container.controller) requestActivation();
   } catch (error) {
     console.warn('[sw] register failed', error);
