@@ -10,6 +10,7 @@ import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { MOBILE_NS, t as text, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { isLocalFailedID } from '@/messages/localFailed';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
@@ -92,8 +93,12 @@ function Composer(props: ChatComposerAreaProps) {
   };
   const sendText = async (content: string) => {
     onCancelReply();
+    const release = draft.holdSent(content);
     const result = await sendChatMessage(target, { kind: 'text', text: content, quote: replyTo });
-    draft.settleSent();
+    // The core keeps what it has built; until then the text stands only on this page.
+    const isBuilt = !result.ok || result.messages.every(({ clientMsgID }) => !isLocalFailedID(clientMsgID));
+    if (isBuilt) release();
+    else void result.settled.then(release);
     if (!result.ok) {
       draft.giveBack(content);
       showToast(tMobile('chat.sendFailed'), 'error');

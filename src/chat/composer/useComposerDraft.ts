@@ -29,6 +29,9 @@ export function useComposerDraft(
     edited.current = editing;
   });
 
+  /** texts on their way that would still go with the page */
+  const unsafe = useRef<string[]>([]);
+
   useEffect(() => {
     if (!editing && !wasEditing.current) return;
     wasEditing.current = editing !== undefined;
@@ -51,12 +54,19 @@ export function useComposerDraft(
     localOnly: localOnly && !editing,
     keepText: (typed: string) => {
       if (edited.current) keepEdit(edited.current, typed);
-      else saveDraft(conversationID, typed);
+      // A hidden page may not come back.
+      else saveDraft(conversationID, document.hidden ? [...unsafe.current, typed].filter(Boolean).join('\n') : typed);
     },
-    /** The text was sent: it is no draft any more, here and on the other devices. */
-    settleSent: () => {
+    /** For a text that is being sent; the given function says that it is safe, and no draft any more. */
+    holdSent: (sent: string): (() => void) => {
       given.current = '';
-      void flushAllDrafts();
+      unsafe.current = [...unsafe.current, sent];
+      return () => {
+        const index = unsafe.current.indexOf(sent);
+        unsafe.current = unsafe.current.toSpliced(index, 1);
+        if (input.current && !edited.current) saveDraft(conversationID, input.current.getText());
+        void flushAllDrafts();
+      };
     },
     /** Puts a text back that could not be sent, unless something else has been written since. */
     giveBack: (unsent: string) => {
