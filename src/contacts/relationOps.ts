@@ -6,6 +6,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImFriendApplication } from '@/im/types';
 import { findFriend, useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { cacheUser } from '@/store/useEntityStore';
 
 /* Every operation fails with the error of the core; who started it reports that. */
 
@@ -15,13 +16,22 @@ const ALREADY_HANDLED = 1305;
 const once = createSingleFlight();
 const contacts = () => useContactStore.getState();
 
+const friendOf = (userID: string) => findFriend(contacts().friendList, userID);
+
+/** Who leaves the friend list stays known, so that an open profile keeps its name and picture. */
+function keepKnown(userID: string): void {
+  const friend = friendOf(userID);
+  if (friend) cacheUser(friend);
+}
+
 function dropFriend(userID: string): void {
-  const friend = findFriend(contacts().friendList, userID);
+  const friend = friendOf(userID);
   if (friend) contacts().updateFriend(friend, true);
 }
 
 export const blockUser = (userID: string): Promise<void> =>
   once(`block:${userID}`, async () => {
+    keepKnown(userID);
     await IMSDK.addBlack({ toUserID: userID });
     await contacts().getBlackListByReq();
     dropFriend(userID);
@@ -49,6 +59,7 @@ async function deleteChatWith(userID: string): Promise<void> {
 /** Removes a friend together with the chat. */
 export const unfriendUser = (userID: string): Promise<void> =>
   once(`unfriend:${userID}`, async () => {
+    keepKnown(userID);
     await IMSDK.deleteFriend(userID);
     dropFriend(userID);
     await deleteChatWith(userID);
@@ -59,7 +70,7 @@ export const setFriendRemark = (userID: string, text: string): Promise<void> =>
   once(`remark:${userID}`, async () => {
     const remark = text.trim();
     await IMSDK.updateFriends({ friendUserIDs: [userID], remark });
-    const friend = findFriend(contacts().friendList, userID);
+    const friend = friendOf(userID);
     if (friend) contacts().updateFriend({ ...friend, remark });
   });
 

@@ -39,12 +39,20 @@ interface FormerFriend {
   remark: string | null;
 }
 
-/** The friend list leaves out the blocked: whether one of them was a friend is asked for apart. */
-function useFormerFriend(userID: string, isBlockedStranger: boolean): FormerFriend | undefined {
+interface FormerFriendQuery {
+  userID: string;
+  /** while the user is a friend, '' for none */
+  friendRemark: string | undefined;
+  isBlockedStranger: boolean;
+}
+
+/** The friend list leaves out the blocked: whether one of them is a friend is asked for apart. */
+function useFormerFriend({ userID, friendRemark, isBlockedStranger }: FormerFriendQuery): FormerFriend | undefined {
   const { active } = usePageContext();
   const [found, setFound] = useState<FormerFriend>();
   useEffect(() => {
-    if (!isBlockedStranger) setFound(undefined);
+    // Known from before the block, until the answer comes.
+    if (!isBlockedStranger) setFound(friendRemark === undefined ? undefined : { userID, remark: friendRemark });
     // Asked again whenever the page comes back: the remark may have been changed meanwhile.
     if (!isBlockedStranger || !active) return;
     let isCurrent = true;
@@ -59,7 +67,7 @@ function useFormerFriend(userID: string, isBlockedStranger: boolean): FormerFrie
     return () => {
       isCurrent = false;
     };
-  }, [userID, isBlockedStranger, active]);
+  }, [userID, friendRemark, isBlockedStranger, active]);
   return isBlockedStranger && found?.userID === userID ? found : undefined;
 }
 
@@ -89,7 +97,8 @@ export function useRelation(userID: string, { groupID }: { groupID?: string } = 
     isFriend: view?.isFriend ?? false,
   });
   const isBlockedStranger = blocked && baseKind === 'stranger';
-  const former = useFormerFriend(userID, isBlockedStranger);
+  const friendRemark = view?.isFriend ? (view.remark ?? '') : undefined;
+  const former = useFormerFriend({ userID, friendRemark, isBlockedStranger });
   const kind = typeof former?.remark === 'string' ? 'friend' : baseKind;
   return {
     kind,

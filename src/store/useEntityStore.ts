@@ -74,6 +74,8 @@ function cacheUsers(users: PublicImUser[]): void {
   useEntityStore.setState(({ publicUsers }) => ({ publicUsers: { ...publicUsers, ...Object.fromEntries(entries) } }));
 }
 
+export const cacheUser = (user: PublicImUser): void => cacheUsers([user]);
+
 const deletedUser = (userID: string): PublicImUser => ({ userID, nickname: '', faceURL: '', ex: DELETED_EX });
 
 export function isUserNotFound(error: unknown): boolean {
