@@ -13,7 +13,7 @@ import {
   syncDocumentLanguage,
   systemLocale,
 } from './localePreference';
-import { packLoader } from './packLoader';
+import { loadPack, packLoader } from './packLoader';
 
 export type LocalePreference = 'follow' | AppLocale;
 
@@ -33,6 +33,12 @@ function applyLanguage(language: string): void {
   syncDocumentLanguage(language);
 }
 
+async function followSystem(): Promise<void> {
+  const language = systemLocale();
+  await loadPack(language);
+  if (isLocaleFollowingSystem()) await i18n.changeLanguage(language);
+}
+
 /** Completes when the texts are there, and also when they could not be loaded. */
 export function initI18n(options: InitOptions, plugins: Module[]): Promise<void> {
   for (const plugin of plugins) i18n.use(plugin);
@@ -43,7 +49,7 @@ export function initI18n(options: InitOptions, plugins: Module[]): Promise<void>
   );
   i18n.on('languageChanged', applyLanguage);
   window.addEventListener('languagechange', () => {
-    if (isLocaleFollowingSystem()) i18n.changeLanguage(systemLocale()).catch(() => {});
+    if (isLocaleFollowingSystem()) followSystem().catch(() => {});
   });
   return completion;
 }
@@ -68,12 +74,19 @@ export function getI18n(): Promise<void> {
 
 export const getLocalePreference = (): LocalePreference => (isLocaleFollowingSystem() ? 'follow' : effectiveLanguage());
 
-/** Stores the choice and shows it; gives the language now in effect. */
+let lastChoice = 0;
+
+/** Stores the choice and shows it; gives the language now in effect. Rejects when its texts cannot be fetched. */
 export async function setLocalePreference(choice: LocalePreference): Promise<AppLocale> {
+  lastChoice += 1;
+  const own = lastChoice;
   if (choice === getLocalePreference()) return effectiveLanguage();
+  const language = choice === 'follow' ? systemLocale() : choice;
+  // Without its texts every screen would show their keys, also at the next start.
+  await loadPack(language);
+  if (own !== lastChoice) return effectiveLanguage();
   setLocaleFollowSystem(choice === 'follow');
   if (choice !== 'follow') setStoredLocale(choice);
-  const language = effectiveLanguage();
   if (i18n.language !== language) await i18n.changeLanguage(language);
   setDocumentLanguage(language);
   return language;

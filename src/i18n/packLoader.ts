@@ -2,7 +2,8 @@ import type { BackendModule } from 'i18next';
 import { importWithRecovery } from '@/diagnostics/staleChunk';
 import { isChinese } from './localePreference';
 
-const loadPack = (language: string) =>
+/** Rejects when the texts cannot be fetched. */
+export const loadPack = (language: string) =>
   isChinese(language)
     ? importWithRecovery(() => import('@/res/lang/pack.zh'))
     : importWithRecovery(() => import('@/res/lang/pack.en'));

@@ -46,10 +46,11 @@ const confirmSignOut = () =>
 
 function ProfileCard() {
   const { t } = useTranslation(MOBILE_NS);
-  const { userID, faceURL } = useSelfInfo();
+  const { userID, nickname, faceURL } = useSelfInfo();
   const name = useDisplayName(userID);
   const isVerified = useVerified(userID);
-  if (!userID) {
+  // The sign-in gives the ID; who it is comes a moment later.
+  if (!userID || !nickname) {
     return (
       <div className="vq-card" data-variant="profile" aria-hidden="true" data-testid="mine-card-skeleton">
         <Skeleton shape="circle" avatar="xl" />

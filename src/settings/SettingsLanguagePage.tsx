@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getLocalePreference, type LocalePreference, MOBILE_NS, setLocalePreference } from '@/i18n/i18n';
+import { getLocalePreference, type LocalePreference, MOBILE_NS, setLocalePreference, tMobile } from '@/i18n/i18n';
 import { LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { RadioGroup } from '@/ui/RadioGroup';
 import { TopBar } from '@/ui/TopBar';
@@ -17,7 +18,10 @@ export default function SettingsLanguagePage() {
   const choose = (option: LocalePreference) => {
     if (option === choice) return;
     setChoice(option);
-    void setLocalePreference(option);
+    setLocalePreference(option).catch(() => {
+      setChoice((shown) => (shown === option ? getLocalePreference() : shown));
+      showToast(tMobile('networkNotStable'), 'error');
+    });
   };
 
   return (

@@ -1,0 +1,135 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+
+const NEW_PASSWORD = 'Quiet-harbour-4';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+async function signIn(page: Page, account: string, password = DEMO_PASSWORD): Promise<void> {
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(password);
+  await page.getByTestId('login-submit').tap();
+}
+
+/** A phone of its own, signed in. */
+async function openPhone(browser: Browser, account: string): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(platform.url);
+  await signIn(page, account);
+  await expect(page.getByTestId('tab-me')).toBeVisible();
+  return page;
+}
+
+async function openSetting(page: Page, name: string): Promise<void> {
+  await page.getByTestId('tab-me').tap();
+  await page.getByTestId('mine-settings').tap();
+  await page.locator(`[data-vq="settings.${name}"]`).tap();
+}
+
+const goBack = (page: Page) => page.goBack();
+const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains('dark'));
+const keptKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage));
+
+test('language and theme change on every screen at once, and are there at the next start', async ({ browser }) => {
+  const page = await openPhone(browser, 'alice');
+  await page.getByTestId('tab-contacts').tap();
+  await expect(page.getByRole('heading', { name: 'Contacts' })).toBeVisible();
+  await page.evaluate(() => Object.assign(window, { isSamePage: true }));
+
+  await openSetting(page, 'language');
+  await page.getByRole('radio', { name: '简体中文' }).tap();
+  await expect(page.getByRole('heading', { name: '语言' })).toBeVisible();
+  await goBack(page);
+  await expect(page.locator('[data-vq="settings.language"]')).toContainText('简体中文');
+  await goBack(page);
+  await page.getByTestId('mine-dark-mode').tap();
+  await expect.poll(() => isDark(page)).toBe(true);
+  await page.getByTestId('tab-contacts').tap();
+  await expect(page.getByRole('heading', { name: '通讯录' })).toBeVisible();
+  expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
+
+  await page.reload();
+  await expect(page.getByTestId('tab-me')).toHaveText('我');
+  expect(await isDark(page)).toBe(true);
+  await openSetting(page, 'language');
+  await page.getByRole('radio', { name: '跟随系统' }).tap();
+  await expect(page.getByRole('heading', { name: 'Language' })).toBeVisible();
+});
+
+test('a password that was changed ends the session and opens the next one', async ({ browser }) => {
+  const page = await openPhone(browser, 'ben');
+  await openSetting(page, 'password');
+  await page.getByTestId('password-current').fill('Wrong-harbour-4');
+  await page.getByTestId('password-next').fill(NEW_PASSWORD);
+  await page.getByTestId('password-confirm').fill(NEW_PASSWORD);
+  await page.getByTestId('password-submit').tap();
+  await expect(page.locator('#password-current-band')).toHaveText(/incorrect/i);
+
+  await page.getByTestId('password-current').fill(DEMO_PASSWORD);
+  await page.getByTestId('password-submit').tap();
+  await expect(page.getByText('Password changed. Sign in again.')).toBeVisible();
+  await signIn(page, 'ben', NEW_PASSWORD);
+  await expect(page.getByTestId('tab-me')).toBeVisible();
+});
+
+test('another phone is removed, and then the person signs out without a trace', async ({ browser }) => {
+  const own = await openPhone(browser, 'chen');
+  const lost = await openPhone(browser, 'chen');
+  await openSetting(own, 'devices');
+  await own.getByTestId('device-other').tap();
+  await own.getByTestId('device-remove').tap();
+  await own.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).tap();
+  await expect(own.getByText('Device removed')).toBeVisible();
+  await expect(own.getByText('No other devices')).toBeVisible();
+  await expect(lost.getByText('Device removed')).toBeVisible();
+
+  await goBack(own);
+  await goBack(own);
+  await own.getByTestId('mine-sign-out').tap();
+  const isWiped = own.waitForEvent('load');
+  await own.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).tap();
+  await isWiped;
+  await expect(own.getByTestId('login-account')).toHaveValue('chen');
+  expect((await keptKeys(own)).filter((key) => /token|convSnap/i.test(key))).toEqual([]);
+});
+
+test('who lacks a security question is asked for one, in the end without a way around it', async ({ browser }) => {
+  const page = await (await browser.newContext()).newPage();
+  await page.route('**/api/account/login', async (route) => {
+    const response = await route.fetch();
+    const reply = await response.json();
+    await route.fulfill({ response, json: { ...reply, data: { ...reply.data, needSecuritySetup: true } } });
+  });
+  const prompt = page.getByRole('alertdialog', { name: 'Secure your account' });
+  await page.goto(platform.url);
+  await signIn(page, 'dana');
+  await prompt.getByRole('button', { name: 'Not now' }).tap();
+  await expect(prompt).toBeHidden();
+
+  await page.evaluate(() => {
+    const skips = Object.keys(localStorage).find((key) => key.startsWith('vrel_security_setup_skips_'));
+    if (skips) localStorage.setItem(skips, '3');
+    sessionStorage.setItem('vrel_security_setup_pending', '1');
+  });
+  await page.reload();
+  await page.keyboard.press('Escape');
+  await prompt.getByRole('button', { name: 'Set it up' }).tap();
+  await expect(page.getByTestId('setup-answer')).toBeVisible();
+  await page.goBack();
+  await prompt.getByRole('button', { name: 'Set it up' }).tap();
+
+  // A tap on the button that is not ready yet says what is missing.
+  await page.getByTestId('setup-submit').tap({ force: true });
+  await expect(page.locator('#setup-question-band')).toHaveText('Choose a question');
+  await page.getByTestId('setup-question').tap();
+  await page.getByText('What was the name of your first pet?').tap();
+  await page.getByTestId('setup-answer').fill('Rook');
+  await page.getByTestId('setup-submit').tap();
+  await expect(page.getByText('Setup complete')).toBeVisible();
+  await expect(page.getByTestId('setup-answer')).toBeHidden();
+  await expect(prompt).toBeHidden();
+});
