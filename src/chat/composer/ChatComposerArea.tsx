@@ -134,7 +134,7 @@ function Composer(props: ChatComposerAreaProps) {
       {isPanelOpen && (
         <PanelSlot label={t('panels.plusPanel')}>
           <PlusPanel
-            entries={plusPanelEntries()}
+            entries={plusPanelEntries(subject.kind)}
             onSelect={(entry) => {
               close();
               void runPlusAction(entry, chat);

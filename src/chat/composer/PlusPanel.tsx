@@ -1,6 +1,7 @@
 import { Camera, File, Film, IdCard, Image, type LucideIcon } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { DiceIcon, RpsIcon } from '@/ui/Icons';
 import './plusPanel.css';
 import type { PlusEntryID } from './plusActions';
 
@@ -10,6 +11,8 @@ const ENTRIES: Record<PlusEntryID, { icon: LucideIcon; labelKey: string }> = {
   video: { icon: Film, labelKey: 'uirChatPlusVideo' },
   file: { icon: File, labelKey: 'file' },
   card: { icon: IdCard, labelKey: 'uirChatPlusCard' },
+  dice: { icon: DiceIcon, labelKey: 'dice' },
+  rps: { icon: RpsIcon, labelKey: 'uirChatPlusRps' },
 };
 
 export interface PlusPanelProps {

@@ -7,13 +7,22 @@ import { armCameraCapture, clearCameraCaptureArm } from '@/media/cameraMarks';
 import { onCameraDenied } from '@/media/cameraRestore';
 import { UPLOAD_ACCEPT, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
 import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
+import type { ChatKind } from '@/messages/chatKind';
 import { showToast } from '@/ui/feedback';
 import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
+import { sendGame } from './sendGame';
 
-export type PlusEntryID = 'photo' | 'camera' | 'video' | 'file' | 'card';
+export type PlusEntryID = 'photo' | 'camera' | 'video' | 'file' | 'card' | 'dice' | 'rps';
 
-/** What the plus panel offers, in this order. */
-export const plusPanelEntries = (): PlusEntryID[] => ['photo', 'camera', 'video', 'file', 'card'];
+/** What the plus panel offers, in this order; nobody plays alone. */
+export const plusPanelEntries = (kind: ChatKind): PlusEntryID[] => [
+  'photo',
+  'camera',
+  'video',
+  'file',
+  'card',
+  ...(kind === 'saved' ? [] : (['dice', 'rps'] as const)),
+];
 
 const MB = 1024 * 1024;
 const ATTACH_MAX_MB = 100;
@@ -81,12 +90,22 @@ async function pickCard(chat: PlusChat): Promise<void> {
   await sendMedia(chat, { kind: 'card', userID, nickname, faceURL });
 }
 
+const play =
+  (game: 'dice' | 'rps') =>
+  async ({ target, onSent }: PlusChat): Promise<void> => {
+    const outcome = await sendGame(target.conversationID, game);
+    if (outcome === 'failed') showToast(tMobile('sendFailed'), 'error');
+    if (outcome === 'sent') onSent();
+  };
+
 const ACTIONS: Record<PlusEntryID, (chat: PlusChat) => Promise<void>> = {
   photo: pickPhotos,
   camera: capture,
   video: pickVideo,
   file: pickFile,
   card: pickCard,
+  dice: play('dice'),
+  rps: play('rps'),
 };
 
 export const runPlusAction = (id: PlusEntryID, chat: PlusChat): Promise<void> => ACTIONS[id](chat);
