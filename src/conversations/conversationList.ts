@@ -1,5 +1,6 @@
 import { IMSDK } from '@/im/imsdk';
 import { getSnapshotUnreadTotal } from '@/im/session/conversationSnapshot';
+import { retryFailedLogin } from '@/im/session/imLogin';
 import type { ImConversation } from '@/im/types';
 import { totalUnreadOf } from '@/notifications/badges';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -19,6 +20,7 @@ export const loadMoreConversations = (): Promise<boolean> =>
   useConversationStore.getState().getConversationListByReq(true);
 
 export async function retryConnectionAndReload(): Promise<void> {
+  await retryFailedLogin();
   // Without an answer the core goes on trying by itself.
   await IMSDK.networkStatusChanged().catch(() => undefined);
   await reloadConversationList();

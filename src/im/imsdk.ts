@@ -35,11 +35,13 @@ export const sdkRuntime: SdkRuntime = chooseSdkRuntime({
   supportsModuleWorker: hasPage && supportsModuleWorker(),
 });
 
-const deathListeners = new Set<(reason: string) => void>();
+const deathListeners = new Set<() => void>();
+let isCoreDead = false;
 
 /** Tells when the IM core of this page has died for good (not when the page is left); gives the remover. */
-export function onSdkDeath(listener: (reason: string) => void): () => void {
+export function onSdkDeath(listener: () => void): () => void {
   deathListeners.add(listener);
+  if (isCoreDead) listener();
   return () => deathListeners.delete(listener);
 }
 
@@ -79,19 +81,17 @@ function startWorkerSdk(): object {
     spawn: spawnSdkWorker,
     loadMainThreadSdk: loadPageFacade,
     log: (level, text, detail) => console[level](`[sdk-worker] ${text}`, ...(detail === undefined ? [] : [detail])),
-    onDeath: (reason) => {
-      for (const listener of [...deathListeners]) listener(reason);
+    onDeath: () => {
+      isCoreDead = true;
+      for (const listener of [...deathListeners]) listener();
     },
   });
   coreReadiness = client.readyPromise;
 
-  let wasWorkerEnded = false;
-  window.addEventListener('pagehide', ({ persisted }) => {
-    wasWorkerEnded = client.release(`pagehide persisted=${persisted}`);
-  });
-  // A page that comes back from the back-forward cache has no core any more.
+  window.addEventListener('pagehide', ({ persisted }) => client.release(`pagehide persisted=${persisted}`));
+  // A page that comes back from the back-forward cache has no core any more, wherever it ran.
   window.addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && wasWorkerEnded) location.reload();
+    if (persisted) location.reload();
   });
   return client.instance;
 }

@@ -129,11 +129,10 @@ describe('with a worker', () => {
     const { sdk, client, say, worker, onDeath } = start();
     say({ t: 'hello', nestedWorker: true });
     const call = expect(sdk.logout?.()).rejects.toMatchObject({ pageExit: true });
-    expect(client.release('pagehide')).toBe(true);
+    client.release('pagehide');
     await call;
     expect(worker.terminate).toHaveBeenCalled();
     expect(onDeath).not.toHaveBeenCalled();
-    expect(client.release('again')).toBe(false);
   });
 });
 

@@ -30,7 +30,7 @@ interface SdkWorkerClientOptions {
   loadMainThreadSdk(): Promise<SdkFacade>;
   log(level: LogLevel, text: string, detail?: unknown): void;
   /** the core is gone for good; not called when the page is left */
-  onDeath?(reason: string): void;
+  onDeath?(): void;
   onReloadRequest?(api: ReloadApi): void;
   helloTimeoutMs?: number;
   livenessTimeoutMs?: number;
@@ -227,7 +227,7 @@ export function createSdkWorkerClient(options: SdkWorkerClientOptions) {
     pending.clear();
     for (const { reject } of calls) reject(crashError());
     settleReadiness({ ok: false, reason: `sdk worker crashed: ${reason}` });
-    if (!isPageLeft) options.onDeath?.(reason);
+    if (!isPageLeft) options.onDeath?.();
   }
 
   const subscription: Record<string, unknown> = {
@@ -281,14 +281,13 @@ export function createSdkWorkerClient(options: SdkWorkerClientOptions) {
     instance,
     readyPromise,
     getMode: () => mode,
-    /** The page is being left: ends everything without a word; true when a worker was ended. */
-    release(reason: string): boolean {
+    /** The page is being left: ends everything without a word. */
+    release(reason: string): void {
       const released = worker;
       worker = null;
       if (!isDead()) isPageLeft = true;
       die(reason);
       released?.terminate();
-      return released !== null;
     },
   };
 }

@@ -87,17 +87,23 @@ export function showDesktopNotification(options: {
   });
 }
 
+/** Nothing of the conversation is unread any more. */
+export async function clearConversationNotification(conversationID: string): Promise<void> {
+  if (isDesktopShell) await clearDesktopNotification(conversationID);
+  // The phone shell's own side keeps its notifications.
+  else if (!isAndroidShell) await retractConversationNotification(conversationID, 0, '');
+}
+
 /** Brings a conversation's notification up to date after messages were read or have disappeared. */
 export async function updateConversationNotification(conversationID: string): Promise<void> {
-  // The phone shell's own side keeps its notifications.
   if (!conversationID || isAndroidShell) return;
   const conversation = await fetchConversation(conversationID);
   const { remaining, latest } = retractInfoOf(conversation);
   const latestText = latest ? messagePreviewText(latest) : '';
-  if (!isDesktopShell) {
+  if (remaining === 0) {
+    await clearConversationNotification(conversationID);
+  } else if (!isDesktopShell) {
     await retractConversationNotification(conversationID, remaining, latestText);
-  } else if (remaining === 0) {
-    await clearDesktopNotification(conversationID);
   } else {
     const { showMessageDetail } = useUserStore.getState().appSettings;
     const body = notificationBody(latestText, remaining, showMessageDetail);

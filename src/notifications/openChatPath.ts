@@ -19,14 +19,23 @@ export function openChatPath(path: string): void {
   if (decoded(stacks[tab].at(-1)?.path ?? '') !== decoded(path)) pushPage(path);
 }
 
+/** Whether the current tab shows the chat, or a page that was opened from it. */
+export function isChatOpen(conversationID: string): boolean {
+  const { tab, stacks } = useNavStore.getState();
+  return stacks[tab].some(({ path }) => `${decoded(path)}/`.startsWith(`/chat/${conversationID}/`));
+}
+
 /** Opens the chat of a clicked notification: the given one, or the one that the service worker remembers. */
 export async function openPendingConversation(conversationID?: string): Promise<void> {
   const target = conversationID || (await claimPendingNavigation());
   if (target) openChatPath(chatPathOf(target));
 }
 
-/** A click may have come before the page knew its user, or while it was in the background. */
-export function watchPendingNavigation(): void {
+/**
+ * A click may have come before the page knew its user, or while it was in the background. A page that `isLeaving`
+ * takes no target: the worker gives it away only once, and the next page needs it.
+ */
+export function watchPendingNavigation(isLeaving: () => boolean): void {
   if (!('serviceWorker' in navigator)) return;
   let knownUserID = '';
   const look = (userID: string) => {
@@ -37,6 +46,9 @@ export function watchPendingNavigation(): void {
   look(useUserStore.getState().selfInfo.userID);
   useUserStore.subscribe(({ selfInfo }) => look(selfInfo.userID));
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible' && knownUserID) setTimeout(() => void openPendingConversation(), 0);
+    if (document.visibilityState !== 'visible' || !knownUserID) return;
+    setTimeout(() => {
+      if (!isLeaving()) void openPendingConversation();
+    }, 0);
   });
 }

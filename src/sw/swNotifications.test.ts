@@ -88,6 +88,11 @@ test('messages stay hidden until a page allows them to be shown', async () => {
   expect(texts()).toEqual([['Ann', 'Sent you 2 messages']]);
 });
 
+test('pushes that arrive together make one notification with the right count', async () => {
+  await Promise.all(['a', 'b', 'c'].map((text) => push({ conversationID: 'c', senderID: '7', text })));
+  expect(texts()).toEqual([['Ann', '[3 messages]c']]);
+});
+
 test('who looks at the app is not disturbed', async () => {
   pages = [
     { visible: false, conversationID: '' },

@@ -137,8 +137,19 @@ async function setBadge(count: unknown): Promise<void> {
   }
 }
 
+let lastWork: Promise<unknown> = Promise.resolve();
+
+/** A phone that comes online gets its pushes at once: handled side by side, each would count only itself. */
+function inTurn(work: () => Promise<void>): Promise<void> {
+  const done = lastWork.then(work);
+  lastWork = done.catch(() => undefined);
+  return done;
+}
+
+export const handlePush = (event: PushEvent) => inTurn(() => showPush(event));
+
 /** Shows one notification per conversation, whatever the number of its new messages. */
-export async function handlePush(event: PushEvent): Promise<void> {
+async function showPush(event: PushEvent): Promise<void> {
   const payload = readPayload(event);
   const data = payload.data ?? {};
   const texts = textsOf(await readLocale());
@@ -168,11 +179,10 @@ export async function handlePush(event: PushEvent): Promise<void> {
 }
 
 /** Messages were read or have disappeared: the notification stands for what is left. */
-export async function retractNotification(
-  conversationID: string,
-  remaining: number,
-  latestText: string,
-): Promise<void> {
+export const retractNotification = (conversationID: string, remaining: number, latestText: string) =>
+  inTurn(() => rebuildNotification(conversationID, remaining, latestText));
+
+async function rebuildNotification(conversationID: string, remaining: number, latestText: string): Promise<void> {
   const tag = tagOf(conversationID);
   const shown = await shownNotifications(tag);
   const last = shown.at(-1);

@@ -2,9 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImConversation } from '@/im/types';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
-import { conversationsReadByOwnSend } from './conversationEvents';
+import { conversationsReadByOwnSend, onConversationsChanged } from './conversationEvents';
 
+const clearNotification = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false }));
+vi.mock('@/notifications/conversationNotifications', () => ({ clearConversationNotification: clearNotification }));
 vi.mock('@/messages/useMessageStore', () => ({
   useMessageStore: { getState: () => ({ activeConversationID: 'on-screen' }) },
 }));
@@ -32,4 +34,13 @@ test.each([
 test('an answer that was known already says nothing of later messages', () => {
   useConversationStore.setState({ conversationList: [chat(own)] });
   expect(conversationsReadByOwnSend([chat(own)])).toEqual([]);
+});
+
+test('what was read on another device loses its notification here', () => {
+  onConversationsChanged([
+    chat({}, { conversationID: 'read', unreadCount: 0 }),
+    chat({}, { conversationID: 'unread' }),
+    chat({}, { conversationID: 'on-screen', unreadCount: 0 }),
+  ]);
+  expect(clearNotification.mock.calls).toEqual([['read']]);
 });

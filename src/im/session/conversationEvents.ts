@@ -1,6 +1,7 @@
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation, ImMessage } from '@/im/types';
 import { useMessageStore } from '@/messages/useMessageStore';
+import { clearConversationNotification } from '@/notifications/conversationNotifications';
 import { isSoftDeleted } from '@/store/deletionTombstone';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
@@ -53,7 +54,16 @@ export function onConversationsChanged(changed: ImConversation[]): void {
   useConversationStore.getState().updateConversationList(list, 'filter');
   // A failure corrects itself: the next change brings the true count.
   for (const conversationID of readIDs) IMSDK.markConversationMessageAsRead(conversationID).catch(() => undefined);
+  clearReadNotifications(list);
   for (const conversation of changed) scheduleResync(conversation);
+}
+
+/** What was read on another device needs no notification here; the open chat clears its own. */
+function clearReadNotifications(conversations: readonly ImConversation[]): void {
+  const openID = useMessageStore.getState().activeConversationID;
+  for (const { conversationID, unreadCount } of conversations) {
+    if (unreadCount === 0 && conversationID !== openID) void clearConversationNotification(conversationID);
+  }
 }
 
 export function onNewConversations(conversations: ImConversation[]): void {

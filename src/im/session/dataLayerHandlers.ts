@@ -6,7 +6,12 @@ import { markCheckpoint } from '@/diagnostics/watchdog';
 import { IMSDK } from '@/im/imsdk';
 import type { InputStatus, ReadReceipt, SdkEventData, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import type { ImFriendApplication, ImGroupApplication, ImGroupMember, ImMessage } from '@/im/types';
-import { dropDeletedStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
+import {
+  dropDeletedStoredMessage,
+  getMessageShard,
+  updateStoredMessage,
+  useMessageStore,
+} from '@/messages/useMessageStore';
 import { updateUnreadBadge } from '@/notifications/badges';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { reconcileDraftsOnColdStart } from '@/store/draftSync';
@@ -82,9 +87,12 @@ function onMessageDeleted(message: ImMessage): void {
 }
 
 function onReadReceipts(data: ReadReceipt | ReadReceipt[]): void {
+  const { messageList } = getMessageShard(useMessageStore.getState().activeConversationID);
+  const listed = new Map(messageList.map((message) => [message.clientMsgID, message]));
   for (const { msgIDList = [], readTime = Date.now() } of [data].flat()) {
     for (const clientMsgID of msgIDList) {
-      updateStoredMessage({ clientMsgID, isRead: true, attachedInfoElem: { hasReadTime: readTime } });
+      const attachedInfoElem = { ...listed.get(clientMsgID)?.attachedInfoElem, hasReadTime: readTime };
+      updateStoredMessage({ clientMsgID, isRead: true, attachedInfoElem });
     }
   }
 }

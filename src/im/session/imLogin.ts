@@ -2,6 +2,7 @@ import { getImToken, getUserID } from '@/api/credentials';
 import { bindDeviceAtStart } from '@/api/deviceBinding';
 import { currentPlatformID } from '@/api/deviceIdentity';
 import { readErrCode } from '@/api/errorText';
+import { isSessionExpiredError } from '@/api/sessionPolicy';
 import { subscribeWebPush } from '@/api/webPush';
 import { imApiBase, imWsUrl } from '@/base/config';
 import { desktopShell, isDesktopShell } from '@/base/runtime';
@@ -143,8 +144,10 @@ async function loginToIm(): Promise<void> {
         (await withTimeout(IMSDK.getSelfUserInfo(), 'getSelfUserInfo', LOGIN_TIMEOUT_MS)).data?.userID ?? '',
       expectedUserID: argument.userID,
     });
+    hasLoginFailed = false;
     onImLoginDone(outcome);
   } catch (error) {
+    hasLoginFailed = !isSessionExpiredError(error);
     endPreventiveRestoreUi('login failed');
     handleLoginFailure(error);
   } finally {
@@ -153,6 +156,7 @@ async function loginToIm(): Promise<void> {
 }
 
 let isLoginInFlight = false;
+let hasLoginFailed = false;
 
 /** Never rejects: a failure is shown to the person. */
 export async function runImLoginOnce(): Promise<void> {
@@ -163,6 +167,12 @@ export async function runImLoginOnce(): Promise<void> {
   isLoginInFlight = true;
   await loginToIm();
   isLoginInFlight = false;
+}
+
+/** Who did not reload after a failed login can still be logged in. */
+export async function retryFailedLogin(): Promise<void> {
+  const isOver = useConnectionStore.getState().state === 'sessionInvalid';
+  if (hasLoginFailed && !isLoginInFlight && !isOver) await runImLoginOnce();
 }
 
 /** Lets a recovery that has been given up undo a login that succeeds too late. */

@@ -12,8 +12,12 @@ const heard = vi.hoisted(() => ({
   pins: vi.fn(),
   moments: vi.fn(),
 }));
+const screen = vi.hoisted(() => ({ activeConversationID: 'si_100_200' }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false }));
-vi.mock('@/messages/useMessageStore', () => ({ pushStoredMessage: heard.listed }));
+vi.mock('@/messages/useMessageStore', () => ({
+  pushStoredMessage: heard.listed,
+  useMessageStore: { getState: () => screen },
+}));
 vi.mock('@/notifications/badges', () => ({ isPageInUse: () => true }));
 vi.mock('@/notifications/conversationNotifications', () => ({ showDesktopNotification: vi.fn() }));
 vi.mock('@/notifications/messageSound', () => ({ messageSoundPlayer: { play: heard.sound } }));
@@ -48,6 +52,7 @@ const chat = (fields: Partial<ImConversation>) =>
 
 beforeEach(() => {
   vi.clearAllMocks();
+  screen.activeConversationID = 'si_100_200';
   useUserStore.setState({ selfInfo: { userID: SELF, nickname: '', faceURL: '' } });
   useConversationStore.setState({ currentConversation: undefined, conversationList: [chat({})] });
   useTypingStore.getState().resetTyping();
@@ -69,6 +74,10 @@ test('a message of the open chat is listed, any other one is heard', () => {
   handleIncomingMessage(message({ sendID: SELF, recvID: FRIEND }));
   expect(heard.listed).toHaveBeenCalledTimes(2);
   expect(heard.sound).toHaveBeenCalledTimes(1);
+  // Back in the list, the chat is still the current one.
+  screen.activeConversationID = '';
+  handleIncomingMessage(message({}));
+  expect(heard.sound).toHaveBeenCalledTimes(2);
 });
 
 test.each([

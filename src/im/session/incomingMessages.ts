@@ -5,7 +5,7 @@ import { isSystemAdminUser, OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { emitDraftEvent } from '@/im/appEvents';
 import type { ImMessage } from '@/im/types';
 import { isCallSignalMessage } from '@/messages/customPayload';
-import { pushStoredMessage } from '@/messages/useMessageStore';
+import { pushStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { isPageInUse } from '@/notifications/badges';
 import { showDesktopNotification } from '@/notifications/conversationNotifications';
 import { messageSoundPlayer } from '@/notifications/messageSound';
@@ -66,9 +66,11 @@ export function parseDraftUpdate(message: ImMessage): DraftPush | null {
 const maySyncDrafts = ({ sendID }: ImMessage) =>
   sendID === selfUserID() || sendID === OFFICIAL_ACCOUNT_ID || isSystemAdminUser({ userID: sendID, nickname: '' });
 
+/** Whether the message belongs to the chat on the screen. */
 export function isForOpenConversation({ sessionType, sendID, recvID, groupID }: ImMessage): boolean {
   const open = useConversationStore.getState().currentConversation;
-  if (!open) return false;
+  // A chat that was left stays the current conversation until the next one is opened.
+  if (!open || open.conversationID !== useMessageStore.getState().activeConversationID) return false;
   switch (sessionType) {
     case 1:
       return sendID === open.userID || (sendID === selfUserID() && recvID === open.userID);
@@ -95,8 +97,10 @@ export function handleIncomingMessage(message: ImMessage): void {
 
   const payload = payloadOf(message);
   if (payload && !isOrdinary(message, payload, conversationID)) return;
-  if (!isForOpenConversation(message)) notifyNewMessage(message);
-  else if (contentType !== REVOKED) pushStoredMessage(message);
+  const isOpen = isForOpenConversation(message);
+  if (isOpen && contentType !== REVOKED) pushStoredMessage(message);
+  // Nobody sees the open chat of a window that is hidden or not in use.
+  if (!isOpen || !isPageInUse()) notifyNewMessage(message);
 }
 
 /** Obeys the custom messages that are signals; false when there is nothing to list or to tell. */

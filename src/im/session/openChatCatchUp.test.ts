@@ -7,6 +7,8 @@ const world = vi.hoisted(() => ({
   history: [] as { seq: number; clientMsgID: string; status: number }[],
   shard: { messageList: [] as { seq: number; clientMsgID: string; status: number }[], hasMoreNew: false },
   isOnline: true,
+  /** called with every page that is read on */
+  onPage: () => {},
 }));
 
 vi.mock('@/im/imsdk', () => ({
@@ -19,6 +21,7 @@ vi.mock('@/im/imsdk', () => ({
       count: number;
     }) => {
       if (!world.isOnline) throw { errCode: 90004 };
+      world.onPage();
       const start = world.history.findIndex(({ clientMsgID }) => clientMsgID === startClientMsgID);
       if (start < 0) throw { errCode: 1004 };
       const messageList = world.history.slice(start + 1, start + 1 + count);
@@ -62,6 +65,7 @@ beforeEach(async () => {
     history: messages(1, 200),
     shard: { messageList: messages(51, 100), hasMoreNew: false },
     isOnline: true,
+    onPage: () => {},
   });
 });
 
@@ -79,6 +83,27 @@ test('what could not be read goes on at the next sync, from the same point', asy
   world.shard.messageList.push(...messages(200, 200));
   world.isOnline = true;
   noteOpenChat();
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 200));
+});
+
+test('a connection that breaks off while reading on leaves a list that takes new messages, and no hole later', async () => {
+  noteOpenChat();
+  world.onPage = () => {
+    world.isOnline = false;
+  };
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 140));
+  expect(world.shard.hasMoreNew).toBe(false);
+
+  world.shard.messageList.push(...messages(200, 200));
+  Object.assign(world, { isOnline: true, onPage: () => {} });
+  noteOpenChat();
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 200));
+});
+
+test('a chat that was opened during the sync reads on as well', async () => {
   await catchUpOpenChat();
   expect(listedSeqs()).toEqual(range(51, 200));
 });

@@ -16,7 +16,7 @@ interface ReadingPoint {
   clientMsgID: string;
 }
 
-/** Where the open chat's list ended when the connection came back. */
+/** Where the open chat's list ended when the connection came back, or when reading on failed. */
 let beforeSync: ReadingPoint | null = null;
 const running = new Set<string>();
 
@@ -40,6 +40,8 @@ export function noteOpenChat(): void {
 
 /** The sync has ended: reads on from where the list had ended. */
 export async function catchUpOpenChat(): Promise<void> {
+  // A chat that was opened during the sync may lack something too.
+  noteOpenChat();
   const point = beforeSync;
   if (!point) return;
   const hasCaughtUp = !isOpen(point.conversationID) || (await readOnFrom(point));
@@ -56,7 +58,8 @@ export async function resyncActiveConversationIfStale(conversationID: string, la
 }
 
 /** True when nothing more can be missing. */
-async function readOnFrom({ conversationID, clientMsgID }: ReadingPoint): Promise<boolean> {
+async function readOnFrom(point: ReadingPoint): Promise<boolean> {
+  const { conversationID, clientMsgID } = point;
   const shard = getMessageShard(conversationID);
   // The chat is loading anyway, or pages on to its newest end by itself.
   if (shard.initLoading || shard.unreadPending || shard.hasMoreNew) return true;
@@ -68,6 +71,9 @@ async function readOnFrom({ conversationID, clientMsgID }: ReadingPoint): Promis
     return true;
   } catch (error) {
     diagLog(`resyncActiveConversationIfStale(${conversationID}) failed: ${describeError(error)}`, 'warn');
+    // The next sync reads on from the same point; until then the list takes new messages at its end again.
+    beforeSync ??= point;
+    useMessageStore.getState().appendNewerPage(conversationID, [], true, shard.anchorGen);
     return false;
   } finally {
     running.delete(conversationID);

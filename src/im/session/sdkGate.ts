@@ -76,11 +76,14 @@ export async function gatedSdkCall(kind: CallKind, label: string, start: () => P
     markCheckpoint(`invoked:${label}`);
     pending.then(release, release);
     step('invoke:returned');
+    step('await:before');
     await withTimeout(pending, label, GATE_TIMEOUT_MS);
+    step('await:resolved');
     diagLog(`${label} ok in ${Date.now() - startedAt}ms`);
     return 'ok';
   } catch (error) {
     if (isPageExitError(error)) return 'skipped';
+    step('await:rejected');
     diagLog(`${label} failed in ${Date.now() - startedAt}ms: ${describeError(error)}`, 'warn');
     return 'failed';
   }

@@ -12,6 +12,7 @@ import {
 import { attachDataLayerHandlers } from './dataLayerHandlers';
 import { runImLoginOnce } from './imLogin';
 import { installActivityReporter } from './presenceFocus';
+import { isSilenced } from './sdkGate';
 import { readStoredSession } from './storedSession';
 import { installWakeHandlers } from './wakeHandlers';
 
@@ -35,7 +36,7 @@ export function startImSession(onSignInNeeded: () => void): void {
   if (!replayNativeSessionEnd()) setTimeout(replayNativeSessionEnd, NATIVE_END_RETRY_MS);
   startShellPush({ openConversation: (conversationID) => openChatPath(chatPathOf(conversationID)) });
   installWakeHandlers((_source, conversationID) => void openPendingConversation(conversationID));
-  watchPendingNavigation();
+  watchPendingNavigation(isSilenced);
   installActivityReporter();
 }
 

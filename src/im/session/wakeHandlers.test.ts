@@ -1,19 +1,22 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import type { ImConversation } from '@/im/types';
+
 const core = vi.hoisted(() => ({
   networkStatusChanged: vi.fn(async () => ({})),
   setAppBackgroundStatus: vi.fn(async () => ({})),
-  die: undefined as ((reason: string) => void) | undefined,
+  die: undefined as (() => void) | undefined,
 }));
 vi.mock('@/im/imsdk', () => ({
   IMSDK: core,
   isNativeImRuntime: false,
-  onSdkDeath: (listener: (reason: string) => void) => {
+  onSdkDeath: (listener: () => void) => {
     core.die = listener;
     return () => {};
   },
 }));
+vi.mock('./imLogin', () => ({ retryFailedLogin: vi.fn() }));
 vi.mock('@/diagnostics/watchdog', () => ({ markCheckpoint: vi.fn(), probeWatchdog: vi.fn() }));
 
 // Each test loads the modules anew, which takes its time on a busy machine.
@@ -27,15 +30,21 @@ const reload = vi.fn();
 let remove = () => {};
 let open = vi.fn();
 
+let serviceWorker: EventTarget;
+
 async function start(userAgent: string) {
-  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true });
+  serviceWorker = Object.assign(new EventTarget(), { startMessages: () => {} });
+  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true, serviceWorker });
   const { installWakeHandlers } = await import('./wakeHandlers');
   const { useConnectionStore } = await import('@/store/useConnectionStore');
   const { holdReload } = await import('@/store/reloadHold');
+  const { useConversationStore } = await import('@/store/useConversationStore');
+  const { pushPage, popPage } = await import('@/mobile/shell/frame/useNavStore');
   useConnectionStore.setState({ state: 'connected' });
+  useConversationStore.setState({ currentConversation: { conversationID: 'c' } as ImConversation });
   open = vi.fn();
   remove = installWakeHandlers(open);
-  return { holdReload, connection: () => useConnectionStore.getState().state };
+  return { holdReload, pushPage, popPage, connection: () => useConnectionStore.getState().state };
 }
 
 async function hideFor(ms: number): Promise<void> {
@@ -73,14 +82,40 @@ test('a short absence is reported, a long one looks at the connection, at most e
   expect(reload).not.toHaveBeenCalled();
 });
 
+const chatToReopen = () => JSON.parse(localStorage.getItem('vrelmoot:preventive-restore') ?? '{}').conversationID;
+
 test('an iPhone page reloads after a long absence and keeps the way back to its chat', async () => {
-  await start(IPHONE);
+  const { pushPage } = await start(IPHONE);
+  pushPage('/chat/c');
+  pushPage('/profile/1');
   await hideFor(6000);
   expect(reload).toHaveBeenCalledTimes(1);
-  expect(localStorage.getItem('vrelmoot:preventive-restore')).toContain('conversationID');
+  expect(chatToReopen()).toBe('c');
   expect(core.networkStatusChanged).not.toHaveBeenCalled();
   await hideFor(6000);
   expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test('a chat that the person has left is not opened again', async () => {
+  const { pushPage, popPage } = await start(IPHONE);
+  pushPage('/chat/c');
+  popPage();
+  await hideFor(6000);
+  expect(chatToReopen()).toBe('');
+});
+
+test('a tapped notification is left to the page that comes after the reload', async () => {
+  await start(IPHONE);
+  const tap = () =>
+    serviceWorker.dispatchEvent(new MessageEvent('message', { data: { type: 'VREL_NOTIFICATION_CLICK' } }));
+  tap();
+  expect(open).toHaveBeenCalledTimes(1);
+  visibility = 'hidden';
+  document.dispatchEvent(new Event('visibilitychange'));
+  tap();
+  await hideFor(6000);
+  tap();
+  expect(open).toHaveBeenCalledTimes(1);
 });
 
 test('while something would be lost by it, the page wakes in the ordinary way', async () => {
@@ -96,7 +131,7 @@ test('while something would be lost by it, the page wakes in the ordinary way', 
 
 test('a dead core shows as a lost connection, and the next return brings a new page', async () => {
   const { connection } = await start(ANDROID);
-  core.die?.('fatal');
+  core.die?.();
   expect(connection()).toBe('disconnected');
   expect(reload).not.toHaveBeenCalled();
   await hideFor(100);

@@ -3,12 +3,15 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { savePreventiveRestore } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
 import { onSdkDeath } from '@/im/imsdk';
+import { useMessageStore } from '@/messages/useMessageStore';
 import { clearAppBadgeQuietly, isPageInUse } from '@/notifications/badges';
 import { subscribeDesktopNotificationClick } from '@/notifications/desktopShell';
+import { isChatOpen } from '@/notifications/openChatPath';
 import { isReloadHeld } from '@/store/reloadHold';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import { reportBackgroundStatus } from './backgroundStatus';
+import { retryFailedLogin } from './imLogin';
 import { KEEPALIVE_MS, scheduleKeepalive, startKeepalive, stopKeepalive } from './keepalive';
 import { isSilenced, logWakeStep, notifyNetworkChanged, silenceForReload } from './sdkGate';
 
@@ -51,7 +54,11 @@ function disarmWakeFence(): void {
   fenceTimers = [];
 }
 
-const openConversationID = () => useConversationStore.getState().currentConversation?.conversationID ?? '';
+/** The chat to come back to; '' = the person has left it. */
+function conversationToReopen(): string {
+  const conversationID = useConversationStore.getState().currentConversation?.conversationID ?? '';
+  return isChatOpen(conversationID) ? conversationID : '';
+}
 
 /** Keeps the session alive over hiding, sleep, lost networks and page caches. Gives the remover. */
 export function installWakeHandlers(openPendingConversation: OpenPendingConversation): () => void {
@@ -86,7 +93,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     silenceForReload();
     stopKeepalive();
     diagLog('preventive reload: handlers silenced');
-    savePreventiveRestore(openConversationID());
+    savePreventiveRestore(conversationToReopen());
     location.reload();
   }
 
@@ -143,10 +150,12 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     if (data?.type === 'VREL_FG_PROBE') {
       ports[0]?.postMessage({
         visible: document.visibilityState === 'visible',
-        conversationID: openConversationID(),
+        conversationID: useMessageStore.getState().activeConversationID,
       });
     }
-    if (data?.type === 'VREL_NOTIFICATION_CLICK') openPendingConversation('sw-message');
+    // A hidden page looks for the conversation when it is shown, unless it reloads then.
+    const isShown = !isSilenced() && document.visibilityState === 'visible';
+    if (data?.type === 'VREL_NOTIFICATION_CLICK' && isShown) openPendingConversation('sw-message');
   }
 
   const listening = new AbortController();
@@ -154,6 +163,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
   for (const network of ['online', 'offline'] as const) {
     window.addEventListener(network, () => void notifyNetworkChanged(network), { signal });
   }
+  window.addEventListener('online', () => void retryFailedLogin(), { signal });
   document.addEventListener('visibilitychange', onVisibilityChange, { signal });
   window.addEventListener('pageshow', onPageShow, { signal });
   window.addEventListener('focus', clearBadgeWhenInUse, { signal });
