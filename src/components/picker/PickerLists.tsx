@@ -50,10 +50,6 @@ export function PickerFriendList({ items, rows, indexBar }: ListProps & { indexB
   );
 }
 
-export const PickerMemberList = ({ items, rows }: ListProps) => (
-  <div className="vq-scroll vq-pk-rows">{items.map((item) => rowOf(item, rows))}</div>
-);
-
 export interface PickerSection {
   id: string;
   titleKey?: string;
@@ -63,7 +59,7 @@ export interface PickerSection {
 export function PickerSectionList({ sections, rows }: { sections: PickerSection[]; rows: PickerRows }) {
   const t = useTexts();
   return (
-    <div className="vq-scroll vq-pk-rows vq-pk-rows--sections">
+    <div className="vq-scroll vq-pk-rows">
       {sections.map(({ id, titleKey, items }) => (
         <ListSection key={id} title={titleKey && t(titleKey)} plain>
           {items.map((item) => rowOf(item, rows))}

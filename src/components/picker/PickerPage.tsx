@@ -6,13 +6,7 @@ import { showConfirm, showToast } from '@/ui/feedback';
 import { SearchField } from '@/ui/SearchField';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
-import {
-  PickerFriendList,
-  PickerMemberList,
-  type PickerRows,
-  type PickerSection,
-  PickerSectionList,
-} from './PickerLists';
+import { PickerFriendList, type PickerRows, type PickerSection, PickerSectionList } from './PickerLists';
 import { PickerSelectedStrip, useSelectedPanel } from './PickerSelected';
 import { PickerShell, type PickerStatus } from './PickerShell';
 import {
@@ -148,7 +142,7 @@ export default function PickerPage() {
       const found = search(members.items);
       return {
         status: listStatusOf(members.status, members.items, found),
-        list: <PickerMemberList items={found} rows={rows} />,
+        list: <PickerSectionList sections={[{ id: 'members', items: found }]} rows={rows} />,
         retry: members.retry,
       };
     }

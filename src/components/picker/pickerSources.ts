@@ -7,7 +7,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { isGroupAdminLevel, memberFilterBelowRole } from '@/store/capabilities';
 import { loadPhaseOf } from '@/store/contactViews';
-import { displayNameFromCache, displayNameOf } from '@/store/displayNames';
+import { displayNameFromCache, displayNameOf, useDisplayNames } from '@/store/displayNames';
 import { isConversationReachable, isUserReachable, useChatGoneStore } from '@/store/useChatGoneStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
@@ -141,14 +141,16 @@ export function useMemberPickerSource(groupID: string | undefined): PickerSource
     };
   }, [groupID, selfID, attempt]);
 
+  // Most members have no name of their own in the group.
+  const names = useDisplayNames(useMemo(() => members.map(({ userID }) => userID), [members]));
   const items = useMemo(
     () =>
-      members.map(({ userID, nickname, faceURL, roleLevel }): PickerItem => {
-        const name = displayNameOf({ userID, nickname });
+      members.map(({ userID, nickname, faceURL, roleLevel }, index): PickerItem => {
+        const name = displayNameOf({ userID, groupNickname: nickname, nickname: names[index] ?? '' });
         const badge = isGroupAdminLevel(roleLevel) ? t('groupAdmin') : undefined;
         return { id: userID, kind: 'user', name, faceURL, match: [name, userID], badge };
       }),
-    [members, t],
+    [members, names, t],
   );
   return { items, status, retry: useCallback(() => setAttempt((count) => count + 1), []) };
 }

@@ -1,0 +1,158 @@
+import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
+import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+
+// The people of the demo data stay signed in from test to test; each goes through many screens.
+test.describe.configure({ mode: 'default', timeout: 120_000 });
+
+const GROUP = 'Sunday Hikers';
+
+let platform: TestPlatform;
+let alice: Page;
+let ben: Page;
+
+async function signIn(browser: Browser, account: string): Promise<Page> {
+  const context = await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] });
+  const page = await context.newPage();
+  await page.goto(platform.url);
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
+  await page.getByTestId('login-submit').click();
+  await expect(page.getByTestId('tab-chats')).toBeVisible();
+  return page;
+}
+
+test.beforeAll(async ({ browser }) => {
+  platform = await startTestPlatform();
+  [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
+});
+test.afterAll(() => platform.stop());
+
+async function openChat(page: Page, name: string): Promise<void> {
+  await page.locator('[data-conversation-id]').filter({ hasText: name }).first().click();
+  await expect(bubbles(page).last()).toBeVisible();
+}
+const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
+
+const chatOf = (page: Page) => page.locator('[data-vq-role="message-list-scroller"]');
+const bubbles = (page: Page) => chatOf(page).locator('[data-vq-role="message-bubble"]');
+/** The message itself; answers that quote it come later. */
+const bubble = (page: Page, text: string) => bubbles(page).filter({ hasText: text }).first();
+const pinnedBar = (page: Page) => page.locator('[data-vq-role="pinned-bar"]');
+const toast = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible();
+
+async function holdFinger(page: Page, on: Locator): Promise<void> {
+  await on.scrollIntoViewIfNeeded();
+  const box = await on.boundingBox();
+  if (!box) throw new Error('nothing to press');
+  const touch = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+async function choose(page: Page, text: string, action: string): Promise<void> {
+  await holdFinger(page, bubble(page, text));
+  await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click();
+}
+
+const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
+
+async function sendTo(page: Page, name: string): Promise<void> {
+  await page.getByRole('checkbox', { name }).first().click();
+  await page.getByRole('button', { name: 'Send (1)' }).click();
+  await confirm(page, 'Send');
+  await toast(page, 'Sent');
+}
+
+test('copy, answer, forward and save one message', async () => {
+  await openChat(alice, GROUP);
+  await openChat(ben, GROUP);
+
+  await choose(alice, 'Soup at the hut', 'Copy');
+  await toast(alice, 'Copied');
+  expect(await alice.evaluate(() => navigator.clipboard.readText())).toBe('Soup at the hut is on me');
+
+  await choose(alice, 'Soup at the hut', 'Reply');
+  await alice.locator('[data-vq-role="composer-input"]').fill('Then I bring bread');
+  await alice.locator('[data-vq-role="composer-send"]').click();
+  await expect(bubble(ben, 'Then I bring bread')).toContainText('Soup at the hut is on me');
+
+  await choose(ben, 'Then I bring bread', 'Forward');
+  await sendTo(ben, 'Alice Moor');
+  await leaveChat(ben);
+  await openChat(ben, 'Alice Moor');
+  await expect(bubbles(ben).last()).toContainText('Then I bring bread');
+
+  await choose(alice, 'Open since Friday', 'Save');
+  await toast(alice, 'Saved');
+  await leaveChat(alice);
+  await openChat(alice, 'Saved messages');
+  await expect(bubbles(alice).last()).toContainText('Open since Friday');
+  await leaveChat(alice);
+  await openChat(alice, 'Ben Castor');
+  await expect(bubbles(alice).last()).toContainText('Then I bring bread');
+  await Promise.all([leaveChat(alice), leaveChat(ben)]);
+});
+
+test('pins of a group are the same for everybody, also when two take one away at once', async () => {
+  await openChat(alice, GROUP);
+  await openChat(ben, GROUP);
+  await expect(pinnedBar(alice)).toContainText('Oskar Lind: [Image]');
+
+  await choose(alice, 'Soup at the hut', 'Pin');
+  await confirm(alice, 'Pin');
+  await expect(pinnedBar(ben)).toContainText('Soup at the hut is on me');
+  await expect(chatOf(ben).getByText('Alice Moor pinned a message')).toBeVisible();
+
+  // A tap shows the place of the message and goes on to the one before it.
+  await ben.getByRole('button', { name: /^Pinned message, / }).click();
+  await expect(pinnedBar(ben)).toContainText('Pinned message #1');
+  await ben.getByRole('button', { name: /^Pinned message #1, / }).click();
+  await expect(chatOf(ben).locator('[data-highlight] img').first()).toBeInViewport();
+
+  const unpin = (page: Page) => choose(page, 'Soup at the hut', 'Unpin');
+  await Promise.all([unpin(alice), unpin(ben)]);
+  for (const page of [alice, ben]) await expect(pinnedBar(page)).toContainText('Oskar Lind: [Image]');
+  await alice.getByRole('button', { name: 'Unpin this message' }).click();
+  await confirm(alice, 'Unpin');
+  for (const page of [alice, ben]) await expect(pinnedBar(page)).toHaveCount(0);
+  await Promise.all([leaveChat(alice), leaveChat(ben)]);
+});
+
+test('forward several messages as one, and delete them for oneself', async () => {
+  await openChat(alice, GROUP);
+  await openChat(ben, GROUP);
+  const selectBoth = async () => {
+    await choose(alice, 'Soup at the hut', 'Select');
+    await alice.getByRole('checkbox', { name: 'Open since Friday' }).click();
+    await expect(alice.getByRole('heading', { name: '2 selected' })).toBeVisible();
+  };
+  await selectBoth();
+  await alice.getByRole('button', { name: 'Combine and forward' }).click();
+  await sendTo(alice, 'Ben Castor');
+
+  await selectBoth();
+  await alice.getByRole('button', { name: 'Delete' }).click();
+  await confirm(alice, 'Delete');
+  await toast(alice, 'Deleted');
+  await expect(bubbles(alice).filter({ hasText: 'Open since Friday' })).toHaveCount(0);
+  await expect(bubble(ben, 'Open since Friday')).toBeVisible();
+
+  await leaveChat(ben);
+  await openChat(ben, 'Alice Moor');
+  await expect(bubbles(ben).last()).toContainText('Chat history in Sunday Hikers');
+  await Promise.all([leaveChat(alice), leaveChat(ben)]);
+});
+
+test('an operator deletes a message for everyone', async ({ browser }) => {
+  const olive = await signIn(browser, 'olive');
+  await openChat(alice, 'Olive Hart');
+  await openChat(olive, 'Alice Moor');
+  await expect(bubble(alice, 'Thank you, all fine so far')).toBeVisible();
+  await choose(olive, 'Thank you, all fine so far', 'Delete for everyone');
+  await confirm(olive, 'Delete');
+  for (const page of [alice, olive]) {
+    await expect(bubbles(page).filter({ hasText: 'Thank you, all fine so far' })).toHaveCount(0);
+  }
+});
