@@ -26,7 +26,7 @@ export function parseRecord(text: unknown): JsonRecord | undefined {
 const parsed = new WeakMap<CustomElem, { data: string; payload: CustomMessagePayload | undefined }>();
 
 function payloadOf({ contentType, customElem }: ImMessage): CustomMessagePayload | undefined {
-  if (contentType !== CHAT_CONTENT_TYPES.custom || !customElem) return undefined;
+  if (contentType !== CHAT_CONTENT_TYPES.custom || !isRecord(customElem)) return undefined;
   const known = parsed.get(customElem);
   if (known && known.data === customElem.data) return known.payload;
   const payload: CustomMessagePayload | undefined = parseRecord(customElem.data);

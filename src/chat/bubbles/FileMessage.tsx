@@ -132,7 +132,7 @@ export function FileMessage({ message }: { message: ImMessage }) {
   const expired = useMediaExpired(message);
   const { state, start } = useFileDownload(message);
   const safety = fileSafetyOf(message);
-  const isOnDevice = message.fileElem?.sourceUrl?.startsWith('blob:');
+  const isOnDevice = `${message.fileElem?.sourceUrl}`.startsWith('blob:');
 
   const open = async () => {
     if (state.phase !== 'downloading' && !(await mayOpen(safety))) return;

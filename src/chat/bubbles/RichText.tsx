@@ -1,5 +1,6 @@
 import { findLinks, withHttpsScheme } from '@/format/findLinks';
 import { countGraphemes } from '@/format/graphemes';
+import type { AtUserInfo } from '@/im/sdkOperations';
 import type { ImMessage } from '@/im/types';
 import './richText.css';
 
@@ -11,14 +12,19 @@ const BIG_EMOJI_MAX = 3;
 const EMOJI_ONLY_RE =
   /^(?=.*[\p{Extended_Pictographic}\p{Regional_Indicator}])(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\u200D|\uFE0F|\u20E3)+$/u;
 
+/** A message inside another one was written by a peer: what should be a text may be anything. */
+const isText = (value: unknown): value is string => typeof value === 'string';
+
 export const messageTextOf = ({ textElem, atTextElem, quoteElem }: ImMessage): string =>
-  textElem?.content ?? atTextElem?.text ?? quoteElem?.text ?? '';
+  [textElem?.content, atTextElem?.text, quoteElem?.text].find(isText) ?? '';
 
 /** The names that a text mentions as "@name". */
 export const mentionNamesOf = ({ atTextElem }: ImMessage): string[] =>
-  (atTextElem?.atUsersInfo ?? []).map(({ groupNickname }) => groupNickname).filter(Boolean);
+  Array.isArray(atTextElem?.atUsersInfo)
+    ? atTextElem.atUsersInfo.map((user?: Partial<AtUserInfo>) => user?.groupNickname).filter(isText)
+    : [];
 
-export const isEditedMessage = ({ ex }: ImMessage): boolean => Boolean(ex?.includes('"edited":true'));
+export const isEditedMessage = ({ ex }: ImMessage): boolean => isText(ex) && ex.includes('"edited":true');
 
 export function isBigEmojiText(text: string): boolean {
   // no three emoji are longer than this
