@@ -110,7 +110,7 @@ function ContactsBody() {
     <>
       <FixedEntries />
       {phase === 'loading' ? (
-        <SkeletonList variant="contact" />
+        <SkeletonList variant="contact" avatar="sm" />
       ) : (
         <div className="vq-contacts__notice">
           <InlineNotice

@@ -47,6 +47,13 @@ const segmenter =
 export const splitGraphemes = (text: string): string[] =>
   segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : splitGraphemesFallback(text);
 
+/** Cheaper than splitting a text of which only the beginning is shown. */
+export function firstGrapheme(text: string): string | undefined {
+  if (!segmenter) return splitGraphemesFallback(text)[0];
+  const [first] = segmenter.segment(text);
+  return first?.segment;
+}
+
 export function codePointCount(text: string): number {
   let count = 0;
   for (const _ of text) count++;

@@ -17,6 +17,8 @@ export type SkeletonVariant = 'conversation' | 'contactSub' | 'contact' | 'setti
 export interface SkeletonListProps {
   variant: SkeletonVariant;
   count?: number;
+  /** where people have smaller avatars than in most lists */
+  avatar?: AvatarSize;
 }
 
 const TITLE_WIDTHS = [0.4, 0.55, 0.35, 0.5, 0.45, 0.3];
@@ -46,7 +48,11 @@ export function Skeleton({ shape, width = 1, avatar = 'lg', onBrand }: SkeletonP
   );
 }
 
-export function SkeletonRow({ variant, index = 0 }: { variant: SkeletonVariant; index?: number }) {
+interface SkeletonRowProps extends Omit<SkeletonListProps, 'count'> {
+  index?: number;
+}
+
+export function SkeletonRow({ variant, index = 0, avatar = 'md' }: SkeletonRowProps) {
   const title = <Skeleton shape="text" width={TITLE_WIDTHS[index % TITLE_WIDTHS.length]} />;
   const subtitle = <Skeleton shape="text" width={SUBTITLE_WIDTHS[index % SUBTITLE_WIDTHS.length]} />;
   switch (variant) {
@@ -61,20 +67,20 @@ export function SkeletonRow({ variant, index = 0 }: { variant: SkeletonVariant; 
         />
       );
     case 'contactSub':
-      return <ListRow leading={<Skeleton shape="circle" avatar="md" />} title={title} subtitle={subtitle} />;
+      return <ListRow leading={<Skeleton shape="circle" avatar={avatar} />} title={title} subtitle={subtitle} />;
     case 'contact':
-      return <ListRow leading={<Skeleton shape="circle" avatar="md" />} title={title} />;
+      return <ListRow leading={<Skeleton shape="circle" avatar={avatar} />} title={title} />;
     default:
       return <ListRow leading={<Skeleton shape="rect" avatar="icon" />} title={title} />;
   }
 }
 
-export function SkeletonList({ variant, count = 6 }: SkeletonListProps) {
+export function SkeletonList({ variant, count = 6, avatar }: SkeletonListProps) {
   return (
     <div aria-hidden="true" data-vq-role="skeleton-list">
       {Array.from({ length: count }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a placeholder is its position
-        <SkeletonRow key={index} variant={variant} index={index} />
+        <SkeletonRow key={index} variant={variant} index={index} avatar={avatar} />
       ))}
     </div>
   );

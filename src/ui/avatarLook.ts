@@ -1,5 +1,5 @@
 import { readCssPx } from '@/base/cssValues';
-import { splitGraphemes } from '@/format/graphemes';
+import { firstGrapheme } from '@/format/graphemes';
 import { resolveImageUrl } from '@/format/mediaUrl';
 
 export type AvatarSize = 'xs' | 'sm' | 'md' | 'lg' | 'chatHeader' | 'xl' | 'profile' | 'call';
@@ -42,7 +42,7 @@ export function avatarPalette(slot: number): AvatarColors {
 
 /** The first character of a name; "?" for a blank one, or nothing when asked. */
 export function avatarInitial(name: string | undefined, emptyGivesNone = false): string | undefined {
-  const [first] = splitGraphemes(name?.trim() ?? '');
+  const first = firstGrapheme(name?.trim() ?? '');
   if (first) return first.toUpperCase();
   return emptyGivesNone ? undefined : '?';
 }

@@ -1,0 +1,129 @@
+import { businessApi } from '@/api/client';
+import { IMSDK } from '@/im/imsdk';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { useContactStore } from '@/store/useContactStore';
+import { useUserStore } from '@/store/useUserStore';
+
+/** 2100-01-01 in seconds: every stored message lies before it. */
+const LOCAL_SEARCH_TIME_BOUND = 4_102_444_800;
+const MESSAGES_MAX = 40;
+const SERVER_FRIENDS_MAX = 10;
+const SINGLE = 1;
+
+const { text, atText, quote, file } = CHAT_CONTENT_TYPES;
+const CONTENT_TYPES = { messages: [text, atText, quote], files: [file] };
+
+export interface FriendHit {
+  userID: string;
+  nickname: string;
+  remark: string;
+  faceURL: string;
+}
+
+export interface GroupHit {
+  groupID: string;
+  groupName: string;
+  faceURL: string;
+  memberCount: number;
+}
+
+export interface MessageHit {
+  conversationID: string;
+  conversationName: string;
+  faceURL: string;
+  isGroup: boolean;
+  /** whose avatar stands for the chat */
+  avatarID: string;
+  message: ImMessage;
+}
+
+interface Found<T> {
+  items: T[];
+  failed: boolean;
+}
+
+const toFriendHit = ({ userID, nickname, remark, faceURL }: Partial<FriendHit>): FriendHit[] =>
+  userID ? [{ userID, nickname: nickname ?? '', remark: remark ?? '', faceURL: faceURL ?? '' }] : [];
+
+const searchFriendsOnServer = async (keyword: string) =>
+  (
+    await businessApi.post<{ users?: Partial<FriendHit>[] }>('/friend/search', {
+      keyword,
+      pagination: { pageNumber: 1, showNumber: SERVER_FRIENDS_MAX },
+    })
+  ).data?.users ?? [];
+
+const searchFriendsHere = async (keyword: string) =>
+  (
+    await IMSDK.searchFriends({
+      keywordList: [keyword],
+      isSearchUserID: true,
+      isSearchNickname: true,
+      isSearchRemark: true,
+    })
+  ).data ?? [];
+
+/* None of the sources fails: what went wrong is part of the answer. */
+
+/** Friends by what this device knows and by what the server knows; the former counts where both know somebody. */
+export async function searchFriendsSource(keyword: string): Promise<Found<FriendHit>> {
+  const parts = await Promise.allSettled([searchFriendsHere(keyword), searchFriendsOnServer(keyword)]);
+  const found = new Map<string, FriendHit>();
+  for (const part of parts) {
+    if (part.status === 'rejected') console.warn('[search] friends source failed', part.reason);
+    else for (const hit of part.value.flatMap(toFriendHit)) if (!found.has(hit.userID)) found.set(hit.userID, hit);
+  }
+  return { items: [...found.values()], failed: parts[1].status === 'rejected' };
+}
+
+export async function searchGroupsSource(keyword: string): Promise<Found<GroupHit>> {
+  try {
+    const { data } = await IMSDK.searchGroups({
+      keywordList: [keyword],
+      isSearchGroupID: true,
+      isSearchGroupName: true,
+    });
+    if (data?.length) return { items: data, failed: false };
+  } catch (error) {
+    console.warn('[search] searchGroups failed, falling back to joined groups', error);
+  }
+  const wanted = keyword.toLowerCase();
+  const joined = useContactStore
+    .getState()
+    .groupList.filter(({ groupID, groupName }) => groupID === keyword || groupName.toLowerCase().includes(wanted));
+  return { items: joined, failed: false };
+}
+
+/** Messages that this device holds, in one chat or in all of them. */
+export async function searchMessagesSource(
+  keyword: string,
+  kind: keyof typeof CONTENT_TYPES,
+  conversationID = '',
+): Promise<Found<MessageHit>> {
+  const selfID = useUserStore.getState().selfInfo.userID;
+  try {
+    const { data } = await IMSDK.searchLocalMessages({
+      conversationID,
+      searchTimePosition: LOCAL_SEARCH_TIME_BOUND,
+      keywordList: [keyword],
+      messageTypeList: CONTENT_TYPES[kind],
+      pageIndex: 1,
+      count: MESSAGES_MAX,
+    });
+    const items = (data.searchResultItems ?? []).flatMap((chat) => {
+      const isGroup = chat.conversationType !== SINGLE;
+      return chat.messageList.map((message) => ({
+        conversationID: chat.conversationID,
+        conversationName: chat.showName,
+        faceURL: chat.faceURL,
+        isGroup,
+        avatarID: isGroup ? message.groupID : message.sendID === selfID ? message.recvID : message.sendID,
+        message,
+      }));
+    });
+    return { items, failed: false };
+  } catch (error) {
+    console.warn('[search] searchLocalMessages failed', error);
+    return { items: [], failed: true };
+  }
+}

@@ -1,0 +1,70 @@
+import { splitGraphemes } from '@/format/graphemes';
+import type { ImMessage } from '@/im/types';
+
+const SNIPPET_CONTEXT_GRAPHEMES = 20;
+
+export interface TextPart {
+  text: string;
+  /** this is what was searched for */
+  hit: boolean;
+}
+
+const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+
+function findKeywordRange(text: string, keyword: string): [start: number, end: number] | undefined {
+  const wanted = keyword.trim();
+  const match = wanted ? new RegExp(escapeForPattern(wanted), 'iu').exec(text) : null;
+  return match ? [match.index, match.index + match[0].length] : undefined;
+}
+
+export const includesKeyword = (text: string, keyword: string): boolean =>
+  findKeywordRange(text, keyword) !== undefined;
+
+/** The text in up to three parts, so that the keyword can be highlighted. */
+export function splitAtHit(text: string, keyword: string): TextPart[] {
+  const [start, end] = findKeywordRange(text, keyword) ?? [text.length, text.length];
+  return [
+    { text: text.slice(0, start), hit: false },
+    { text: text.slice(start, end), hit: true },
+    { text: text.slice(end), hit: false },
+  ].filter((part) => part.text !== '');
+}
+
+const keepFirst = (text: string, count: number) => {
+  const graphemes = splitGraphemes(text);
+  return graphemes.length > count ? `${graphemes.slice(0, count).join('')}…` : text;
+};
+
+const keepLast = (text: string, count: number) => {
+  const graphemes = splitGraphemes(text);
+  return graphemes.length > count ? `…${graphemes.slice(-count).join('')}` : text;
+};
+
+/** One line of a message: the keyword with a few words around it. */
+export function messageSnippet(message: string, keyword: string): TextPart[] {
+  const text = message.replace(/\s+/g, ' ').trim();
+  const range = findKeywordRange(text, keyword);
+  if (!range) return splitAtHit(keepFirst(text, 2 * SNIPPET_CONTEXT_GRAPHEMES), '');
+  const [start, end] = range;
+  return [
+    { text: keepLast(text.slice(0, start), SNIPPET_CONTEXT_GRAPHEMES), hit: false },
+    { text: text.slice(start, end), hit: true },
+    { text: keepFirst(text.slice(end), SNIPPET_CONTEXT_GRAPHEMES), hit: false },
+  ].filter((part) => part.text !== '');
+}
+
+const ownTextOf = ({ textElem, atTextElem, quoteElem, fileElem }: ImMessage): string =>
+  textElem?.content || atTextElem?.text || quoteElem?.text || fileElem?.fileName || '';
+
+/** What was found in a message: its own text, or that of the message it answers. */
+export function messageHitText(message: ImMessage, keyword: string): string {
+  const own = ownTextOf(message);
+  const quoted = message.quoteElem?.quoteMessage;
+  if (!quoted || includesKeyword(own, keyword)) return own;
+  const quotedText = ownTextOf(quoted);
+  return includesKeyword(quotedText, keyword) ? quotedText : own;
+}
+
+/** Somebody may be looking for a person by user name or ID. */
+export const looksLikeAccountID = (keyword: string): boolean =>
+  /^(?:[A-Za-z0-9]{4,20}|[0-9]{1,20})$/.test(keyword.trim());
