@@ -7,7 +7,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build, loadEnv, type Plugin, type Rolldown } from 'vite';
-import { startupImageLinks } from './startupImages';
+import { startupImageLinks } from './startupImages.ts';
 
 const PAGES_WITH_SCRIPTS = ['splash.html', 'proto-blank.html'];
 /** What every screen stands on; it stays in the browser's cache when the app's own code changes. */
