@@ -14,6 +14,7 @@ import { Spinner } from '@/ui/Spinner';
 import { TopBar } from '@/ui/TopBar';
 import './pinnedBar.css';
 import { type MessageMenuContext, openMessageMenu } from './messageMenu';
+import { canUnpin } from './messageRules';
 import { parsePinnedMessage, pinnedBarSegments, pinnedBarTitleOf, pinnedListTitle, pinPreviewText } from './pinHelpers';
 import { type PinnedMessage, unpinAllWithConfirm } from './pinsStore';
 
@@ -146,7 +147,7 @@ export function PinnedListLayer(props: PinnedListProps) {
           <PinnedListRow key={pin.messageID} pin={pin} {...props} />
         ))}
       </ul>
-      {(subject.kind !== 'group' || groupManager) && (
+      {canUnpin(subject.kind, groupManager) && (
         <BottomBar variant="actions">
           <Button variant="secondary" size="lg" onClick={() => void unpinThem()}>
             {t('unpinAllAction')}

@@ -28,6 +28,7 @@ import { copyText } from '@/ui/copyText';
 import { showMenuGrid, showToast } from '@/ui/feedback';
 import { collectWithToast, forwardWithPicker } from './forward';
 import {
+  canUnpin,
   copyTextOf,
   isMenuMediaExpired,
   type MessageAction,
@@ -138,7 +139,7 @@ export async function openMessageMenu(
     caps: { privileged, groupManager },
     surface,
     mediaExpired: isMenuMediaExpired(message),
-  });
+  }).filter((action) => action !== 'unpin' || canUnpin(subject.kind, groupManager));
   if (actions.length === 0) return;
 
   // Set on the element itself: drawing the list anew would hold up the menu.

@@ -68,6 +68,9 @@ export function canPinMessage(kind: ChatKind, groupManager: boolean, message: Im
   return kind === 'saved' || kind === 'single' || kind === 'ai';
 }
 
+/** The server lets nobody else take pins away. */
+export const canUnpin = (kind: ChatKind, groupManager: boolean): boolean => kind !== 'group' || groupManager;
+
 /* ---- the menu ---- */
 
 export type MessageAction =
@@ -108,14 +111,14 @@ export function messageMenuActions(input: MessageMenuInput): MessageAction[] {
   const deletion = privileged && kind !== 'saved' ? 'deleteBoth' : 'delete';
   if (isMoneyOrInviteMessage(msg)) return inChat ? ['select', deletion] : [deletion];
 
-  const canUnpin = inChat ? isPinned && canPinMessage(kind, groupManager, msg) : true;
+  const canPin = inChat && canPinMessage(kind, groupManager, msg);
   const offers: [MessageAction, boolean][] = [
     ['copy', canCopyMessage(msg, privileged)],
     ['reply', inChat],
     ['forward', canForwardMessage(msg, privileged) && !mediaExpired],
     ['collect', inChat && kind !== 'saved'],
-    ['pin', inChat && !isPinned && canPinMessage(kind, groupManager, msg)],
-    ['unpin', canUnpin],
+    ['pin', canPin && !isPinned],
+    ['unpin', inChat ? canPin && isPinned : true],
     ['save', inChat && canSaveMedia(msg) && !mediaExpired],
     ['select', inChat],
     ['edit', privileged && isSelf && msg.contentType === TYPE.text],

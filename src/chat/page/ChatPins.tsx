@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageMenuContext } from '@/chat/actions/messageMenu';
+import { canUnpin } from '@/chat/actions/messageRules';
 import { PinnedBar, PinnedListLayer } from '@/chat/actions/PinnedBar';
 import { previousPinIndex } from '@/chat/actions/pinHelpers';
 import { dropDeadPin, isPinDead, type PinnedMessage, unpinWithToast } from '@/chat/actions/pinsStore';
@@ -55,7 +56,6 @@ export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPin
   };
   const unpin = () =>
     void unpinWithToast(conversationID, pin.messageID, { confirmFirst: true, publicPin: pin.pinType === 1 });
-  const mayUnpin = kind !== 'group' || groupManager;
 
   return (
     <>
@@ -68,7 +68,7 @@ export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPin
         locating={locating}
         onLocate={() => void goOn()}
         onOpenList={() => setIsListOpen(true)}
-        onUnpin={count === 1 && mayUnpin ? unpin : undefined}
+        onUnpin={count === 1 && canUnpin(kind, groupManager) ? unpin : undefined}
       />
       {isListOpen && (
         <PinnedListLayer
