@@ -1,5 +1,13 @@
-const rootValue = (name: string) =>
-  typeof document === 'undefined' ? '' : getComputedStyle(document.documentElement).getPropertyValue(name);
+/** Sizes and times of the design stay the same while the app runs; to read one can cost a whole style pass. */
+const known = new Map<string, string>();
+
+function rootValue(name: string): string {
+  const value = known.get(name);
+  if (value || typeof document === 'undefined') return value ?? '';
+  const read = getComputedStyle(document.documentElement).getPropertyValue(name);
+  if (read) known.set(name, read);
+  return read;
+}
 
 /** Milliseconds of a text such as "0.2s" or "150ms". */
 export function parseCssTime(text: string, fallback: number): number {

@@ -62,7 +62,17 @@ export async function startLongChat({ count, unread = 0 }: { count: number; unre
   return {
     url: platform.url,
     im,
-    write: () => write(),
+    /** Ben writes; quietly: it counts as read. */
+    write: (quiet = false) => write(BEN, { quiet }),
+    /** Ben founds a group with Alice and writes into it. */
+    found(groupName: string, texts: number) {
+      const groupInfo = { groupName, groupType: 2 };
+      const { groupID } = im.request(BEN, 'createGroup', { groupInfo, memberUserIDs: [ALICE] });
+      for (let n = 1; n <= texts; n += 1) {
+        const content = `${SENTENCES[n % SENTENCES.length]} #${n}`;
+        im.post({ sendID: BEN, groupID, contentType: 101, content: { content }, quiet: true });
+      }
+    },
     async stop() {
       await platform.close();
       rmSync(dataDir, { recursive: true, force: true });

@@ -49,7 +49,7 @@ describe('at the bottom', () => {
     expect(state.bottomCalls).toBe(0);
     expect(isFollowing(state)).toBe(false);
     expect(state.newCount).toBe(0);
-    expect(shown(growNewer(state))).toBe('m21..m80');
+    expect(shown(growNewer(state))).toBe('m21..m60');
   });
 });
 
@@ -67,7 +67,7 @@ describe('further up', () => {
   test('an older page leaves the rows as they are', () => {
     const state = receiveMessages({ ...reading, range: { start: 0, end: 60 } }, facts(messages(-39, 100)));
     expect(shown(state)).toBe('m1..m60');
-    expect(shown(growOlder(state))).toBe('m-39..m60');
+    expect(shown(growOlder(state))).toBe('m-19..m60');
   });
 
   test('a deleted first or last row does not move the others', () => {

@@ -30,7 +30,10 @@ const LEAST = 8;
 const MOST = 240;
 /** Rows at the newest end are cut back to the base above this. */
 const TRIM_ABOVE = 120;
-const STEP = 40;
+/** Small enough to be drawn between two frames of a flick. */
+const STEP = 20;
+/** on each side of a message that was looked for */
+const NEIGHBOURS = 40;
 const EXTRA_ROWS = 3;
 const DEFAULT_ROW_HEIGHT_PX = 40;
 /** rows above the first unread message */
@@ -138,7 +141,7 @@ export function rest(state: ListState, readIndex: number): ListState {
 export const showAround = (state: ListState, index: number): ListState => ({
   ...state,
   isAtBottom: false,
-  range: { start: Math.max(0, index - STEP), end: Math.min(state.messages.length, index + STEP + 1) },
+  range: { start: Math.max(0, index - NEIGHBOURS), end: Math.min(state.messages.length, index + NEIGHBOURS + 1) },
 });
 
 /** The newest message comes into view; from afar the list begins anew there. */

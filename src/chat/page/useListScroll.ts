@@ -81,7 +81,7 @@ export function useListScroll(options: ListScrollOptions) {
     if (!view || !rows) return;
     latest.current = { state, options };
     if (placed.current.bottomCalls !== state.bottomCalls) view.scrollTop = 0;
-    else if (!isFollowing(state)) view.scrollTop -= growthBelow(held.current, rows);
+    else if (!isFollowing(state)) keepPlace(view, rows, held.current);
     placed.current.bottomCalls = state.bottomCalls;
 
     const target = placed.current.target && rows.querySelector(`[data-msg-id="${CSS.escape(placed.current.target)}"]`);
@@ -161,7 +161,7 @@ export function useListScroll(options: ListScrollOptions) {
       restTimer = setTimeout(stop, REST_AFTER_MS);
     };
     const resizing = new ResizeObserver(() => {
-      if (!isFollowing(latest.current.state)) view.scrollTop -= growthBelow(held.current, rows);
+      if (!isFollowing(latest.current.state)) keepPlace(view, rows, held.current);
       held.current = heldRowsOf(view, rows);
     });
 
@@ -199,6 +199,12 @@ export function useListScroll(options: ListScrollOptions) {
       return true;
     },
   };
+}
+
+/** Makes up for what has changed below the row that is read. */
+function keepPlace(view: HTMLElement, rows: HTMLElement, held: readonly HeldRow[]): void {
+  const growth = growthBelow(held, rows);
+  if (Math.abs(growth) >= 0.5) view.scrollTop -= growth;
 }
 
 /** Scrolls so that the middle of a row stands in the middle of the visible area. */
