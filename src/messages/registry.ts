@@ -5,6 +5,7 @@ import { hasReplacementChar, isBlankName } from '@/format/text';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKind';
 import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf, parseRecord } from './customPayload';
+import { locationNameOf } from './locationName';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
 import { type NoticeUser, namesSummary, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';
 
@@ -171,8 +172,8 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   106: entry('atText', 'text', ({ atTextElem }) => literalText(atTextElem?.text)),
   107: entry('merge', 'merge', says('messageDescription.mergeMessage')),
   108: entry('card', 'card', ({ cardElem }, context) => cardSummary(cardElem?.nickname, context)),
-  109: entry('location', 'location', ({ locationElem }) =>
-    textRef('messageDescription.locationMessage', { location: textOf(locationElem?.description) }),
+  109: entry('location', 'location', (message) =>
+    textRef('messageDescription.locationMessage', { location: locationNameOf(message) }),
   ),
   110: entry('custom', 'localHint', ({ customElem }) =>
     isReadable(customElem?.description)

@@ -12,6 +12,7 @@ import { isBlankName, toSingleLine } from '@/format/text';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
+import { locationNameOf } from '@/messages/locationName';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
@@ -22,7 +23,6 @@ import {
   callRecordOf,
   contactCardOf,
   type GroupInviteData,
-  locationNameOf,
   mergedAbstractOf,
   mergedMessagesOf,
   mergeTitleOf,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
-import { callRecordOf, contactCardOf, groupInviteOf, locationNameOf, mergeTitleOf } from './cardData';
+import { callRecordOf, contactCardOf, groupInviteOf, mergeTitleOf } from './cardData';
 
 vi.mock('@/i18n/i18n', () => ({
   tMobile: (key: string, { v1, v2 }: { v1?: string; v2?: string } = {}) => [key, v1, v2].filter(Boolean).join(' '),
@@ -24,15 +24,6 @@ test.each([
   ['a status of a later version', { status: 'constructor' }, false, 'incoming', 'uirCallEnded'],
 ])('a call record: %s', (_, data, isSelf, direction, outcome) => {
   expect(callRecordOf(custom(205, data), isSelf)).toEqual({ isVideo: false, direction, outcome });
-});
-
-test.each([
-  ['a plain name', 'Heron Point', 'Heron Point'],
-  ['a name in JSON', '{"name":"Heron Point","latitude":54}', 'Heron Point'],
-  ['JSON without a name', ' {"latitude":54}', ''],
-  ['no text at all', 7, ''],
-])('a place: %s', (_, description, expected) => {
-  expect(locationNameOf({ locationElem: { description } } as unknown as ImMessage)).toBe(expected);
 });
 
 test('cards take only texts from a peer', () => {

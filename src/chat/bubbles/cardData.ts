@@ -2,7 +2,7 @@ import { formatClockDuration } from '@/format/duration';
 import { isBlankName } from '@/format/text';
 import { tMobile } from '@/i18n/i18n';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
-import { customPayloadData, parseRecord } from '@/messages/customPayload';
+import { customPayloadData } from '@/messages/customPayload';
 import { senderDisplayName } from '@/messages/senderName';
 
 /* What the cards show. Everything in a message comes from a peer: what should be a text may be anything. */
@@ -65,16 +65,6 @@ export function callRecordOf(message: ImMessage, isSelf: boolean): CallRecord {
   };
   const direction = isSelf ? 'outgoing' : MISSED_STATUSES.includes(ending) ? 'missed' : 'incoming';
   return { isVideo: mediaType === 'video', direction, outcome: outcome() };
-}
-
-/* ---- places ---- */
-
-/** The description is a name, or JSON that holds one. */
-export function locationNameOf({ locationElem }: ImMessage): string {
-  const description = textOf(locationElem?.description);
-  const record = parseRecord(description);
-  if (textOf(record?.name)) return textOf(record?.name);
-  return description.trim().startsWith('{') ? '' : description;
 }
 
 /* ---- merged messages ---- */

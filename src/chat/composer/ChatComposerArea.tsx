@@ -75,7 +75,11 @@ function Composer(props: ChatComposerAreaProps) {
     if (replyTo) input.current?.focus();
   }, [replyTo]);
   const reportPanel = useRef(onPanelChange);
-  useEffect(() => reportPanel.current(isPanelOpen), [isPanelOpen]);
+  useEffect(() => {
+    if (!isPanelOpen) return;
+    reportPanel.current(true);
+    return () => reportPanel.current(false);
+  }, [isPanelOpen]);
   useEffect(() => {
     if (!active) return;
     return () => {
