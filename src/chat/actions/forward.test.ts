@@ -1,0 +1,82 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { useUserStore } from '@/store/useUserStore';
+import { collectMessages, forwardMessages } from './forward';
+
+const sdk = vi.hoisted(() => ({
+  createForwardMessage: vi.fn(async (message: ImMessage) => ({ data: message })),
+  createMergerMessage: vi.fn(async (merged: { messageList: ImMessage[] }) => ({
+    data: { clientMsgID: merged.messageList.map(({ clientMsgID }) => clientMsgID).join('+') },
+  })),
+  createCustomMessage: vi.fn(async ({ data }: { data: string }) => ({
+    data: { clientMsgID: `saved ${JSON.parse(data).originalMsg.clientMsgID}` },
+  })),
+  sendMessage: vi.fn(),
+}));
+vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
+
+const NOW = Date.now();
+const message = (clientMsgID: string, minute: number, fields: Partial<ImMessage> = {}) =>
+  ({
+    clientMsgID,
+    contentType: 101,
+    sendTime: NOW + minute,
+    ex: '',
+    sendID: 'ann',
+    senderNickname: 'Ann',
+    ...fields,
+  }) as ImMessage;
+const custom = (clientMsgID: string, minute: number, payload: object) =>
+  message(clientMsgID, minute, {
+    contentType: 110,
+    customElem: { data: JSON.stringify(payload), extension: '', description: '' },
+  });
+
+const first = message('a', 1);
+const second = message('b', 2);
+const saved = custom('wrapper', 3, { customType: 300, originalMsg: message('c', -60_000) });
+const packet = custom('packet', 4, { customType: 930 });
+const gonePicture = message('old', 0, { contentType: 102, sendTime: NOW - 91 * 86_400_000 });
+const chats = [{ userID: 'ben' }, { groupID: 'choir' }];
+
+const sent = () =>
+  sdk.sendMessage.mock.calls.map(([{ recvID, groupID, message: copy }]) => `${copy.clientMsgID}>${recvID}${groupID}`);
+
+beforeEach(() => {
+  sdk.sendMessage.mockReset();
+  useUserStore.getState().updateSelfInfo({ userID: 'me' });
+});
+
+test('every chat gets the messages in their order, without what is gone', async () => {
+  const outcome = await forwardMessages([saved, second, gonePicture, first], chats);
+  expect(sent()).toEqual(['a>ben', 'a>choir', 'b>ben', 'b>choir', 'c>ben', 'c>choir']);
+  expect(outcome).toEqual({ sent: 2, failed: [], skippedExpired: 1, toast: 'sent' });
+  expect(await forwardMessages([gonePicture], chats)).toMatchObject({ sent: 0, toast: 'allExpired' });
+});
+
+test('a chat that refuses does not hold up the others', async () => {
+  sdk.sendMessage.mockImplementation(async ({ recvID }) => {
+    if (recvID === 'ben') throw new Error('blocked');
+  });
+  expect(await forwardMessages([first, second], chats)).toMatchObject({
+    sent: 1,
+    failed: [chats[0]],
+    toast: 'partial',
+  });
+  expect(sent()).toContain('b>choir');
+  expect(await forwardMessages([first], chats.slice(0, 1))).toMatchObject({ sent: 0, toast: 'failed' });
+});
+
+test('combined, each chat gets one message that holds them all', async () => {
+  await forwardMessages([second, first], chats, { merge: true });
+  expect(sent()).toEqual(['a+b>ben', 'a+b>choir']);
+});
+
+test.each([
+  ['one text beside a red packet', [packet, first], { ok: true }, ['saved a>me']],
+  ['several texts', [second, first], { ok: true }, ['a+b>me']],
+  ['red packets alone', [packet], { ok: false, reason: 'financeOnly' }, []],
+])('saving %s', async (_, messages, result, expected) => {
+  expect(await collectMessages(messages)).toEqual(result);
+  expect(sent()).toEqual(expected);
+});

@@ -1,0 +1,57 @@
+// @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { getMessageShard, type MessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { isPinDead, type PinnedMessage, pinMessage, usePins } from './pinsStore';
+
+const calls = vi.hoisted(() => ({ post: vi.fn(), find: vi.fn() }));
+vi.mock('@/api/client', () => ({ businessApi: { post: calls.post } }));
+vi.mock('@/im/imsdk', () => ({ IMSDK: { findMessageList: calls.find } }));
+
+const pin = (messageID: string, pinType: 0 | 1 = 1) => ({ messageID, pinType, messageSendTime: 1 }) as PinnedMessage;
+const idsOf = (pins: PinnedMessage[]) => pins.map(({ messageID }) => messageID).join(' ');
+
+beforeEach(() => {
+  vi.resetAllMocks();
+});
+
+test('a late answer does not replace a newer one, and a failed load keeps what is shown', async () => {
+  const answers: ((pins: PinnedMessage[]) => void)[] = [];
+  calls.post.mockImplementation(() => new Promise((resolve) => answers.push((data) => resolve({ data }))));
+  const { result } = renderHook(() => usePins('chat'));
+  result.current.refresh();
+  await act(async () => answers[1]?.([pin('b'), pin('a')]));
+  await act(async () => answers[0]?.([pin('old')]));
+  expect(idsOf(result.current.items)).toBe('a b');
+
+  calls.post.mockRejectedValue(new Error('down'));
+  await act(async () => result.current.refresh());
+  expect(result.current).toMatchObject({ phase: 'ready', loadFailed: true });
+  expect(idsOf(result.current.items)).toBe('a b');
+});
+
+test('a chat holds a hundred pins of each kind', async () => {
+  const own = Array.from({ length: 100 }, (_, index) => pin(`m${index}`, 0));
+  calls.post.mockResolvedValue({ data: own });
+  const { result } = renderHook(() => usePins('full'));
+  await act(async () => {});
+  expect(result.current.items).toHaveLength(100);
+  const message = { clientMsgID: 'x', seq: 7 } as ImMessage;
+  expect(await pinMessage('full', message, { pinType: 0, notify: false })).toEqual({ ok: false, reason: 'limit' });
+  expect(await pinMessage('full', message, { pinType: 1, notify: true })).toEqual({ ok: true });
+});
+
+test.each<[string, Partial<MessageShard>, number | undefined, boolean]>([
+  ['deleted', { hasMoreOld: true }, 4, true],
+  ['further back than was looked', { hasMoreOld: true }, 2, false],
+  ['unknown, with more to load', { hasMoreOld: true }, undefined, false],
+  ['newer than what is loaded', { hasMoreNew: true }, undefined, false],
+  ['nowhere in the whole history', {}, undefined, true],
+])('a pinned message that is %s', async (_, history, status, expected) => {
+  const chat = { ...getMessageShard('chat'), hasMoreOld: false, hasMoreNew: false, ...history };
+  useMessageStore.setState({ shards: { chat } });
+  const messageList = status ? [{ clientMsgID: 'a', status }] : [];
+  calls.find.mockResolvedValue({ data: { findResultItems: [{ messageList }] } });
+  expect(await isPinDead('chat', pin('a'))).toBe(expected);
+});
