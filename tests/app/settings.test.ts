@@ -60,6 +60,23 @@ test('language and theme change on every screen at once, and are there at the ne
   await expect(page.getByRole('heading', { name: 'Language' })).toBeVisible();
 });
 
+test('the account keeps its sound switch, which stays as it was when it cannot be saved', async ({ browser }) => {
+  const page = await openPhone(browser, 'olive');
+  const sound = page.getByTestId('notifications-sound');
+  await openSetting(page, 'notifications');
+  await page.route('**/api/user/update', (route) => route.abort());
+  await sound.tap();
+  await expect(page.getByText('Action failed. Try again later.')).toBeVisible();
+  await expect(sound).toBeChecked();
+
+  await page.unroute('**/api/user/update');
+  await sound.tap();
+  await expect(sound).not.toBeChecked();
+  await page.reload();
+  await openSetting(page, 'notifications');
+  await expect(sound).not.toBeChecked();
+});
+
 test('a password that was changed ends the session and opens the next one', async ({ browser }) => {
   const page = await openPhone(browser, 'ben');
   await openSetting(page, 'password');
@@ -116,6 +133,7 @@ test('who lacks a security question is asked for one, in the end without a way a
     sessionStorage.setItem('vrel_security_setup_pending', '1');
   });
   await page.reload();
+  await expect(prompt.getByRole('button', { name: 'Sign out' })).toBeVisible();
   await page.keyboard.press('Escape');
   await prompt.getByRole('button', { name: 'Set it up' }).tap();
   await expect(page.getByTestId('setup-answer')).toBeVisible();
