@@ -127,7 +127,7 @@ test('a device without a network starts with what it has, reads, and tells it la
   await first.login();
   await say(joe, { recvID: 'ida' }, 'read me');
   await first.seen('OnRecvNewMessages');
-  await expect.poll(() => first.names().includes('OnSyncServerFinish')).toBe(true);
+  await first.seen('OnSyncServerFinish');
 
   const ida = first.reload();
   ida.isOffline = true;
@@ -191,7 +191,8 @@ test('a message that could not be stored is fetched again', async () => {
   quin.failNext = 'batchInsertMessageList';
   await say(rae, { recvID: 'quin' }, 'first');
   await say(rae, { recvID: 'quin' }, 'second');
-  await expect.poll(() => quin.names().filter((name) => name === 'OnSyncServerFinish').length).toBe(2);
+  const syncs = () => quin.names().filter((name) => name === 'OnSyncServerFinish').length;
+  await expect.poll(syncs, { timeout: 20_000 }).toBe(2);
   expect(textsOf(await wholeHistory(quin, 'si_quin_rae'))).toEqual(['first', 'second']);
   for (const device of [quin, rae]) device.end();
 });

@@ -14,5 +14,7 @@ const module = await createModule({ wasmBinary: await readFile(wasmPath) });
 const api = SQLite.Factory(module);
 api.vfs_register(new MemoryVFS('memory', module), true);
 
+export const loadSqlite = async () => {};
+
 export const openSqlite = (fileName: string): Promise<SqliteDatabase> =>
   openConnection(api, fileName, () => Promise.reject(new Error('no storage')));

@@ -1,5 +1,5 @@
 import { __vqWrapExec, type DbResult, dbResult, failureResult } from './dbResult';
-import { openSqlite } from './openSqlite';
+import { loadSqlite, openSqlite } from './openSqlite';
 import { CREATE_TABLES, MIGRATIONS } from './schema';
 import type { ResultSet, SqliteDatabase } from './sqliteConnection';
 
@@ -50,8 +50,11 @@ export function databaseMethod<Arguments extends unknown[]>(
     });
 }
 
+/** The core names the path as soon as it starts: loading goes on while the person still signs in. */
 export function setSqlWasmPath(path: string): void {
   wasmPath = path;
+  // Whoever opens a database meets the same failure.
+  loadSqlite(path).catch(() => {});
 }
 
 async function createTables(database: SqliteDatabase): Promise<ResultSet[][]> {

@@ -38,9 +38,14 @@ async function loadRuntime(wasmPath: string): Promise<Runtime> {
   return { api, files };
 }
 
-export async function openSqlite(fileName: string, wasmPath: string): Promise<SqliteDatabase> {
+/** Once in the life of a worker; a first open that comes later finds it ready. */
+export function loadSqlite(wasmPath: string): Promise<Runtime> {
   runtime ??= loadRuntime(wasmPath);
-  const { api, files } = await runtime;
+  return runtime;
+}
+
+export async function openSqlite(fileName: string, wasmPath: string): Promise<SqliteDatabase> {
+  const { api, files } = await loadSqlite(wasmPath);
   const database = await openConnection(api, DIRECTORY + fileName, () => files.image());
   try {
     await database.exec(STORAGE_SETTINGS);
