@@ -32,8 +32,6 @@ export interface BubbleRowProps {
   onLongPress?: (bubble: HTMLElement) => void;
   /** for an own message that could not be sent */
   onRetry?: () => void;
-  /** its menu is open */
-  pressed?: boolean;
   /** the day beside the clock time */
   detailedTime?: boolean;
   /** makes the bubble a button */
@@ -150,7 +148,6 @@ export function BubbleRow(props: BubbleRowProps) {
           data-vq-role="message-bubble"
           data-kind={frame}
           data-tail={flag(isGroupTail)}
-          data-pressed={flag(props.pressed)}
           data-tappable={flag(onTap !== undefined)}
           {...tappable}
           {...(onLongPress ? longPress : { onContextMenu: longPress.onContextMenu })}

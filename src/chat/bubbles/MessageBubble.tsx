@@ -1,6 +1,6 @@
 import { MessageSquareText } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { OFFICIAL_ACCOUNT_ID, senderNicknameOf } from '@/format/names';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
@@ -31,6 +31,7 @@ import {
 import { OfficialNotice } from './NoticeCards';
 import { QuoteBubble } from './QuoteBubble';
 import { isBigEmojiText, isEditedMessage, mentionNamesOf, messageTextOf, RichText } from './RichText';
+import { useSenderName } from './useSenderName';
 import { StickerBubble, VoiceMessage } from './VoiceMessage';
 
 /** What a tap on a part of a message does; a part without its action cannot be tapped. */
@@ -59,8 +60,6 @@ export interface MessageBubbleProps extends MessageActions {
   groupID?: string;
   /** the pictures that this message leads, itself among them */
   imageGroup?: ImMessage[];
-  /** its menu is open */
-  pressed?: boolean;
 }
 
 /* ---- messages that were saved from another chat ---- */
@@ -101,10 +100,8 @@ function SenderName({ userID, groupID }: { userID: string; groupID?: string }) {
 
 function SenderAvatar({ message, groupID }: { message: ImMessage; groupID?: string }) {
   const { sendID, senderFaceUrl } = message;
-  const user = useUserView(sendID);
-  const displayName = useDisplayName(sendID, { groupID });
-  const name = user ? displayName : senderNicknameOf(message) || displayName;
-  return <Avatar id={sendID} name={name} src={user?.faceURL || senderFaceUrl} size="md" />;
+  const faceURL = useUserView(sendID)?.faceURL || senderFaceUrl;
+  return <Avatar id={sendID} name={useSenderName(message, groupID)} src={faceURL} size="md" />;
 }
 
 /* ---- content by kind ---- */
@@ -263,7 +260,6 @@ export function MessageBubble(props: MessageBubbleProps) {
     <BubbleRow
       message={props.imageGroup ? (tellingMemberOf(imageGroup) ?? message) : message}
       layout={layout}
-      pressed={props.pressed}
       detailedTime={expanded !== undefined}
       senderName={isForeignInGroup && layout.isGroupHead && <SenderName userID={message.sendID} groupID={groupID} />}
       avatar={isForeignInGroup && layout.isGroupTail && <SenderAvatar message={message} groupID={groupID} />}

@@ -93,7 +93,7 @@ function useMessageActions(
         if (clientMsgID) locate(clientMsgID);
         else showToast(tMobile('quoteMsgNotInHistory'), 'info');
       },
-      onSendFriendVerification: peerID ? () => openProfile(peerID) : undefined,
+      onSendFriendVerification: peerID ? () => pushPage(`/verify/friend/${encodeURIComponent(peerID)}`) : undefined,
       onOpenProfile: openProfile,
       onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
       onOpenMerge: (merged) =>

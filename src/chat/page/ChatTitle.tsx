@@ -1,5 +1,8 @@
 import { Bookmark } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { StatusIcon } from '@/contacts/StatusIcon';
+import { validStatusPresetID } from '@/contacts/statusPresets';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { Avatar } from '@/ui/Avatar';
@@ -15,11 +18,11 @@ interface ChatTitleProps {
   onOpen?: () => void;
 }
 
-const STATUS_PRESETS = 10;
-const isStatusPreset = (status: number | undefined): status is number =>
-  Number.isInteger(status) && Number(status) >= 1 && Number(status) <= STATUS_PRESETS;
-
-type Subtitle = { role: 'typing' | 'presence' | 'status' | 'members'; text: string; online?: boolean };
+interface Subtitle {
+  role: 'typing' | 'presence' | 'status' | 'members';
+  text: string;
+  mark?: ReactNode;
+}
 
 function useSubtitle({ subject, showsPresence, typing }: ChatTitleProps): Subtitle | undefined {
   const { t } = useTranslation(MOBILE_NS);
@@ -30,8 +33,13 @@ function useSubtitle({ subject, showsPresence, typing }: ChatTitleProps): Subtit
   }
   if (kind !== 'single' || deleted) return undefined;
   if (typing) return { role: 'typing', text: t('uirChatTyping') };
-  if (showsPresence) return { role: 'presence', text: t(peerOnline ? 'online' : 'offline'), online: peerOnline };
-  return isStatusPreset(peerStatus) ? { role: 'status', text: t(`status.preset.${peerStatus}`) } : undefined;
+  if (showsPresence) {
+    const mark = <i className="vq-chat-title__dot" data-online={peerOnline} />;
+    return { role: 'presence', text: t(peerOnline ? 'online' : 'offline'), mark };
+  }
+  const status = validStatusPresetID(peerStatus);
+  if (!status) return undefined;
+  return { role: 'status', text: t(`status.preset.${status}`), mark: <StatusIcon status={status} size="sm" /> };
 }
 
 /** Whom the chat is with, and what they are doing. */
@@ -62,7 +70,7 @@ export function ChatTitle(props: ChatTitleProps) {
             data-vq-role={subtitle.role}
             data-tone={subtitle.role === 'typing' ? 'typing' : undefined}
           >
-            {subtitle.online !== undefined && <i className="vq-chat-title__dot" data-online={subtitle.online} />}
+            {subtitle.mark}
             <span className="vq-cut">{subtitle.text}</span>
           </span>
         )}
