@@ -76,7 +76,7 @@ function ContactsBody() {
   const { phase, groups } = useContactIndex();
   const scrollerRef = useScrollToTopOnTabTap<HTMLDivElement>('contacts');
   const refreshing = (children: ReactNode) => (
-    <PullToRefresh onRefresh={refresh} scrollerRef={scrollerRef}>
+    <PullToRefresh onRefresh={refresh} scrollerRef={scrollerRef} scrollerClassName="vq-contacts__state">
       {children}
     </PullToRefresh>
   );

@@ -180,3 +180,25 @@ test('a request that is sent twice and answered on two phones ends the same for 
   }
   await expect(friend(dana, 'Alice Moor')).toHaveCount(friends);
 });
+
+test('a search finds people and messages, and opens them', async ({ browser }) => {
+  const alice = await signIn(browser, 'alice');
+  await friend(alice, 'Ben Castor').click();
+  await press(alice, 'Message');
+  await write(alice, 'the heron is back at the pond');
+  await expect(bubble(alice, 'the heron')).toBeVisible();
+  await press(alice, 'Back');
+  await press(alice, 'Back');
+
+  await press(alice, 'Search');
+  const field = shown(alice).getByRole('searchbox');
+  await field.fill('castor');
+  await expect(alice.getByTestId('search-friend-row').locator('mark')).toHaveText('Castor');
+  await field.fill('HERON');
+  await alice.getByTestId('search-message-row').click();
+  await expect(bubble(alice, 'the heron is back').last()).toBeInViewport();
+  await press(alice, 'Back');
+  await field.fill('dana');
+  await press(alice, 'Add dana as a friend');
+  await expect(alice.getByTestId('contacts-add-user-row')).toContainText('Dana Whitlock');
+});
