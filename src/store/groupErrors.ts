@@ -25,6 +25,7 @@ const GROUP_ERROR_KEYS: Readonly<Record<number, string>> = {
   20501: 'inviteLinkInvalid',
   20502: 'groupJoinDisabled',
   10013: 'canNotAddFriends',
+  10100: 'errCodeUserNotFound',
 };
 
 export const RELATION_ACTION_FALLBACK_KEYS = {

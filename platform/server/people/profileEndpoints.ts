@@ -67,7 +67,7 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
 
   user(
     '/user/search/full',
-    z.object({ keyword: z.string().trim().max(64) }),
+    z.object({ keyword: z.string().trim().max(1000) }),
     ({ keyword }) => {
       const rows = db.all<UserRow>(
         `select * from users where (account = ?1 or userID = ?1) and state <> 'deleted' and kind = 'person'`,
