@@ -1,9 +1,11 @@
+import { useEffect } from 'react';
 import { t } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
 import { useChatGoneStatus } from '@/store/useChatGoneStore';
+import { useLightStatusStore } from '@/store/useLightStatusStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
@@ -56,6 +58,9 @@ export function useChatSubject(conversationID: string): ChatSubject {
   const deleted = useChatGoneStatus(conversation) === 'deletedAccount' && kind === 'single';
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
+  useEffect(() => {
+    if (peerID) useLightStatusStore.getState().ensureFetched(peerID);
+  }, [peerID]);
   const group = useGroupView(groupID);
   const { online } = usePresence(deleted ? undefined : peerID);
   const isVerified = useVerified((kind === 'single' && !deleted) || kind === 'official' ? userID : undefined);
