@@ -152,5 +152,6 @@ export function useMemberPickerSource(groupID: string | undefined): PickerSource
       }),
     [members, names, t],
   );
-  return { items, status, retry: useCallback(() => setAttempt((count) => count + 1), []) };
+  const retry = useCallback(() => setAttempt((count) => count + 1), []);
+  return useMemo(() => ({ items, status, retry }), [items, status, retry]);
 }

@@ -1,0 +1,40 @@
+import { type IndexedGroup, IndexedList } from '@/ui/IndexedList';
+import './pickerList.css';
+import { PickerRow } from './PickerRow';
+import type { PickerItem } from './pickerRegistry';
+
+interface PickerListProps {
+  /** under their letters or headings */
+  groups: IndexedGroup<PickerItem>[];
+  heads?: boolean;
+  indexBar?: boolean;
+  multiSelect: boolean;
+  isPicked: (id: string) => boolean;
+  locked: ReadonlySet<string>;
+  onTap: (item: PickerItem) => void;
+}
+
+const idOf = ({ id }: PickerItem) => id;
+
+export const PickerList = (props: PickerListProps) => {
+  const { groups, heads = false, indexBar = false, multiSelect, isPicked, locked, onTap } = props;
+  return (
+    <IndexedList
+      groups={groups}
+      renderItem={(item) => (
+        <PickerRow
+          item={item}
+          multiSelect={multiSelect}
+          checked={isPicked(item.id)}
+          locked={locked.has(item.id)}
+          onToggle={onTap}
+        />
+      )}
+      itemKey={idOf}
+      rowSize="lg"
+      groupHeads={heads}
+      indexBar={indexBar}
+      indexBarVqId="picker.az_index"
+    />
+  );
+};
