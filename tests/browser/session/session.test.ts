@@ -191,6 +191,8 @@ test('a page that hangs leaves a record of it', async ({ browser }) => {
 test('pushes make one notification per chat; reading takes it away, a click opens the chat', async ({ browser }) => {
   const page = await signIn(browser, 'ben');
   await page.context().grantPermissions(['notifications']);
+  const permission = await page.evaluate(() => Notification.permission);
+  test.skip(permission !== 'granted', 'this build of the browser shows no notifications');
   const devTools = await page.context().newCDPSession(page);
   const registered = new Promise<string>((resolve) => {
     devTools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
@@ -236,10 +238,10 @@ test('pushes make one notification per chat; reading takes it away, a click open
     ].sort(),
   );
 
-  await page.evaluate(async (conversationID) => {
-    await session.IMSDK.markConversationMessageAsRead(conversationID);
-    await session.updateConversationNotification(conversationID);
-  }, chat.conversationID);
+  const [laptop, alice] = await Promise.all([signIn(browser, 'ben'), signIn(browser, 'alice')]);
+  await sendText(alice, await selfID(laptop), 'read me on your laptop');
+  await expect.poll(async () => (await listed(laptop, chat.userID)).text).toBe('read me on your laptop');
+  await laptop.evaluate((id) => session.IMSDK.markConversationMessageAsRead(id), chat.conversationID);
   await expect.poll(shown).toEqual([['Hikers', '[Image]']]);
 
   const [worker] = page.context().serviceWorkers();

@@ -15,7 +15,6 @@ import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession } from '@/im/session/storedSession';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { useNavStore } from '@/mobile/shell/frame/useNavStore';
-import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import * as serviceWorkerBridge from '@/notifications/serviceWorkerBridge';
 import { displayNamesOf } from '@/notifications/useServiceWorkerDisplayNames';
 import { useConnectionStore } from '@/store/useConnectionStore';
@@ -63,7 +62,6 @@ const page = {
   removeOtherDevices,
   markCheckpoint,
   probeWatchdog,
-  updateConversationNotification,
   displayNamesOf,
   ...serviceWorkerBridge,
 };
