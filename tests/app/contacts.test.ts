@@ -141,6 +141,18 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await expect(nora.getByTestId('conversation-row').filter({ hasText: 'Tomas' })).toHaveCount(0);
     await write(tomas, 'are you there?');
     await expect(refused(tomas)).toBeVisible();
+    await press(tomas, '发送好友申请');
+    await press(tomas, '发送');
+    await openContacts(nora);
+    await shown(nora).getByRole('button', { name: 'New friends' }).click();
+    await press(nora, 'View');
+    await press(nora, 'Accept');
+    await expect(request(nora, 'Tomas Reed').first()).toContainText('Approved');
+    await write(tomas, 'friends again');
+    await press(nora, 'Back');
+    await friend(nora, 'Tomas Reed').click();
+    await press(nora, 'Message');
+    await expect(bubble(nora, 'friends again')).toBeVisible();
   });
 });
 
