@@ -1,6 +1,7 @@
 import type { ByeFrame, EventFrame, WelcomeFrame } from '@platform/wire';
 import type { ImUser } from '@/im/types';
 import type { PickedFile } from './attachments';
+import { createBackfill } from './backfill';
 import { createChatActions } from './chatActions';
 import { chatReads } from './chatReads';
 import { createConnection } from './connection';
@@ -85,11 +86,13 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
   const friends = createFriends({ selfID, db, conversations, emit });
   const groups = createGroups({ selfID, db, conversations, members, request, emit });
   const readMarks = createReadMarks({ selfID, env, db, lane, conversations, request });
+  const backfill = createBackfill({ env, db, conversations, tables, request });
   const sync = createSync({
     ...{ selfID, env, db, lane, emit, connection, conversations, tables, incoming, friends, groups },
     onFinished() {
       connection.settled();
       readMarks.tellAll().catch((error) => env.logError('im: read marks were not sent', error));
+      backfill.run();
     },
   });
   const history = createHistory({ db, lane, conversations, tables, request });
@@ -210,6 +213,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
     async close() {
       isClosed = true;
       connection.stop();
+      backfill.stop();
       outbox.close();
       await database.close();
     },

@@ -96,7 +96,7 @@ export function createChatActions(parts: ChatActionParts) {
     /** Only for messages that the server never had. */
     deleteMessage: ({ conversationID, clientMsgID }: { conversationID: string; clientMsgID: string }) =>
       lane(async () => {
-        await db.runWhereStored('deleteConversationMsgs', conversationID, [clientMsgID]);
+        await db.runOnMessages('deleteConversationMsgs', conversationID, [clientMsgID]);
         const conversation = conversations.get(conversationID);
         if (!conversation || parseLatest(conversation.latestMsg)?.clientMsgID !== clientMsgID) return;
         const latest = await tables.newest(conversationID);

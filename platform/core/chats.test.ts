@@ -268,15 +268,21 @@ test('search finds what people wrote, not what the records hold', async () => {
   const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
   await say(ann, { recvID: ben.userID }, 'the "content" of the letter');
   await say(ann, { recvID: ben.userID }, '100% sure');
-  const find = async (keywordList: string[], conversationID = '') =>
+  const find = async (device: TestDevice, keywordList: string[], conversationID = '') =>
     (
-      await ann.call('searchLocalMessages', {
+      await device.call('searchLocalMessages', {
         ...{ conversationID, keywordList, messageTypeList: [101, 106, 114] },
         ...{ searchTimePosition: 4_102_444_800, pageIndex: 1, count: 40 },
       })
     ).searchResultItems.flatMap(({ messageList }) => textsOf(messageList));
-  expect(await find(['"content"'])).toEqual(['the "content" of the letter']);
-  expect(await find(['content'])).toEqual(['the "content" of the letter']);
-  expect(await find(['%'])).toEqual(['100% sure']);
-  expect(await find([], chatOf(ann, ben))).toEqual(['100% sure', 'the "content" of the letter']);
+  expect(await find(ann, ['"content"'])).toEqual(['the "content" of the letter']);
+  expect(await find(ann, ['content'])).toEqual(['the "content" of the letter']);
+  expect(await find(ann, ['%'])).toEqual(['100% sure']);
+  expect(await find(ann, [], chatOf(ann, ben))).toEqual(['100% sure', 'the "content" of the letter']);
+
+  // On a new device too, in a chat that was never opened there.
+  const tablet = await createTestDevice(server, ann.userID);
+  devices.push(tablet);
+  await tablet.login();
+  await expect.poll(() => find(tablet, ['letter']), { timeout: 20_000 }).toEqual(['the "content" of the letter']);
 });

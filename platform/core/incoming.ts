@@ -70,7 +70,7 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
     const unread = await db.list<MessageRow>('getUnreadMessage', state.conversationID, selfID);
     const read = unread.filter(({ seq }) => seq > 0 && seq <= state.hasReadSeq).map(({ clientMsgID }) => clientMsgID);
     if (read.length > 0) {
-      await db.runWhereStored('markConversationMessageAsRead', state.conversationID, read, selfID);
+      await db.run('markConversationMessageAsRead', state.conversationID, read, selfID);
     }
   }
 
@@ -126,15 +126,13 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
       await Promise.all(writes);
     },
     async change({ conversationID, items, conversation }, held) {
-      const deleted: ImMessage[] = [];
-      for (const item of items) {
-        if (item.status === DELETED) {
-          await tables.update(conversationID, item.clientMsgID, { status: DELETED, content: '' });
-          deleted.push(withConversationID(item));
-        } else {
-          await tables.store(conversationID, [item]);
-        }
+      const deleted = items.filter(({ status }) => status === DELETED).map(withConversationID);
+      const edited = items.filter(({ status }) => status !== DELETED);
+      const deletedIDs = deleted.map(({ clientMsgID }) => clientMsgID);
+      for (const { clientMsgID } of await tables.findMany(conversationID, deletedIDs)) {
+        await tables.update(conversationID, clientMsgID, { status: DELETED, content: '' });
       }
+      await tables.store(conversationID, edited);
       await conversationStates([conversation], held);
       for (const message of deleted) emit('OnMsgDeleted', message);
       conversations.announceUnread();
@@ -145,7 +143,7 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
       const unread = await db.list<MessageRow>('getUnreadMessage', conversationID, local.userID);
       const msgIDList = unread.filter(({ seq }) => seq > 0 && seq <= hasReadSeq).map((row) => row.clientMsgID);
       if (msgIDList.length === 0) return;
-      await db.runWhereStored('markConversationMessageAsRead', conversationID, msgIDList, local.userID);
+      await db.run('markConversationMessageAsRead', conversationID, msgIDList, local.userID);
       emit('OnRecvC2CReadReceipt', { msgIDList, readTime });
     },
     holdMessages() {

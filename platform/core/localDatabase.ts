@@ -13,8 +13,8 @@ function toParameter(value: unknown): unknown {
 export interface LocalDatabase {
   /** Fails with 10001 when the method does. */
   run(method: string, ...params: unknown[]): Promise<void>;
-  /** For a conversation without messages every update and deletion fails: nothing there, nothing to do. */
-  runWhereStored(method: string, ...params: unknown[]): Promise<void>;
+  /** For methods that change the messages of a chat and fail while it has no table. */
+  runOnMessages(method: string, conversationID: string, ...params: unknown[]): Promise<void>;
   number(method: string, ...params: unknown[]): Promise<number>;
   record<T>(method: string, ...params: unknown[]): Promise<T | null>;
   list<T>(method: string, ...params: unknown[]): Promise<T[]>;
@@ -34,9 +34,12 @@ export function createLocalDatabase(channel: DatabaseChannel): LocalDatabase {
     run: async (method, ...params) => {
       await call(method, params);
     },
-    runWhereStored: async (method, ...params) => {
-      const answer = await channel.call(method, params.map(toParameter));
-      if (answer.errCode !== 0 && answer.errCode !== CODE.Database) throw new CoreError(answer.errCode, answer.errMsg);
+    runOnMessages: async (method, conversationID, ...params) => {
+      // Any of the methods that make the table does.
+      await Promise.all([
+        call('getConversationNormalMsgSeq', [conversationID]),
+        call(method, [conversationID, ...params]),
+      ]);
     },
     number: async (method, ...params) => Number(await call(method, params)),
     record: async (method, ...params) => {

@@ -43,9 +43,10 @@ function serverChanges(stored: StoredRow, incoming: MessageRow): Partial<Message
 
 export function createMessageTables(db: LocalDatabase): MessageTables {
   const update = (conversationID: string, clientMsgID: string, changes: Partial<MessageRow>) =>
-    db.runWhereStored('updateMessage', conversationID, clientMsgID, changes);
+    db.run('updateMessage', conversationID, clientMsgID, changes);
 
   async function startStoring(conversationID: string, messages: ImMessage[]) {
+    if (messages.length === 0) return { added: new Set<string>(), written: Promise.resolve() };
     const incoming = new Map(messages.map((message) => [message.clientMsgID, toRow(message)]));
     const stored = await db.list<StoredRow>('getMultipleMessage', conversationID, [...incoming.keys()]);
     const writes: Promise<void>[] = [];
@@ -78,7 +79,7 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
       const rows = await db.list<StoredRow>('getMultipleMessage', conversationID, clientMsgIDs);
       return rows.map((row) => toMessage(conversationID, row)).reverse();
     },
-    clear: (conversationID) => db.runWhereStored('deleteConversationAllMessages', conversationID),
+    clear: (conversationID) => db.runOnMessages('deleteConversationAllMessages', conversationID),
     async newest(conversationID) {
       const rows = await db.list<StoredRow>('getMessageListNoTime', conversationID, 20, false);
       const row = rows.find(({ status }) => status < DELETED);

@@ -160,7 +160,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
   async function withUploads(message: ImMessage): Promise<ImMessage> {
     const uploaded = await uploadAttachments(message, files.get(message.clientMsgID), upload);
     const { content } = toRow(uploaded);
-    await tables.update(message.conversationID ?? '', message.clientMsgID, { content });
+    // In the lane, where the message itself is written first.
+    await lane(() => tables.update(message.conversationID ?? '', message.clientMsgID, { content }));
     return uploaded;
   }
 

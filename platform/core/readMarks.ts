@@ -55,7 +55,7 @@ export function createReadMarks({ selfID, env, db, lane, conversations, request 
         if (!conversation) return false;
         const { maxSeq, hasReadSeq, unreadCount, groupAtType } = conversation;
         if (hasReadSeq >= maxSeq && unreadCount === 0 && groupAtType === 0) return false;
-        await db.runWhereStored('markConversationAllMessageAsRead', conversationID, JSON.stringify(selfID));
+        await db.runOnMessages('markConversationAllMessageAsRead', conversationID, JSON.stringify(selfID));
         const read = { unreadCount: 0, groupAtType: 0 as const, hasReadSeq: Math.max(hasReadSeq, maxSeq) };
         await conversations.store([{ ...conversation, ...read }]);
         conversations.announceUnread();
