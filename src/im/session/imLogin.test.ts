@@ -1,9 +1,17 @@
 import { expect, test, vi } from 'vitest';
-import { loginWithReuse } from './imLogin';
+import { loginWithReuse, retryFailedLogin, runImLoginOnce } from './imLogin';
 import { loginFailureTexts, RuntimeLoadTimeoutError } from './loginFailure';
 import { CallTimeoutError } from './sdkGate';
 
-vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false }));
+const core = vi.hoisted(() => ({ login: vi.fn(async () => {}), getConversationListSplit: vi.fn() }));
+vi.mock('@/im/imsdk', () => ({
+  IMSDK: core,
+  isNativeImRuntime: false,
+  awaitSdkRuntimeReady: async () => 'ready',
+  purgeStaleWasmCache: async () => {},
+}));
+vi.mock('./postLoginLoad', () => ({ loadPostLoginData: vi.fn() }));
+vi.mock('@/ui/feedback', () => ({ showConfirm: async () => false }));
 
 const ALREADY_LOGGED_IN = { errCode: 10102 };
 
@@ -37,4 +45,18 @@ test.each([
   [{ errCode: 90004, errMsg: 'no connection' }, 'toast.loginFailedNetwork', 'toast.loginTimeoutTip'],
 ])('%o is explained', (error, title, content) => {
   expect(loginFailureTexts(error)).toEqual({ title, content });
+});
+
+test('a login that failed is made up for once; one that the server refused is not', async () => {
+  core.getConversationListSplit.mockRejectedValue({ errCode: 10101 });
+  core.login.mockRejectedValueOnce({ errCode: 90004 });
+  await runImLoginOnce();
+  await retryFailedLogin();
+  await retryFailedLogin();
+  expect(core.login).toHaveBeenCalledTimes(2);
+
+  core.login.mockRejectedValueOnce({ errCode: 1503 });
+  await runImLoginOnce();
+  await retryFailedLogin();
+  expect(core.login).toHaveBeenCalledTimes(3);
 });

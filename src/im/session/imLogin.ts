@@ -15,6 +15,7 @@ import type { SdkLogin } from '@/im/sdkOperations';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
+import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
 import { handleLoginFailure, RuntimeLoadFailedError, RuntimeLoadTimeoutError } from './loginFailure';
 import { loadPostLoginData } from './postLoginLoad';
@@ -150,6 +151,8 @@ async function loginToIm(): Promise<void> {
     hasLoginFailed = !isSessionExpiredError(error);
     endPreventiveRestoreUi('login failed');
     handleLoginFailure(error);
+    // An empty list would say that there are no chats.
+    if (hasLoginFailed) void useConversationStore.getState().reloadAfterSyncFailed();
   } finally {
     updateIsLogining(false);
   }

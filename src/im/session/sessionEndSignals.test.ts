@@ -34,6 +34,17 @@ test('a reason that comes right after an expired token replaces the general mess
   expect(session.logout).toHaveBeenCalledTimes(1);
 });
 
+test('a refused request does not speak before the reason that may still come', async () => {
+  const session = start();
+  const expired = vi.fn();
+  session.onGeneric(GENERIC);
+  session.onHttpInvalid(expired);
+  session.onRevoked('password');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(session.shown).toEqual(['changePwd.successReloginHint']);
+  expect(expired).not.toHaveBeenCalled();
+});
+
 test('a kick that can be recovered goes unnoticed; two at once are one', async () => {
   const session = start();
   const recover = vi.fn(async () => true);

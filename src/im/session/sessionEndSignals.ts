@@ -112,7 +112,8 @@ export function createSessionInvalidCoordinator(ports: SessionEndPorts) {
   }
 
   function onHttpInvalid(action: HttpAction): void {
-    if (hasEndedLocally) return;
+    // What ends the session already speaks for itself, at the latest after its grace time.
+    if (hasEndedLocally || ports.isInvalid()) return;
     if (localEnd) localEnd.httpAction ??= action;
     else action();
   }

@@ -64,3 +64,16 @@ test('while something would be lost the new build waits for the next time', () =
   show('hidden');
   expect(waiting.postMessage).toHaveBeenCalledTimes(1);
 });
+
+test('what begins while the new build takes over is not cut off', () => {
+  show('hidden');
+  const release = holdReload();
+  takeControl();
+  show('visible');
+  show('hidden');
+  expect(reload).not.toHaveBeenCalled();
+  release();
+  show('visible');
+  show('hidden');
+  expect(reload).toHaveBeenCalledTimes(1);
+});

@@ -27,6 +27,14 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     registration.waiting.postMessage({ type: 'SKIP_WAITING' });
   };
 
+  let isReloadDue = false;
+  /** Something may have begun since the activation was asked for. */
+  const reloadWhenDue = () => {
+    if (!isReloadDue || isReloadHeld()) return;
+    isReloadDue = false;
+    reloadOnce();
+  };
+
   const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
   const controllerUrl = () => container.controller?.scriptURL ?? '';
   let controlledBy = controllerUrl();
@@ -36,11 +44,16 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     if (!hasRequestedActivation) return;
     hasRequestedActivation = false;
     // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
-    if (controlledBy === before || !controlledBy.endsWith(workerFile)) reloadOnce();
+    isReloadDue = controlledBy === before || !controlledBy.endsWith(workerFile);
+    reloadWhenDue();
   });
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') registration?.update().catch(() => undefined);
-    else requestActivation();
+    if (document.visibilityState === 'visible') {
+      registration?.update().catch(() => undefined);
+    } else {
+      reloadWhenDue();
+      requestActivation();
+    }
   });
   try {
     registration = await container.register(`./${workerFile}`);
