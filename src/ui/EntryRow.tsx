@@ -86,6 +86,7 @@ export function EntryRow(props: EntryRowProps) {
     'data-destructive': props.destructive ? 'true' : undefined,
     'data-action': props.action ? 'true' : undefined,
     'data-centered': props.centered ? 'true' : undefined,
+    'data-value': props.value ? 'true' : undefined,
     ...markersOf(props),
   };
   return onClick ? (
