@@ -22,13 +22,7 @@ export function installPackages() {
   writeFileSync(stamp, lock);
 }
 
-const CHROMIUM_NAMES = [
-  'chromium-headless-shell',
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-];
+const CHROMIUM_NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 function findOnPath(names) {
   for (const folder of (process.env.PATH ?? '').split(':')) {
@@ -46,7 +40,7 @@ export function installChromium() {
   if (found) return found;
   if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
     run('apt-get', ['update', '-qq']);
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium-headless-shell'], {
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], {
       DEBIAN_FRONTEND: 'noninteractive',
     });
     return findOnPath(CHROMIUM_NAMES);
