@@ -13,6 +13,7 @@ test.each([
   ['a code that is no number', { errCode: '2a', message: 'no' }, 'fallback'],
   ['a time-out', new Error('TIMEOUT of 25000ms exceeded'), 'networkNotStable'],
   ['no network', new Error('Network Error'), 'networkNotStable'],
+  ['an IM core without a connection', { errCode: 90004 }, 'networkNotStable'],
   ['another error', new Error('boom'), 'fallback'],
   ['nothing', undefined, 'fallback'],
 ])('%s', (_, error, expected) => {

@@ -2,6 +2,8 @@
 export const NETWORK_TEXT_KEY = 'networkNotStable';
 export const FALLBACK_TEXT_KEY = 'operationFailed';
 const SERVER_BUSY_TEXT_KEY = 'errCodeServerBusy';
+/** What the IM core answers while it has no connection. */
+const NO_CONNECTION = 90004;
 
 /** A code as the servers write it: a number, or a text of digits. */
 export function toErrCode(value: unknown): number | undefined {
@@ -33,5 +35,8 @@ export function errorTextKey(
   if (isNetworkError(error)) return NETWORK_TEXT_KEY;
   const code = readErrCode(error);
   if (code === undefined) return fallback;
-  return extra[code] ?? table[code] ?? (code >= 500 && code <= 599 ? SERVER_BUSY_TEXT_KEY : fallback);
+  const known = extra[code] ?? table[code];
+  if (known) return known;
+  if (code === NO_CONNECTION) return NETWORK_TEXT_KEY;
+  return code >= 500 && code <= 599 ? SERVER_BUSY_TEXT_KEY : fallback;
 }
