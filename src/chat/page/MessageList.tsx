@@ -1,5 +1,5 @@
 import { ArrowDown } from 'lucide-react';
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { memo, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { readCssTime } from '@/base/cssValues';
 import { isBadgeOverflow } from '@/format/fileSize';
@@ -58,7 +58,7 @@ function useListLayout(messages: readonly ImMessage[], isGroupable: (message: Im
 }
 
 /** The messages of a chat, the newest at the bottom. Lives as long as one visit of the chat. */
-export function MessageList(props: MessageListProps) {
+export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID, selection } = props;
   const { t } = useTranslation(MOBILE_NS);
   const layout = useListLayout(messages, props.isGroupable);
@@ -137,4 +137,4 @@ export function MessageList(props: MessageListProps) {
       )}
     </div>
   );
-}
+});

@@ -71,23 +71,28 @@ export function useListScroll(options: ListScrollOptions) {
   const content = useRef<HTMLDivElement>(null);
   const unreadDivider = useRef<HTMLDivElement>(null);
   const latest = useRef({ state, options });
+  /** as the last scroll event found it */
+  const offset = useRef(0);
   const held = useRef<HeldRow[]>([]);
   const placed = useRef({ bottomCalls: 0, unreadID: '', target: '' });
   const scheduleLook = useRef(() => {});
 
-  /** Before the new rows are seen. */
+  /** Before the new rows are seen. At the newest end nothing has to be measured: the list stays there by itself. */
   useLayoutEffect(() => {
     const [view, rows] = [scroller.current, content.current];
-    if (!view || !rows) return;
+    const before = latest.current.state;
     latest.current = { state, options };
-    if (placed.current.bottomCalls !== state.bottomCalls) view.scrollTop = 0;
-    else if (!isFollowing(state)) keepPlace(view, rows, held.current);
+    const { target } = placed.current;
+    if (!view || !rows || (state === before && unreadID === placed.current.unreadID && !target)) return;
+    const isCalled = state.bottomCalls !== placed.current.bottomCalls;
     placed.current.bottomCalls = state.bottomCalls;
+    if (isCalled && offset.current !== 0) view.scrollTop = 0;
+    else if (!isCalled && !isFollowing(state)) keepPlace(view, rows, held.current);
 
-    const target = placed.current.target && rows.querySelector(`[data-msg-id="${CSS.escape(placed.current.target)}"]`);
-    if (target) {
+    const row = target && rows.querySelector(`[data-msg-id="${CSS.escape(target)}"]`);
+    if (row) {
       placed.current.target = '';
-      centre(view, target);
+      centre(view, row);
     }
     if (!unreadID) placed.current.unreadID = '';
     else if (unreadID !== placed.current.unreadID && unreadDivider.current) {
@@ -95,7 +100,7 @@ export function useListScroll(options: ListScrollOptions) {
       placeDivider(view, unreadDivider.current);
       if (view.scrollTop < -NEAR_BOTTOM_PX) setState((current) => moveTo(current, false));
     }
-    held.current = heldRowsOf(view, rows);
+    if (!isFollowing(state)) held.current = heldRowsOf(view, rows);
     scheduleLook.current();
   });
 
@@ -127,7 +132,7 @@ export function useListScroll(options: ListScrollOptions) {
       const loaded = rows.getBoundingClientRect();
       if (visible.height === 0) return;
       rememberRowHeight(current.options.conversationID, loaded.height, current.state.range);
-      held.current = heldRowsOf(view, rows);
+      if (!isFollowing(current.state)) held.current = heldRowsOf(view, rows);
       if (loaded.top > visible.top - EDGE_PX) {
         if (current.state.range.start > 0) growLater(growOlder);
         else if (current.options.hasMoreOld) older.ask();
@@ -153,15 +158,17 @@ export function useListScroll(options: ListScrollOptions) {
     };
     const onScroll = () => {
       isMoving = true;
+      offset.current = view.scrollTop;
       older.allow();
       newer.allow();
-      change((state) => moveTo(state, view.scrollTop >= -NEAR_BOTTOM_PX));
+      change((state) => moveTo(state, offset.current >= -NEAR_BOTTOM_PX));
       schedule();
       clearTimeout(restTimer);
       restTimer = setTimeout(stop, REST_AFTER_MS);
     };
     const resizing = new ResizeObserver(() => {
-      if (!isFollowing(latest.current.state)) keepPlace(view, rows, held.current);
+      if (isFollowing(latest.current.state)) return;
+      keepPlace(view, rows, held.current);
       held.current = heldRowsOf(view, rows);
     });
 
