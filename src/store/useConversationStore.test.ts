@@ -137,6 +137,25 @@ test('answers of earlier loads and of a user who has signed out are dropped', as
   expect(store()).toMatchObject({ conversationList: [], conversationListLoaded: false, freshLoads: loads });
 });
 
+test('a message that comes while the list is being read is not undone by what was read before it', async () => {
+  let answer = (_: ImConversation[]) => {};
+  sdk.getConversationListSplit.mockImplementation(
+    () => new Promise((resolve) => (answer = (data) => resolve({ data }))),
+  );
+  const rows = [chat('a', { latestMsgSendTime: 300 }), chat('b'), chat('c'), chat('deleted')];
+  store().updateConversationList(rows, 'push');
+  const load = store().getConversationListByReq();
+  store().updateConversationList([chat('b', { latestMsgSendTime: 400, unreadCount: 1 })], 'filter');
+  store().updateConversationList([chat('new', { latestMsgSendTime: 500 })], 'push');
+  store().updateConversationList([chat('c', { showName: 'old', unreadCount: 0 })], 'push');
+  store().removeConversationsFromList(['deleted']);
+  answer([rows[0], chat('c', { latestMsgSendTime: 350 }), rows[1], rows[3]] as ImConversation[]);
+  await load;
+  expect(listedIDs()).toEqual(['new', 'b', 'c', 'a']);
+  expect(store().conversationList[1]?.unreadCount).toBe(1);
+  expect(store().conversationList[2]?.showName).toBe('c');
+});
+
 test('a failed load keeps the list, says so and does not end the paging', async () => {
   store().updateConversationList([chat('a')], 'push');
   sdk.getConversationListSplit.mockRejectedValueOnce({ errCode: 10001 });

@@ -71,6 +71,22 @@ const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
 /** Grows with every fresh load and at a sign-out; answers of earlier loads are dropped. */
 let generation = 0;
 
+/** What has changed since the last fresh load began, undefined for what was removed: its page may be older. */
+const changedSince = new Map<string, ImConversation | undefined>();
+
+/** Lays what came while the first page was being read over that page. */
+function withChangesSince(page: ImConversation[]): ImConversation[] {
+  if (changedSince.size === 0) return page;
+  const read = new Map(page.map((conversation) => [conversation.conversationID, conversation]));
+  for (const [conversationID, changed] of changedSince) {
+    if (!changed) read.delete(conversationID);
+    else if (!(changed.latestMsgSendTime < (read.get(conversationID)?.latestMsgSendTime ?? 0))) {
+      read.set(conversationID, changed);
+    }
+  }
+  return sortConversations([...read.values()], page);
+}
+
 /** Conversations whose receive option was already corrected in this page's life. */
 const healed = new Set<string>();
 
@@ -137,7 +153,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     freshLoads: 0,
 
     getConversationListByReq: async (loadMore = false) => {
-      if (!loadMore) generation += 1;
+      if (!loadMore) {
+        generation += 1;
+        changedSince.clear();
+      }
       const load = generation;
       const { conversationList, conversationListLoaded } = get();
       if (!loadMore && conversationListLoaded && conversationList.length === 0) set({ conversationListLoaded: false });
@@ -156,7 +175,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       set((state) => ({
         conversationList: keepUnchanged(
           state.conversationList,
-          mergeConversationPages(state.conversationList, kept, loadMore),
+          mergeConversationPages(state.conversationList, loadMore ? kept : withChangesSince(kept), loadMore),
           conversationIDOf,
         ),
         conversationLoadFailed: false,
@@ -182,6 +201,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const open = kept.find(({ conversationID }) => conversationID === openID);
       if (open) get().updateCurrentConversation(open);
       followUp(kept);
+      for (const conversation of kept) changedSince.set(conversation.conversationID, conversation);
       set(({ conversationList }) => {
         const list = [...kept, ...conversationList];
         const sorted = sortConversations(list, mode === 'filter' ? conversationList : undefined);
@@ -268,6 +288,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     removeConversationsFromList: (conversationIDs) => {
       const removed = new Set(conversationIDs);
+      for (const conversationID of removed) changedSince.set(conversationID, undefined);
       const { conversationList, currentConversation } = get();
       if (conversationList.some(({ conversationID }) => removed.has(conversationID))) {
         set({ conversationList: conversationList.filter(({ conversationID }) => !removed.has(conversationID)) });
@@ -277,6 +298,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     clearConversationStore: () => {
       generation += 1;
+      changedSince.clear();
       stopWaitingForMembership();
       useChatGoneStore.getState().reset();
       resetGroupJoinMarks();
