@@ -124,7 +124,7 @@ export function ImagePreview({ images, max, sending, onRemove, onAdd, onSend, on
   const sheet = (
     <div
       ref={layer}
-      className="vq-isp"
+      className="vq-isp dark"
       role="dialog"
       aria-modal="true"
       aria-label={title}
