@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { VoicePlayer } from './voicePlayer';
 
-/** An audio element that does as it is told, one event later. */
+/** An audio element that does as it is told, one event later; a new source drops the events that are still due. */
 function createAudio() {
   const audio = document.createElement('audio');
   let paused = true;
@@ -13,7 +13,8 @@ function createAudio() {
   const pause = () => {
     if (paused) return;
     paused = true;
-    queueMicrotask(() => audio.dispatchEvent(new Event('pause')));
+    const { src } = audio;
+    queueMicrotask(() => audio.src === src && audio.dispatchEvent(new Event('pause')));
   };
   Object.defineProperties(audio, {
     paused: { get: () => paused },
@@ -41,6 +42,8 @@ test('one message plays at a time', async () => {
   player.toggle(request('b'));
   await vi.waitFor(() => expect(statusOf('b')).toBe('playing'));
   expect(seen).toEqual(['loading idle', 'playing idle', 'idle loading', 'idle playing']);
+  player.toggle(request('b'));
+  await vi.waitFor(() => expect(statusOf('b')).toBe('paused'));
 });
 
 test('a tap pauses, the next goes on from there, and the end is the start', async () => {

@@ -25,8 +25,6 @@ export class VoicePlayer {
   private current?: VoiceRequest;
   private playback = VOICE_PLAYBACK_IDLE;
   private frame = 0;
-  /** The pause of the message before is not one of this message. */
-  private ignoresPause = false;
   private readonly failed = new Set<string>();
   private readonly listeners = new Set<() => void>();
   private readonly createAudio: () => HTMLAudioElement;
@@ -59,10 +57,7 @@ export class VoicePlayer {
       return;
     }
     cancelAnimationFrame(this.frame);
-    if (!audio.paused) {
-      this.ignoresPause = true;
-      audio.pause();
-    }
+    audio.pause();
     this.current = request;
     this.update({ status: 'loading', progress: 0 });
     audio.src = request.url;
@@ -113,10 +108,8 @@ export class VoicePlayer {
       if (this.playback.status === 'playing') this.update({ ...this.playback, status: 'loading' });
     });
     audio.addEventListener('pause', () => {
-      if (this.ignoresPause) {
-        this.ignoresPause = false;
-        return;
-      }
+      // That of the message before, which this one has followed: some browsers report it, others don't.
+      if (!audio.paused) return;
       cancelAnimationFrame(this.frame);
       if (this.current && !audio.ended) this.update({ ...this.playback, status: 'paused' });
     });
