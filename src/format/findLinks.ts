@@ -23,15 +23,16 @@ const countOf = (text: string, char: string) => text.split(char).length - 1;
 
 /** Punctuation after a link belongs to the sentence, a bracket without its partner too. */
 function trimLinkEnd(link: string): string {
-  let text = link;
-  for (;;) {
-    const isLoose =
-      /[.,;:!?'*]$/.test(text) ||
-      (text.endsWith(')') && countOf(text, ')') > countOf(text, '(')) ||
-      (text.endsWith(']') && countOf(text, ']') > countOf(text, '['));
-    if (!isLoose) return text;
-    text = text.slice(0, -1);
+  let end = link.length;
+  let looseRound = countOf(link, ')') - countOf(link, '(');
+  let looseSquare = countOf(link, ']') - countOf(link, '[');
+  for (; end > 0; end -= 1) {
+    const last = link.charAt(end - 1);
+    if (last === ')' && looseRound > 0) looseRound -= 1;
+    else if (last === ']' && looseSquare > 0) looseSquare -= 1;
+    else if (!".,;:!?'*".includes(last)) break;
   }
+  return link.slice(0, end);
 }
 
 /** The links and e-mail addresses of a message, in their order. */

@@ -92,3 +92,7 @@ test('links end where the sentence goes on', () => {
   ]);
   expect(firstLinkOf('https://, x@y.de')).toBeUndefined();
 });
+
+test('a link with very much behind it holds up nobody', () => {
+  expect(firstLinkOf(`https://a.io${').]'.repeat(50_000)}`)).toBe('https://a.io');
+});
