@@ -252,8 +252,8 @@ export function showPhotoViewer(request: ViewerRequest): void {
     errorMsg: texts.loadFailed,
     closeTitle: texts.close,
     zoomTitle: tMobile('viewer.zoom'),
-    arrowPrevTitle: tMobile('moments.viewer.previous'),
-    arrowNextTitle: tMobile('moments.viewer.next'),
+    arrowPrevTitle: t('moments.viewer.previous'),
+    arrowNextTitle: t('moments.viewer.next'),
   });
   addVideos(viewer);
   addRetry(viewer, request);

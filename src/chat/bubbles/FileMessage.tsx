@@ -41,7 +41,7 @@ async function mayOpen({ kind, name, ext }: FileSafety): Promise<boolean> {
   }
   if (kind === 'blocked') {
     const content = t('fileSafety.dangerBodyBlocked', values);
-    await showConfirm({ title: t('fileSafety.dangerTitle'), content, okText: tMobile('ok'), cancelText: '' });
+    await showConfirm({ title: t('fileSafety.dangerTitle'), content, okText: t('ok'), cancelText: '' });
     return false;
   }
   if (kind === 'dangerous') {

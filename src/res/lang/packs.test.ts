@@ -50,6 +50,14 @@ test('a text for one has a text for more', () => {
   ).toEqual([]);
 });
 
+test('every mobile text that the code asks for by name is there', () => {
+  const sources = import.meta.glob<string>('/src/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true });
+  const asked = Object.values(sources).flatMap((source) => [...source.matchAll(/\btMobile\(\s*'([^']+)'/g)]);
+  const isThere = (key = '') => ['', '_one', '_other'].some((form) => Object.hasOwn(en.mobile, key + form));
+  expect(asked.length).toBeGreaterThan(0);
+  expect(asked.map(([, key]) => key).filter((key) => !isThere(key))).toEqual([]);
+});
+
 test('a key of both mobile tables stops the pack and is named', () => {
   const flat = { 'session.end.ok': 'OK', retry: 'Retry' };
   expect(mergeMobileKeys(flat, { session: { bar: 'Offline' }, contacts: {} }, 'en')).toEqual({
