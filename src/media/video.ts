@@ -1,3 +1,4 @@
+import { afterFrames, delay } from '@/base/timers';
 import { createSurface, encodeSurface, fitToEdge, freeSurface, type Size } from './drawScaled';
 import { MediaProcessError } from './mediaErrors';
 import { formatAllowed, readHead, sniffVideoFormat } from './mediaFormats';
@@ -66,22 +67,22 @@ async function withVideo<T>(file: File, work: (video: HTMLVideoElement) => Promi
   }
 }
 
-/** Seeking ends before the frame is there to be drawn. */
 function framePresented(video: HTMLVideoElement): Promise<void> {
   return new Promise((resolve) => {
-    setTimeout(resolve, FRAME_WAIT_MS);
     if ('requestVideoFrameCallback' in video) video.requestVideoFrameCallback(() => resolve());
-    else requestAnimationFrame(() => requestAnimationFrame(() => resolve()));
+    else afterFrames(2, resolve);
   });
 }
 
 async function seekTo(video: HTMLVideoElement, time: number): Promise<void> {
   const seeked = waitForEvent(video, 'seeked', SEEK_TIMEOUT_MS);
+  // Asked for before the seek: its frame may be there first.
   const presented = framePresented(video);
   // 0 is where the video already stands: no seek, no event
   video.currentTime = Math.max(time, 0.01);
   await seeked;
-  await presented;
+  // Seeking may end before the frame is there to be drawn.
+  await Promise.race([presented, delay(FRAME_WAIT_MS)]);
 }
 
 /** Where to look for a cover: near the start, then further in. */

@@ -74,16 +74,19 @@ export function useImageSendFlow(target: SendTarget, { onSent }: { onSent: () =>
     setSending(false);
   };
   const send = async ({ caption, original }: ImageSendChoice) => {
-    const files = held.current.map(({ file }) => file);
+    const chosen = held.current;
+    const files = chosen.map(({ file }) => file);
     if (sending || files.length === 0) return;
     setSending(true);
     const result = await sendChatMessage(target, { kind: 'image', files, caption, original });
+    setSending(false);
     if (result.ok || result.reason === 'duplicate') {
-      close();
+      release(chosen);
+      // The sheet may have been closed, and opened with others, while these were made ready.
+      show(held.current.filter((image) => !chosen.includes(image)));
       onSent();
       return;
     }
-    setSending(false);
     const isTooLarge = result.reason === 'tooLarge';
     const text = isTooLarge
       ? tMobile('imageSend.tooLarge', { count: result.tooLargeCount })
