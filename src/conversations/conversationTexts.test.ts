@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
+import { draftTagOf } from '@/store/draftText';
 import { useUserStore } from '@/store/useUserStore';
 import { composeModeOf } from './composeMode';
 import { parseConversationID } from './conversationId';
@@ -8,10 +9,9 @@ import {
   conversationKindOf,
   conversationPreview,
   conversationPreviewText,
-  conversationTagText,
   resolveConversationTitle,
 } from './conversationTexts';
-import { clearDraft, saveDraft } from './draftSaver';
+import { flushAllDrafts, saveDraft } from './draftSaver';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
 vi.mock('@/store/draftSync', () => ({
@@ -79,11 +79,11 @@ test('a draft stands before the latest message, a mention before the draft', asy
   expect(conversationPreview(group({ latestMsg: '{' }))).toBe('messageDescription.catchMessage');
   saveDraft('c', ' well ');
   expect(conversationPreview(chat({ latestMsg }))).toBe('well');
-  expect(conversationTagText(chat({}))).toBe('messageDescription.drftPrefix');
-  expect(conversationTagText(group({ groupAtType: 2 }))).toBe('messageDescription.atYouPrefix');
+  expect(draftTagOf({ draftText: 'well' })).toBe('draft');
+  expect(draftTagOf({ draftText: 'well', groupAtType: 2 })).toBe('at');
   saveDraft('c', '  ');
   expect(conversationPreview(chat({ latestMsg }))).toBe('hi');
-  await clearDraft('c');
+  await flushAllDrafts();
 });
 
 test.each([

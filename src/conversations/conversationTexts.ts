@@ -6,7 +6,6 @@ import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext } from '@/messages/summary';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
-import { DRAFT_TAG_KEYS, draftTagOf } from '@/store/draftText';
 import { groupNameCache } from '@/store/groupNameCache';
 import { useUserStore } from '@/store/useUserStore';
 import { trimmedDraftTextOf } from './draftSaver';
@@ -101,12 +100,6 @@ export function conversationPreview(conversation: ImConversation): string {
   const senderName = () => senderDisplayName(message);
   const options = { isGroup: isGroupConversation(conversation), selfUserID: selfID(), senderName };
   return conversationPreviewText(message, options, summaryContext());
-}
-
-/** The coloured word before the preview. */
-export function conversationTagText({ conversationID, groupAtType }: ImConversation): string {
-  const tag = draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
-  return tag ? t(DRAFT_TAG_KEYS[tag]) : '';
 }
 
 export const conversationTimeText = ({ latestMsgSendTime }: ImConversation): string => formatListDay(latestMsgSendTime);

@@ -59,11 +59,6 @@ export function saveDraft(conversationID: string, text: string): void {
   if (isPageHidden()) void draftSaver.flush(conversationID);
 }
 
-export function clearDraft(conversationID: string): Promise<void> {
-  draftSaver.save(conversationID, '');
-  return draftSaver.flush(conversationID);
-}
-
 /** Stores all that is typed at once. */
 export const flushAllDrafts = (): Promise<void> => draftSaver.flushAll();
 
