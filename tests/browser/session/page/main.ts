@@ -10,6 +10,7 @@ import { diagText } from '@/diagnostics/diagLog';
 import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
 import { getI18n } from '@/i18n/i18n';
 import { IMSDK, sdkRuntime } from '@/im/imsdk';
+import { sendKeepalive } from '@/im/session/backgroundStatus';
 import { hydrateConversationSnapshot } from '@/im/session/conversationSnapshot';
 import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession } from '@/im/session/storedSession';
@@ -62,6 +63,7 @@ const page = {
   removeOtherDevices,
   markCheckpoint,
   probeWatchdog,
+  sendKeepalive,
   displayNamesOf,
   ...serviceWorkerBridge,
 };
