@@ -43,15 +43,47 @@ const segmenter =
     ? new Intl.Segmenter(undefined, { granularity: 'grapheme' })
     : null;
 
-/** The characters of a text as the user sees them. */
-export const splitGraphemes = (text: string): string[] =>
-  segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : splitGraphemesFallback(text);
+const PIECE_LENGTH = 256;
+const isHighSurrogate = (code: number) => code >= 0xd800 && code <= 0xdbff;
 
-/** Cheaper than splitting a text of which only the beginning is shown. */
+/** Every step costs the segmenter as much as its text is long: a pasted book would take hours, so it gets pieces. */
+function* graphemesOf(text: string): Generator<string> {
+  if (!segmenter) {
+    yield* splitGraphemesFallback(text);
+    return;
+  }
+  let start = 0;
+  let length = PIECE_LENGTH;
+  while (start < text.length) {
+    const end = start + length;
+    const piece = text.slice(start, isHighSurrogate(text.charCodeAt(end - 1)) ? end + 1 : end);
+    const graphemes = Array.from(segmenter.segment(piece), ({ segment }) => segment);
+    // the last one may go on in the next piece
+    if (start + piece.length < text.length) graphemes.pop();
+    for (const grapheme of graphemes) {
+      yield grapheme;
+      start += grapheme.length;
+    }
+    length = graphemes.length > 0 ? PIECE_LENGTH : 2 * length;
+  }
+}
+
+/** The characters of a text as the user sees them. */
+export const splitGraphemes = (text: string): string[] => [...graphemesOf(text)];
+
+export function isLongerThan(text: string, limit: number): boolean {
+  if (text.length <= limit) return false;
+  let count = 0;
+  for (const _ of graphemesOf(text)) if (++count > limit) return true;
+  return false;
+}
+
+/** Most texts begin with a letter that nothing combines with: the segmenter is slow for a list of thousands. */
+const PLAIN_START_RE = /^[\p{Script=Latin}\p{Script=Han}](?![\p{M}\u200d])/u;
+
 export function firstGrapheme(text: string): string | undefined {
-  if (!segmenter) return splitGraphemesFallback(text)[0];
-  const [first] = segmenter.segment(text);
-  return first?.segment;
+  const [plain] = PLAIN_START_RE.exec(text) ?? [];
+  return plain ?? splitGraphemes(text)[0];
 }
 
 export function codePointCount(text: string): number {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fileExtension, isDangerousFileName, safeDownloadName, safeFileName } from './fileNames';
 import { findLinks, firstLinkOf } from './findLinks';
-import { countGraphemes, splitGraphemesFallback, truncateGraphemes } from './graphemes';
+import { countGraphemes, firstGrapheme, splitGraphemesFallback, truncateGraphemes } from './graphemes';
 import { resolveMediaUrl } from './mediaUrl';
 import { formatNameList, groupNameFromDismissNotice, isDeletedUser, resolveDisplayName } from './names';
 import { hasBidiControl, isBlankName, toSingleLine } from './text';
@@ -13,6 +13,16 @@ test('characters are counted as people see them', () => {
   expect(countGraphemes('🇩🇪', 'codepoint')).toBe(2);
   expect(truncateGraphemes(`a${FAMILY}b`, 2)).toBe(`a${FAMILY}`);
   expect(truncateGraphemes('abc', 0)).toBe('abc');
+  // long texts are taken in pieces, which must not cut a character
+  const long = `x${FAMILY.repeat(400)}${'🇩🇪'.repeat(400)}a${'\u0301'.repeat(900)}`;
+  expect(countGraphemes(long)).toBe(802);
+  expect(['Ann', 'e\u0301a', '陈晨', `${FAMILY}a`, ''].map(firstGrapheme)).toEqual([
+    'A',
+    'e\u0301',
+    '陈',
+    FAMILY,
+    undefined,
+  ]);
 });
 
 test.each([

@@ -1,8 +1,8 @@
-import { countGraphemes } from '@platform/server/account/names';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { isLongerThan } from '@/format/graphemes';
 
 const DRAFT_MAX_GRAPHEMES = 4000;
 const IDS_MAX = 1000;
@@ -21,7 +21,7 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
     '/conversation/set_draft',
     z.object({ conversationID: conversationField, text: z.string() }),
     ({ conversationID, text }, { userID, session }) => {
-      if (countGraphemes(text) > DRAFT_MAX_GRAPHEMES) throw new Refusal(21101, 'The draft is too long');
+      if (isLongerThan(text, DRAFT_MAX_GRAPHEMES)) throw new Refusal(21101, 'The draft is too long');
       // clearing always works, or the draft of a chat that was left would stay for good
       if (text && !im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
       const updatedAt = Date.now();

@@ -1,10 +1,11 @@
-import { countGraphemes, isNickname } from '@platform/server/account/names';
+import { isNickname } from '@platform/server/account/names';
 import { findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import { ownObjectPath } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { isLongerThan } from '@/format/graphemes';
 
 const SIGNATURE_MAX_GRAPHEMES = 60;
 const flag = z.union([z.literal(0), z.literal(1)]);
@@ -94,7 +95,7 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
     if (named !== undefined && named !== userID) throw badRequest("Somebody else's profile");
     const { nickname, signature, faceURL } = changes;
     if (nickname !== undefined && !isNickname(nickname)) throw badRequest('This nickname cannot be used');
-    if (signature !== undefined && countGraphemes(signature) > SIGNATURE_MAX_GRAPHEMES) throw badRequest('Too long');
+    if (signature !== undefined && isLongerThan(signature, SIGNATURE_MAX_GRAPHEMES)) throw badRequest('Too long');
     const face = faceURL && ownObjectPath(db, faceURL);
     if (faceURL && !face) throw badRequest('The picture is not on our storage');
 
