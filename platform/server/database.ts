@@ -63,9 +63,10 @@ export function openDatabase(file: string): Db {
         result = work();
         db.exec(depth === 1 ? 'COMMIT' : `RELEASE ${point}`);
       } catch (error) {
-        db.exec(depth === 1 ? 'ROLLBACK' : `ROLLBACK TO ${point}; RELEASE ${point}`);
-        tasks.length = tasksBefore;
         depth -= 1;
+        tasks.length = tasksBefore;
+        // when the disk is full SQLite has rolled back by itself
+        if (db.inTransaction) db.exec(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${point}; RELEASE ${point}`);
         throw error;
       }
       depth -= 1;

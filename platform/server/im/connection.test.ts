@@ -19,7 +19,9 @@ test('an ended session hears why before it is cut off, connected or not; others 
   server.refused.set('alice phone', { errCode: 1506, reason: 'device_removed', deviceID: 'phone' });
   server.port.business(['alice'], 'vrel.session.revoked', { reason: 'device_removed', deviceID: 'phone' });
   server.port.closeSessions(['alice phone']);
+  phone.write('{"t":"req","id":1,"m":"deleteFriend","p":"ben"}');
   await phone.closed;
+  expect(server.port.friendsOf('alice')).toMatchObject([{ userID: 'ben' }]);
   expect(phone.frames.slice(1)).toMatchObject([revoked, { t: 'bye', code: 1506 }]);
   const late = await server.connect('alice phone');
   expect(late.frames).toMatchObject([revoked, { t: 'bye', code: 1506 }]);

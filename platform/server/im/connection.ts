@@ -85,6 +85,8 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 
   const receive = (data: RawData) => {
+    // whoever was told goodbye may go on talking until the connection has closed
+    if (socket.readyState !== socket.OPEN) return;
     silence.refresh();
     const frame = readFrame(data);
     if (!frame) send({ t: 'res', id: 0, err: { errCode: CODE.badArgument, errMsg: 'malformed frame' } });

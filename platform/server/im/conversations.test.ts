@@ -167,6 +167,9 @@ test('what a rolled back transaction posted is neither stored nor told', async (
       throw new Error('no money');
     });
   expect(pay).toThrow('no money');
+  // a restart would go on from the stored clock value: a device that knew a later one would miss changes
+  const stored = server.db.get<{ v: number }>("select v from im_meta where k = 'clock'")?.v;
+  expect((await server.connect('alice')).welcome?.ver).toBe(stored);
   const next = write('alice', 'ben', 'sorry');
   expect(await eventsOf(ben, 'message')).toMatchObject([
     { message: { seq: next.seq }, conversation: { unreadCount: 1 } },

@@ -31,6 +31,7 @@ export function openIm(db: Db, host: HostPort, now: () => number): Im {
   return { db, host, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
 }
 
+/** The value lives in the file alone: a device must never be told one that a rollback or a restart takes back. */
 function openClock(db: Db): Clock {
   const stored = (k: string) => db.get<{ v: string | number }>('select v from im_meta where k = ?', k)?.v;
   let epoch = stored('epoch');
@@ -38,16 +39,10 @@ function openClock(db: Db): Clock {
     epoch = randomBytes(12).toString('hex');
     db.run("insert into im_meta values ('epoch', ?), ('clock', 1)", epoch);
   }
-  let value = Number(stored('clock'));
   return {
     epoch: String(epoch),
-    value: () => value,
-    tick() {
-      // after a rollback the file lags behind: values are skipped, never given twice
-      value += 1;
-      db.run("update im_meta set v = ? where k = 'clock'", value);
-      return value;
-    },
+    value: () => Number(stored('clock')),
+    tick: () => Number(db.get<{ v: number }>("update im_meta set v = v + 1 where k = 'clock' returning v")?.v),
   };
 }
 

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { openDatabase } from './database';
+
+test('goes on after a failure for which SQLite has rolled back by itself, as on a full disk', () => {
+  const db = openDatabase(':memory:');
+  db.exec('create table t (id integer primary key); insert into t values (1)');
+  expect(() => db.transact(() => db.transact(() => db.run('insert or rollback into t values (1)')))).toThrow(/UNIQUE/);
+  let told = 0;
+  db.transact(() => {
+    db.run('insert into t values (2)');
+    db.afterCommit(() => {
+      told = db.all('select * from t').length;
+    });
+  });
+  expect(told).toBe(2);
+  db.close();
+});
