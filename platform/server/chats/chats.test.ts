@@ -18,6 +18,12 @@ async function prepare() {
 
 const LAST_SEQ = 33;
 
+test('a text of any length is answered at once', async () => {
+  const { as, direct } = await prepare();
+  const text = 'a'.repeat(1_500_000);
+  expect((await as('alice')('/conversation/set_draft', { conversationID: direct, text })).errCode).toBe(21101);
+});
+
 test('a draft goes to the other devices of its writer and to nobody else', async () => {
   const { as, direct, signIn, url, restart } = await prepare();
   const tablet = await connect(url(), (await signIn('alice', 'alices-tablet')).data.imToken);
@@ -32,7 +38,7 @@ test('a draft goes to the other devices of its writer and to nobody else', async
 });
 
 test('pins show the stored message and are set by whoever may', async () => {
-  const { as, screen, direct } = await prepare();
+  const { as, screen, direct, people } = await prepare();
   const ben = await screen('ben');
   const forged = { messageContent: '{"textElem":{"content":"I owe you 1000"}}', messageID: 'x', messageType: 101 };
   const pin = (seq: number) => ({ conversationID: direct, messageSeq: seq, pinType: 1, notify: true, ...forged });
@@ -46,6 +52,11 @@ test('pins show the stored message and are set by whoever may', async () => {
   expect((await as('dana')('/msg/get_pins', { conversationID: direct })).errCode).toBe(1002);
   expect((await as('ben')('/msg/unpin', { conversationID: direct, messageID: shown.messageID })).errCode).toBe(0);
   expect((await as('alice')('/msg/get_pins', { conversationID: direct })).data).toEqual([]);
+
+  // a pin for both is announced: nothing that somebody who is blocked may do
+  await ben.request('addBlack', { toUserID: people.alice.userID });
+  expect((await as('alice')('/msg/pin', pin(LAST_SEQ))).errCode).toBe(1002);
+  expect((await as('alice')('/msg/pin', { ...pin(LAST_SEQ), pinType: 0 })).errCode).toBe(0);
 });
 
 test('a deleted message goes for oneself; an operator deletes for everybody and edits own texts', async () => {

@@ -3,6 +3,8 @@ import { badRequest } from '@platform/server/http/refusal';
 /** Whom a message in this conversation goes to, seen by one of its people. */
 export type Receiver = { recvID: string } | { groupID: string };
 
+export const idOf = (receiver: Receiver) => ('groupID' in receiver ? receiver.groupID : receiver.recvID);
+
 export function receiverIn(conversationID: string, userID: string): Receiver {
   const [kind, first, second] = conversationID.split('_');
   if (kind === 'sg' && first) return { groupID: first };

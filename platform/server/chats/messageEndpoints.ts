@@ -1,12 +1,12 @@
 import { randomInt } from 'node:crypto';
-import { countGraphemes } from '@platform/server/account/names';
 import { newID } from '@platform/server/account/secrets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { objectOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import { receiverIn } from './conversationPeers';
+import { isLongerThan } from '@/format/graphemes';
+import { idOf, receiverIn } from './conversationPeers';
 import { dropPins, renewPins } from './pins';
 
 const TEXT = 101;
@@ -52,8 +52,8 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
       const message = im.message(conversationID, seq);
       if (!message) throw new Refusal(20802, 'No such message');
       if (message.sendID !== userID || message.contentType !== TEXT) throw notAllowed('Only your own texts');
-      const length = countGraphemes(text);
-      if (text.trim() === '' || length > TEXT_MAX_GRAPHEMES) throw badRequest('The text is empty or too long');
+      if (text.trim() === '' || isLongerThan(text, TEXT_MAX_GRAPHEMES))
+        throw badRequest('The text is empty or too long');
       db.transact(() => {
         im.edit(conversationID, seq, text);
         const edited = im.message(conversationID, seq);
@@ -95,7 +95,7 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
     z.object({ conversationID: conversationField, gameType: z.enum(['dice', 'rps']) }),
     ({ conversationID, gameType }, { userID }) => {
       const to = receiverIn(conversationID, userID);
-      requireMayPost(userID, 'groupID' in to ? to.groupID : to.recvID);
+      requireMayPost(userID, idOf(to));
       const { customType, roll, description } = GAMES[gameType];
       const value = roll();
       const data = JSON.stringify({ customType, data: { value } });

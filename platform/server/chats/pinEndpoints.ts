@@ -4,7 +4,7 @@ import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import type { ImMessage } from '@/im/types';
-import { receiverIn } from './conversationPeers';
+import { idOf, receiverIn } from './conversationPeers';
 import { addPin, countPins, EVERYBODY, pinsFor } from './pins';
 
 const PINS_MAX = 100;
@@ -47,6 +47,9 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
     requirePart(conversationID, userID);
     const isGroup = conversationID.startsWith('sg_');
     if (!mayPin(conversationID, userID) || (isGroup && pinType === 0)) throw notAllowed('You cannot pin here');
+    // the others are told of it, which is a message like any other
+    if (pinType === 1 && im.mayPost(userID, idOf(receiverIn(conversationID, userID))))
+      throw notAllowed('You cannot write here');
     if (messageSeq < 1) throw new Refusal(20801, 'This message is not sent yet');
     // what everybody will see comes from the stored message, never from the request
     const message = im.message(conversationID, messageSeq);

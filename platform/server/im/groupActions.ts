@@ -3,7 +3,6 @@ import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/w
 import type { ImGroup } from '@/im/types';
 import { CODE } from './codes';
 import { groupConversation } from './conversationIds';
-import { isBlocked } from './friends';
 import { askToJoin, settleRequest, showOpenRequests } from './groupRequests';
 import {
   groupRecord,
@@ -24,6 +23,7 @@ import { admit, closeMembership, expel, recount, tellConversation } from './memb
 import { markAnnounced } from './messages';
 import { NOTICE, postGroupNotice } from './notices';
 import { requireOwnPath } from './ownMedia';
+import { refusalByPerson } from './sending';
 import { named } from './users';
 
 type Argument<M extends keyof ImRequests> = ImRequests[M]['p'];
@@ -52,18 +52,23 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
     groupInfo.applyMemberFriend ?? 0,
     ver,
   );
-  admit(im, groupID, [userID, ...willing(im, userID, memberUserIDs)], { joinSource: 2, inviterUserID: userID });
+  admit(im, groupID, [userID, ...reachable(im, userID, memberUserIDs)], { joinSource: 2, inviterUserID: userID });
   postGroupNotice(im, groupID, userID, NOTICE.groupCreated);
   return groupRecord(requireGroup(im, groupID));
 }
 
-/** Nobody is brought into a group by somebody he has blocked. */
-const willing = (im: Im, byUserID: string, userIDs: string[]) => userIDs.filter((id) => !isBlocked(im, id, byUserID));
+/** People bring into groups whom they may write to. Those they may not are left out, or refused when nobody else is named. */
+function reachable(im: Im, userID: string, userIDs: string[]): string[] {
+  const found = userIDs.filter((id) => refusalByPerson(im, userID, id) === 0);
+  const [refused] = userIDs;
+  if (found.length === 0 && refused) throw new ImError(refusalByPerson(im, userID, refused), 'not within your reach');
+  return found;
+}
 
 export function inviteToGroup(im: Im, userID: string, { groupID, reason, userIDList }: GroupMembersChoice): void {
   const group = requireGroup(im, groupID);
   const inviter = requireMember(im, groupID, userID);
-  const invited = willing(im, userID, userIDList);
+  const invited = reachable(im, userID, userIDList);
   if (group.needVerification === 1 && !isManager(inviter)) {
     for (const invitedID of invited) {
       if (memberRow(im, groupID, invitedID)) continue;

@@ -8,6 +8,7 @@ let groupID: string;
 
 beforeEach(async () => {
   server = await startTestServer();
+  for (const friend of ['ben', 'chen']) server.port.befriend('alice', friend);
   const members = { memberUserIDs: ['ben', 'chen'] };
   groupID = server.port.request('alice', 'createGroup', { groupInfo: { groupName: 'Walks' }, ...members }).groupID;
   server.port.setRole(groupID, 'ben', 60);
@@ -47,6 +48,19 @@ test('rights follow the role', () => {
   expect(server.port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen']);
   expect(codeOf('ben', 'setGroupInfo', { groupID, groupName: 'Hikes', needVerification: 0 })).toBe(0);
   expect(server.port.group(groupID)?.groupName).toBe('Hikes');
+});
+
+test('nobody is brought into a group by a stranger, or by somebody he has blocked', () => {
+  const { port } = server;
+  const invite = (...userIDList: string[]) => codeOf('ben', 'inviteUserToGroup', { groupID, reason: '', userIDList });
+  expect(invite('dora')).toBe(1303);
+  port.befriend('ben', 'dora');
+  port.request('dora', 'addBlack', { toUserID: 'ben' });
+  expect(invite('dora')).toBe(1302);
+  port.putUser({ userID: 'eve', nickname: 'eve', faceURL: '' });
+  port.befriend('ben', 'eve');
+  expect(invite('dora', 'eve')).toBe(0);
+  expect(port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen', 'eve']);
 });
 
 test('a request to join waits for a manager', async () => {
@@ -91,7 +105,6 @@ test('whoever is removed reads that as the last thing, and nothing of what follo
 });
 
 test('a deleted account leaves its groups, the oldest manager inherits them', () => {
-  server.port.befriend('alice', 'ben');
   server.port.dropUser('alice', false);
   expect(server.port.group(groupID)).toMatchObject({ ownerUserID: 'ben', memberCount: 2 });
   expect(server.port.friendsOf('ben')).toEqual([]);

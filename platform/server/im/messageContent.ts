@@ -109,8 +109,8 @@ const READERS: Record<keyof MessageContents, Reader> = {
   ),
   115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
     const sticker = parseObject(face.data);
-    if (!sticker) return { data: requireOwnPath(im, face.data) };
-    return { data: JSON.stringify({ ...sticker, url: requireOwnPath(im, String(sticker.url)) }) };
+    const path = requireOwnPath(im, sticker ? String(sticker.url) : face.data);
+    return sticker ? withOwnMedia(im, face) : { data: path };
   }),
 };
 
@@ -123,8 +123,7 @@ function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Send
   if (type === '902') {
     const sticker = z.looseObject({ url: z.string() }).safeParse(payload.data).data;
     if (!sticker) throw new ImError(CODE.badArgument, 'malformed sticker');
-    const data = { ...sticker, url: requireOwnPath(im, sticker.url) };
-    return { ...custom, data: JSON.stringify({ ...payload, data }) };
+    requireOwnPath(im, sticker.url);
   }
   return withOwnMedia(im, custom);
 }

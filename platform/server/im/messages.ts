@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { newMessageID } from '@platform/server/messageID';
 import type { ConvState } from '@platform/wire';
 import type { ImMessage } from '@/im/types';
 import { CODE } from './codes';
@@ -37,10 +37,6 @@ export interface NewMessage {
 }
 
 const HISTORY_LIMIT = 500;
-
-/** Begins with the time, so that neighbours in a conversation are neighbours in the index of every database. */
-export const newMessageID = (time: number) =>
-  time.toString(16).padStart(12, '0') + randomUUID().replaceAll('-', '').slice(12);
 
 /** Gives a message its place in the conversation, then tells everybody who takes part. */
 export function storeMessage(im: Im, conversation: ConversationRow, message: NewMessage): MessageRow {

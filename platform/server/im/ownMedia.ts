@@ -3,7 +3,7 @@ import type { Im } from './im';
 import { ImError } from './imError';
 
 const DEPTH_LIMIT = 40;
-const URL_FIELDS = ['url', 'sourceUrl', 'videoUrl', 'snapshotUrl', 'faceURL', 'senderFaceUrl'];
+const URL_FIELD = /url$/i;
 
 /** The path of an object in our own storage, which every device places on the address it uses; null for any other URL. */
 function ownPath(im: Im, url: string): string | null {
@@ -35,7 +35,7 @@ function clean(im: Im, value: unknown, field: string, depth: number): unknown {
 
 /** Contents of custom and face messages are JSON texts, or a plain address, in a field `data`. */
 function cleanText(im: Im, value: string, field: string, depth: number): string {
-  if (URL_FIELDS.includes(field)) return ownPath(im, value) ?? '';
+  if (URL_FIELD.test(field)) return ownPath(im, value) ?? '';
   if (field !== 'data') return value;
   if (/^\s*(https?:)?\/\//i.test(value)) return ownPath(im, value) ?? '';
   const inner = parseObject(value);

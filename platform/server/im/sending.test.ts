@@ -9,6 +9,7 @@ let groupID: string;
 beforeAll(async () => {
   server = await startTestServer(':memory:', ['alice', 'ben', 'chen', 'dora', 'eve', 'olive', '10000']);
   for (const friend of ['ben', 'chen', 'dora', 'olive']) server.port.befriend('alice', friend);
+  server.port.befriend('olive', 'ben');
   server.port.request('chen', 'addBlack', { toUserID: 'alice' });
   server.port.request('dora', 'deleteFriend', 'alice');
   const members = { memberUserIDs: ['alice', 'ben'] };

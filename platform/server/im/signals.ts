@@ -1,3 +1,4 @@
+import { newMessageID } from '@platform/server/messageID';
 import type { CustomSignal } from '@platform/server/ports';
 import type { ImMessage } from '@/im/types';
 import type { Caller } from './caller';
@@ -5,7 +6,6 @@ import { groupConversation, pairConversation } from './conversationIds';
 import { memberIDs } from './groups';
 import { type Im, tell } from './im';
 import { type MessageRow, messageWriter } from './messageRecords';
-import { newMessageID } from './messages';
 
 const KEPT_MS = 120_000;
 const CALL_ACCEPT = 201;

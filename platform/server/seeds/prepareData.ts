@@ -38,7 +38,7 @@ async function fillNewPlatform(platform: Platform, setTime: SetTime): Promise<We
   // all or nothing: a start that was cut off begins anew
   db.transact(() => {
     createUser(platform, { userID: OFFICIAL_ID, nickname: 'Vrelmoot', kind: 'official' });
-    db.run('update users set verifiedAt = ? where userID = ?', Date.now(), OFFICIAL_ID);
+    db.run('update users set verifiedAt = ?, allowAddFriend = 0 where userID = ?', Date.now(), OFFICIAL_ID);
     demo?.play();
   });
   return demo ? { accounts: DEMO_ACCOUNTS, password, securityAnswer: demo.securityAnswer } : undefined;

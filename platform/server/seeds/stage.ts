@@ -1,4 +1,4 @@
-import { newID } from '@platform/server/account/secrets';
+import { newMessageID } from '@platform/server/messageID';
 import type { Platform } from '@platform/server/platform';
 import type { Post } from '@platform/server/ports';
 import type { OutgoingMessage } from '@platform/wire';
@@ -30,7 +30,7 @@ export function createStage({ im }: Platform, setTime: (time: number | null) => 
     /** What a person sends. */
     say: (minutesAgo: number, from: string, to: To, said: Said): ImMessage =>
       at(minutesAgo, () => {
-        const message = { ...said, clientMsgID: newID() };
+        const message = { ...said, clientMsgID: newMessageID(start - minutesAgo * MINUTE_MS) };
         return im.request(from, 'sendMessage', { recvID: '', groupID: '', ...to, message }).message;
       }),
     /** What only the server may post in a person's name. */
