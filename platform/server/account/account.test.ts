@@ -58,6 +58,28 @@ test('locks an account for a while after five wrong passwords, even for guesses 
   expect(locked.data.retryAfterSec).toBeGreaterThan(0);
 });
 
+test("signing in to an account of one's own does not forgive wrong passwords at another one", async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  const victim = await register('victim');
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [victim.userID] }, victim.token)).data.users[0];
+  await call('/account/password/change', { currentPassword: secret, newPassword: 'other' }, victim.token);
+  // a user name may look like somebody's phone number
+  await register(phoneNumber);
+  const guess = () => call('/account/login', { account: phoneNumber, password: 'guess', deviceID: 'burglar-1' });
+  for (let count = 0; count < 4; count++) await guess();
+  await signIn(phoneNumber);
+  await guess();
+  const owner = { account: 'victim', password: 'other', deviceID: 'device-of-victim' };
+  expect((await call('/account/login', owner)).errCode).toBe(20024);
+});
+
+test('whoever holds a session only cannot replace the answer that resets the password', async () => {
+  const { register, call } = await startTestPlatform();
+  const { token } = await register('settled');
+  const answer = { areaCode: '', phoneNumber: '', questionID: 1, answer: 'mine now' };
+  expect((await call('/account/security/bind', answer, token)).errCode).toBe(1002);
+});
+
 test('a new password ends the other sessions and replaces the old one', async () => {
   const { register, call, signIn } = await startTestPlatform();
   const { token, userID } = await register('changer');

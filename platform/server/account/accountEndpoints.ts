@@ -1,5 +1,5 @@
 import type { Endpoints } from '@platform/server/http/endpoints';
-import { badRequest, Refusal } from '@platform/server/http/refusal';
+import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { deletionBlockers, requestDeletion } from './deletion';
@@ -8,7 +8,7 @@ import { requireSettledDevice } from './devices';
 import { isAccountName, isPhone } from './names';
 import { requireOwnPassword } from './passwords';
 import { register } from './registration';
-import { hashAnswer, SECURITY_QUESTIONS, storeAnswer } from './security';
+import { hashAnswer, hasSecurityQuestion, SECURITY_QUESTIONS, storeAnswer } from './security';
 import { endAllSessions } from './sessions';
 import { signIn } from './signIn';
 import { findByPhone, findUser, isAccountTaken } from './users';
@@ -85,11 +85,16 @@ export function addAccountEndpoints(platform: Platform, { open, user }: Endpoint
   user(
     '/account/security/bind',
     securityBody,
-    async ({ areaCode, phoneNumber, questionID, answer }, { userID }) => {
+    async ({ areaCode, phoneNumber, questionID, answer }, { userID, session }) => {
       const answerHash = await hashAnswer(questionID, answer);
       db.transact(() => {
-        // a phone number is given once and stays
-        if (findUser(db, userID)?.phoneNumber === '') {
+        const isPhoneMissing = findUser(db, userID)?.phoneNumber === '';
+        // both together reset the password: whoever holds a session only must not replace them
+        if (hasSecurityQuestion(db, userID)) {
+          if (!isPhoneMissing) throw notAllowed('Phone number and question are set');
+          requireSettledDevice(db, session);
+        }
+        if (isPhoneMissing) {
           if (!isPhone(areaCode, phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
           if (findByPhone(db, areaCode, phoneNumber)) throw new Refusal(20022, 'This phone number is registered');
           db.run('update users set areaCode = ?, phoneNumber = ? where userID = ?', areaCode, phoneNumber, userID);

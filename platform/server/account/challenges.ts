@@ -3,6 +3,7 @@ import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { DeviceFacts } from './deviceFacts';
 import { deviceToEvict, REGION, signedInDevices, trustedDevices } from './devices';
+import { CODE_GUARD, countFailure, forgiveFailures } from './failures';
 import { sendNotice } from './notices';
 import { newCode, newID, tokenHash } from './secrets';
 import { hasSecurityQuestion } from './security';
@@ -150,7 +151,12 @@ export function requireChallenge(db: Db, challengeID: string): ChallengeRow {
 
 export function requireCode(db: Db, challengeID: string, code: string): ChallengeRow {
   const challenge = requireChallenge(db, challengeID);
-  if (challenge.codeHash === codeHashOf(challengeID, code)) return challenge;
+  const tries = `code ${challenge.userID}`;
+  countFailure(db, tries, CODE_GUARD);
+  if (challenge.codeHash === codeHashOf(challengeID, code)) {
+    forgiveFailures(db, tries);
+    return challenge;
+  }
   const attemptsLeft = challenge.triesLeft - 1;
   db.run('update challenges set triesLeft = ? where challengeID = ?', attemptsLeft, challengeID);
   if (attemptsLeft === 0) throw new Refusal(21506, 'No tries left');

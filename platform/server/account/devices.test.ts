@@ -44,6 +44,19 @@ test('a new device needs the code that the signed-in one receives, and is held b
   expect((await signIn('owner', 'new-laptop')).errCode).toBe(21501);
 });
 
+test('codes cannot be guessed over many verifications', async () => {
+  const { register, signIn, call } = await startTestPlatform(ENFORCED);
+  await register('target');
+  const answers: number[] = [];
+  while (answers.length < 24) {
+    const { challengeID } = (await signIn('target', 'guesser-1')).data;
+    for (let tries = 0; tries < 4; tries++) {
+      answers.push((await call('/account/device/verify', { challengeID, code: 'x' })).errCode);
+    }
+  }
+  expect(answers).toEqual([...Array(20).fill(21505), ...Array(4).fill(21506)]);
+});
+
 test('with no device signed in the security answer opens the door; signing out keeps the device trusted', async () => {
   const { register, signIn, call } = await startTestPlatform(ENFORCED);
   const { token } = await register('alone');

@@ -17,6 +17,8 @@ interface Guard {
 const MINUTE_MS = 60_000;
 export const LOGIN_GUARD: Guard = { tries: 5, withinMs: 10 * MINUTE_MS, blockMs: 5 * MINUTE_MS, errCode: 20024 };
 export const ANSWER_GUARD: Guard = { tries: 5, withinMs: 30 * MINUTE_MS, blockMs: 30 * MINUTE_MS, errCode: 20019 };
+/** Over all verifications of an account: whoever knows the password can start as many as he likes. */
+export const CODE_GUARD: Guard = { tries: 20, withinMs: 60 * MINUTE_MS, blockMs: 60 * MINUTE_MS, errCode: 21506 };
 
 interface Row {
   count: number;

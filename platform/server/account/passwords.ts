@@ -4,26 +4,25 @@ import { countFailure, forgiveFailures, LOGIN_GUARD } from './failures';
 import { isSecret } from './secrets';
 import { findByAccount, findUser, type UserRow } from './users';
 
-async function requireMatch(db: Db, candidates: UserRow[], name: string, password: string): Promise<UserRow> {
+/** Tries are counted for each account: signing in to one's own must not forgive those at another one. */
+async function isPassword(db: Db, name: string, password: string, pwHash: string) {
   countFailure(db, `login ${name}`, LOGIN_GUARD);
-  for (const user of candidates) {
-    if (await isSecret(password, user.pwHash)) {
-      forgiveFailures(db, `login ${name}`);
-      return user;
-    }
-  }
-  // an unknown name takes as long as a wrong password
-  if (candidates.length === 0) await isSecret(password, '');
-  throw new Refusal(20001, 'Wrong name or password');
+  const isRight = await isSecret(password, pwHash);
+  if (isRight) forgiveFailures(db, `login ${name}`);
+  return isRight;
 }
 
+const wrongPassword = () => new Refusal(20001, 'Wrong name or password');
+
 /** Several accounts may share a national phone number: the one whose password fits. */
-export function findByPassword(db: Db, account: string, password: string) {
+export async function findByPassword(db: Db, account: string, password: string): Promise<UserRow> {
   const candidates = findByAccount(db, account);
-  return requireMatch(db, candidates, candidates[0]?.userID ?? account.toLowerCase(), password);
+  for (const user of candidates) if (await isPassword(db, user.userID, password, user.pwHash)) return user;
+  // an unknown name takes as long as a wrong password, and locks like one
+  if (candidates.length === 0) await isPassword(db, account.toLowerCase(), password, '');
+  throw wrongPassword();
 }
 
 export async function requireOwnPassword(db: Db, userID: string, password: string) {
-  const user = findUser(db, userID);
-  await requireMatch(db, user ? [user] : [], userID, password);
+  if (!(await isPassword(db, userID, password, findUser(db, userID)?.pwHash ?? ''))) throw wrongPassword();
 }
