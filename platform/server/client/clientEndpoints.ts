@@ -1,5 +1,6 @@
 import { requireImSession } from '@platform/server/account/sessions';
 import { type Endpoints, envelope, tokenOf } from '@platform/server/http/endpoints';
+import { badRequest } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
 import { z } from 'zod';
@@ -8,32 +9,16 @@ export const startupTables = `
   create table if not exists startups (
     rid text primary key, did text not null, item text not null, done integer not null, at integer not null
   ) strict;
-  create table if not exists fcmTokens (
-    userID text not null, platformID integer not null, token text not null, expiresAt integer not null,
-    primary key (userID, platformID)
-  ) strict;
 `;
 
 const startupItem = z.looseObject({ rid: z.string().min(1).max(64), done: z.boolean() });
+const REPORT_MAX_LENGTH = 32 * 1024;
 const KEEP_MS = 30 * 86_400_000;
-
-const fcmBody = z.object({
-  platformID: z.number().int(),
-  fcmToken: z.string().min(1).max(4096),
-  expireTime: z.number().int().min(1).max(31_536_000),
-});
 
 export function addClientEndpoints(app: FastifyInstance, { db }: Platform, { open }: Endpoints) {
   app.post('/api/im/third/fcm_update_token', async (request) => {
-    const session = requireImSession(db, tokenOf(request));
-    const { fcmToken, expireTime } = fcmBody.parse(request.body);
-    db.run(
-      'insert or replace into fcmTokens (userID, platformID, token, expiresAt) values (?, ?, ?, ?)',
-      session.userID,
-      session.platformID,
-      fcmToken,
-      Date.now() + expireTime * 1000,
-    );
+    requireImSession(db, tokenOf(request));
+    // Android phones are reached by the push service of the real platform only
     return envelope();
   });
 
@@ -43,6 +28,7 @@ export function addClientEndpoints(app: FastifyInstance, { db }: Platform, { ope
     '/perf/startup/report',
     z.object({ did: z.string().max(64), items: z.array(startupItem).max(10) }),
     ({ did, items }) => {
+      if (JSON.stringify(items).length > REPORT_MAX_LENGTH) throw badRequest('The report is too long');
       const now = Date.now();
       db.transact(() => {
         db.run('delete from startups where at < ?', now - KEEP_MS);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, open, rename, stat } from 'node:fs/promises';
+import { renameSync } from 'node:fs';
+import { mkdir, open, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
@@ -85,7 +86,6 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
   const key = `${place}/${randomBytes(18).toString('base64url')}.${type.extension}`;
   const target = objectFile(platform, key);
   await mkdir(dirname(target), { recursive: true });
-  await rename(upload.file, target);
   return db.transact(() => {
     const earlier = findUpload(db, upload);
     if (earlier) return earlier;
@@ -98,6 +98,7 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
       bytes,
       Date.now(),
     );
+    renameSync(upload.file, target);
     return { key, ownerID: upload.ownerID, mime: type.mime, bytes };
   });
 }

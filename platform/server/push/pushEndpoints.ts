@@ -25,14 +25,18 @@ export function addPushEndpoints(app: FastifyInstance, { db }: Platform, { user 
     '/push/subscribe',
     subscribeBody,
     ({ endpoint, keys: { p256dh, auth }, ua }, { session }) => {
-      db.run(
-        'insert or replace into pushSubscriptions (endpoint, sessionID, p256dh, auth, ua) values (?, ?, ?, ?, ?)',
-        endpoint,
-        session.sessionID,
-        p256dh,
-        auth,
-        ua,
-      );
+      db.transact(() => {
+        // a browser has one subscription: a new one takes the place of the old
+        db.run('delete from pushSubscriptions where sessionID = ?', session.sessionID);
+        db.run(
+          'insert or replace into pushSubscriptions (endpoint, sessionID, p256dh, auth, ua) values (?, ?, ?, ?, ?)',
+          endpoint,
+          session.sessionID,
+          p256dh,
+          auth,
+          ua,
+        );
+      });
     },
     { whenForced: true },
   );
