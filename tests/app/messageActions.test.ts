@@ -59,7 +59,7 @@ async function choose(page: Page, text: string, action: string): Promise<void> {
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
 
 async function sendTo(page: Page, name: string): Promise<void> {
-  await page.getByRole('checkbox', { name }).first().click();
+  await page.locator('[data-async-slot="picker-list"]').getByRole('checkbox', { name }).first().click();
   await page.getByRole('button', { name: 'Send (1)' }).click();
   await confirm(page, 'Send');
   await toast(page, 'Sent');
@@ -76,6 +76,7 @@ test('copy, answer, forward and save one message', async () => {
   await choose(alice, 'Soup at the hut', 'Reply');
   await alice.locator('[data-vq-role="composer-input"]').fill('Then I bring bread');
   await alice.locator('[data-vq-role="composer-send"]').click();
+  await expect(bubble(alice, 'Then I bring bread').getByRole('img', { name: /Delivered|Read/ })).toBeVisible();
   await expect(bubble(ben, 'Then I bring bread')).toContainText('Soup at the hut is on me');
 
   await choose(ben, 'Then I bring bread', 'Forward');

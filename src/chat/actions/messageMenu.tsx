@@ -120,6 +120,12 @@ function runAction(action: MessageAction, context: MessageMenuContext, messages:
   }
 }
 
+/** The server refuses some, and an answer needs a field to write it in. */
+function leadsSomewhere(action: MessageAction, { subject, groupManager }: MessageMenuContext): boolean {
+  if (action === 'unpin') return canUnpin(subject.kind, groupManager);
+  return !subject.composeBlocked || (action !== 'reply' && action !== 'edit');
+}
+
 /** Offers what can be done with a message and does what is chosen. */
 export async function openMessageMenu(
   context: MessageMenuContext,
@@ -139,7 +145,7 @@ export async function openMessageMenu(
     caps: { privileged, groupManager },
     surface,
     mediaExpired: isMenuMediaExpired(message),
-  }).filter((action) => action !== 'unpin' || canUnpin(subject.kind, groupManager));
+  }).filter((action) => leadsSomewhere(action, context));
   if (actions.length === 0) return;
 
   // Set on the element itself: drawing the list anew would hold up the menu.
