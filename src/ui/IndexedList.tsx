@@ -105,7 +105,8 @@ export function IndexedList<T>(props: IndexedListProps<T>) {
     },
     [scrollerRef],
   );
-  const { rowHeight, rangeOf } = useListWindow(scroller, sections, groups, groupHeads);
+  const isJumping = activeLetter !== null;
+  const { rowHeight, rangeOf } = useListWindow({ scroller, sections, groups, hasHeads: groupHeads, isJumping });
 
   const jumpTo = (letter: string, corrections = JUMP_CORRECTIONS) => {
     const section = sections.get(letter);

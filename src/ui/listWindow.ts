@@ -9,7 +9,6 @@ export const WINDOWING_ABOVE = 60;
 /** on tall screens the space above and below the visible rows gives way */
 const MOST_ROWS = 58;
 const FIRST_ROWS = 30;
-const OVERSCAN_HEIGHTS = 1;
 
 interface GroupBox {
   /** from the top of the visible area, in pixels as all else */
@@ -18,13 +17,16 @@ interface GroupBox {
   rowHeight: number;
   count: number;
   visibleHeight: number;
+  /** how many heights of the visible area are ready above and below it */
+  overscanHeights?: number;
 }
 
-/** The rows that are visible, or within one height of the visible area. */
-export function windowRange({ groupTop, headHeight, rowHeight, count, visibleHeight }: GroupBox): WindowRange {
+/** The rows that are visible or near the visible area. */
+export function windowRange(box: GroupBox): WindowRange {
+  const { groupTop, headHeight, rowHeight, count, visibleHeight, overscanHeights = 1 } = box;
   if (count <= 0 || rowHeight <= 0) return { start: 0, end: 0 };
   const room = Math.max(0, (MOST_ROWS * rowHeight - visibleHeight) / 2);
-  const overscan = Math.min(visibleHeight * OVERSCAN_HEIGHTS, room);
+  const overscan = Math.min(visibleHeight * overscanHeights, room);
   const firstTop = groupTop + headHeight;
   const start = Math.min(Math.max(Math.floor((-overscan - firstTop) / rowHeight), 0), count);
   const end = Math.min(Math.max(Math.ceil((visibleHeight + overscan - firstTop) / rowHeight), start), count);

@@ -13,17 +13,22 @@ interface ListGroup {
   items: unknown[];
 }
 
-/** Which rows of which group are in the document. `sections` holds the mounted groups by their letter. */
-export function useListWindow(
-  scroller: HTMLElement | null,
-  sections: Map<string, HTMLElement>,
-  groups: ListGroup[],
-  hasHeads: boolean,
-) {
+interface ListWindowOptions {
+  scroller: HTMLElement | null;
+  /** the mounted groups by their letter */
+  sections: Map<string, HTMLElement>;
+  groups: ListGroup[];
+  hasHeads: boolean;
+  /** the finger jumps from letter to letter: rows that it only passes are not made ready */
+  isJumping: boolean;
+}
+
+/** Which rows of which group are in the document. */
+export function useListWindow({ scroller, sections, groups, hasHeads, isJumping }: ListWindowOptions) {
   const [measured, setMeasured] = useState<Window | null>(null);
   const isOn = groups.reduce((sum, { items }) => sum + items.length, 0) > WINDOWING_ABOVE;
   const initial = useMemo(() => initialRanges(groups.map(({ items }) => items.length)), [groups]);
-  const latest = useRef({ groups, hasHeads });
+  const latest = useRef({ groups, hasHeads, isJumping });
 
   const measure = useCallback(() => {
     const visibleHeight = scroller?.clientHeight ?? 0;
@@ -33,6 +38,7 @@ export function useListWindow(
     const scrollerTop = scroller.getBoundingClientRect().top;
     const head = latest.current.hasHeads ? scroller.querySelector<HTMLElement>('.vq-ixl__head') : null;
     const headHeight = head?.offsetHeight ?? 0;
+    const overscanHeights = latest.current.isJumping ? 0 : 1;
     setMeasured((previous) => {
       let hasChanged = previous?.rowHeight !== rowHeight;
       const ranges = new Map<string, WindowRange>();
@@ -40,7 +46,14 @@ export function useListWindow(
         const section = sections.get(letter);
         if (!section) continue;
         const groupTop = section.getBoundingClientRect().top - scrollerTop;
-        const range = windowRange({ groupTop, headHeight, rowHeight, count: items.length, visibleHeight });
+        const range = windowRange({
+          groupTop,
+          headHeight,
+          rowHeight,
+          count: items.length,
+          visibleHeight,
+          overscanHeights,
+        });
         const before = previous?.ranges.get(letter);
         const isSame = isSameRange(before, range);
         hasChanged ||= !isSame;
@@ -51,9 +64,9 @@ export function useListWindow(
   }, [scroller, sections]);
 
   useLayoutEffect(() => {
-    latest.current = { groups, hasHeads };
+    latest.current = { groups, hasHeads, isJumping };
     if (isOn) measure();
-  }, [groups, hasHeads, isOn, measure]);
+  }, [groups, hasHeads, isJumping, isOn, measure]);
 
   useLayoutEffect(() => {
     if (!isOn || !scroller) {
