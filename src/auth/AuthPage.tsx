@@ -38,7 +38,7 @@ export function AuthPage(props: CenterPageProps | SubPageProps) {
     <div className="vq-auth" data-variant="sub">
       <TopBar back title={props.title} onBack={props.onBack} />
       <div className="vq-scroll vq-auth__scroll">
-        <main className="vq-auth__body">
+        <main className="vq-auth__sub">
           {props.subtitle && <p className="vq-auth__subtitle">{props.subtitle}</p>}
           {props.children}
         </main>

@@ -37,9 +37,11 @@ export default function ForcedChangePasswordPage() {
           </Button>
         }
       />
-      <main className="vq-scroll vq-page__pad">
-        <ChangePasswordForm forced />
-      </main>
+      <div className="vq-scroll vq-auth__scroll">
+        <main className="vq-auth__sub">
+          <ChangePasswordForm forced />
+        </main>
+      </div>
     </div>
   );
 }

@@ -20,7 +20,7 @@ test.each([
 
 test('a device whose clock runs ahead was used just now', () => {
   const ahead = device({ lastActiveAt: Date.now() + 60_000, lastRegion: 'Oslo', signedOut: true });
-  expect(deviceCaption(ahead, (key) => key)).toBe('Oslo · Just now · settings_devices.signed_out');
+  expect(deviceCaption(ahead, (key) => key)).toBe('Oslo · just now · settings_devices.signed_out');
 });
 
 test('texts say what a removal does, and count', () => {

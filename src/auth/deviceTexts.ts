@@ -17,9 +17,9 @@ export function devicePlatformLine({ platform, clientKind, appVersion }: DeviceE
 export const deviceRegion = ({ lastRegion }: DeviceEntry, t: Texts): string =>
   lastRegion || t('settings_devices.region.unknown');
 
-/** How long ago the device was last used; clocks may differ. */
+/** How long ago the device was last used, to stand after other words; clocks may differ. */
 export const deviceIdleTime = ({ lastActiveAt }: DeviceEntry, now = Date.now()): string =>
-  formatAgo(Math.max(0, now - (lastActiveAt || 0)));
+  formatAgo(Math.max(0, now - (lastActiveAt || 0))).toLowerCase();
 
 export const deviceCaption = (device: DeviceEntry, t: Texts): string =>
   [deviceRegion(device, t), deviceIdleTime(device), device.signedOut && t('settings_devices.signed_out')]

@@ -57,7 +57,7 @@ function ActionSheetView({ sheet, closing }: { sheet: SheetRequest; closing: boo
               onClick={() => select(item)}
             >
               {item.icon}
-              <span className={item.icon ? 'vq-cut' : 'vq-cut2'}>{item.label}</span>
+              <span className="vq-cut2">{item.label}</span>
             </button>
           ))}
         </div>
