@@ -151,7 +151,7 @@ export function completeEntryPage(
 }
 
 /** The digests under which a policy allows exactly these inline scripts. */
-export function scriptDigests(html: string): string[] {
+function scriptDigests(html: string): string[] {
   return Array.from(html.matchAll(/<script>([\s\S]*?)<\/script>/g), ([, script = '']) => {
     return `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
   });

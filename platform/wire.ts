@@ -53,7 +53,7 @@ export interface WelcomeFrame {
   self: ImUser;
 }
 
-export type RequestFrame = {
+type RequestFrame = {
   [M in RequestName]: { t: 'req'; id: number; m: M; p: ImRequests[M]['p'] };
 }[RequestName];
 
@@ -70,12 +70,12 @@ export type EventFrame = {
   [K in EventName]: { t: 'ev'; k: K; d: ImEvents[K]; ver?: number };
 }[EventName];
 
-export interface PingFrame {
+interface PingFrame {
   t: 'ping';
   n: number;
 }
 
-export interface PongFrame {
+interface PongFrame {
   t: 'pong';
   n: number;
 }
@@ -120,7 +120,7 @@ export interface MessageChange {
 }
 
 /** The peer has read up to `hasReadSeq`. */
-export interface ReadPosition {
+interface ReadPosition {
   conversationID: string;
   hasReadSeq: number;
   readTime: number;

@@ -4,7 +4,7 @@ import type { ImRequests, MessageContents, RequestAnswer, RequestName } from '@p
 import type { ImGroup, ImMessage } from '@/im/types';
 
 /** Content and its type, as `post` takes them. */
-export type PostedContent = {
+type PostedContent = {
   [T in keyof MessageContents]: { contentType: T; content: MessageContents[T] };
 }[keyof MessageContents];
 

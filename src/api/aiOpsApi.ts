@@ -1,10 +1,10 @@
 import { businessApi } from './client';
 
-export interface AiPause {
+interface AiPause {
   state: 'none' | 'operator' | 'platform' | 'noCredential';
 }
 
-export interface AiActivityItem {
+interface AiActivityItem {
   id: string;
   kind: string;
   aiUser: { userID: string; nickname: string; faceURL: string; remark?: string };
@@ -35,7 +35,7 @@ export interface AiOverview {
   recent: AiActivityItem[];
 }
 
-export interface AiActivityQuery {
+interface AiActivityQuery {
   kinds?: string[];
   aiUserID?: string;
   groupID?: string;

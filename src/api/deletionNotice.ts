@@ -10,7 +10,7 @@ export const DELETION_BLOCKER_KEYS: Readonly<Record<string, string>> = {
   operator_account: 'accountDeletion.blocker.operator',
 };
 
-export interface DeletionBlockers {
+interface DeletionBlockers {
   reason: string;
   codes: string[];
 }

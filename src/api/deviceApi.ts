@@ -28,7 +28,7 @@ export interface DeviceList {
   needBind?: boolean;
 }
 
-export interface DeviceRecovery {
+interface DeviceRecovery {
   waitHours: number;
   requestedAt: number;
   eligibleAt: number;

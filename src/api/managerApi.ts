@@ -1,18 +1,18 @@
 import { businessApi } from './client';
 
-export interface UserIpRecord {
+interface UserIpRecord {
   ip: string;
   region: string;
 }
 
-export interface OnlineStatus {
+interface OnlineStatus {
   userID: string;
   lastOnlineAt: number;
 }
 
 /** Passed through as the server gives them; their fields belong to the AI reply pages. */
-export type AiConfigRecord = Record<string, unknown>;
-export type ReplyPersonaRecord = Record<string, unknown>;
+type AiConfigRecord = Record<string, unknown>;
+type ReplyPersonaRecord = Record<string, unknown>;
 
 export const searchUsersByKeyword = (keyword: string, pageNumber: number, showNumber: number) =>
   businessApi.post<{ users?: { userID: string; nickname?: string; faceURL?: string }[] }>('/manager/search_users', {

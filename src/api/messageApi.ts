@@ -7,7 +7,7 @@ export const deleteMessagesOnServer = (conversationID: string, seqs: number[]) =
 export const editMessageOnServer = (conversationID: string, seq: number, text: string) =>
   businessApi.post<unknown>('/user/edit_msg', { conversationID, seq, text });
 
-export interface SilentVoiceContent {
+interface SilentVoiceContent {
   sourceUrl: string;
   duration: number;
   dataSize: number;

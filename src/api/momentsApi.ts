@@ -21,7 +21,7 @@ export interface Moment {
   interactionsDisabled: boolean;
 }
 
-export interface MomentComment {
+interface MomentComment {
   id: string;
   author: MomentAuthor;
   content: string;
@@ -46,13 +46,13 @@ export interface MomentPage {
   hasMore: boolean;
 }
 
-export interface MomentNotifySummary {
+interface MomentNotifySummary {
   unreadCount?: number;
   countCapped?: boolean;
   actors?: MomentAuthor[];
 }
 
-export interface MomentPublishRequest {
+interface MomentPublishRequest {
   content: string;
   images: string[];
   video?: string;

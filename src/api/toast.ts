@@ -2,7 +2,7 @@ import { t } from '@/i18n/i18n';
 
 export type ToastKind = 'success' | 'error' | 'info' | 'warning';
 
-export interface ToastOptions {
+interface ToastOptions {
   /** the failure behind the message: it is logged, and gives the text when there is none */
   error?: unknown;
   duration?: number;
@@ -10,7 +10,7 @@ export interface ToastOptions {
   key?: string;
 }
 
-export interface ToastMessage {
+interface ToastMessage {
   type: ToastKind;
   content: string;
   duration?: number;

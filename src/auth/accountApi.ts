@@ -29,7 +29,7 @@ export interface LoginReply {
   needLogin?: boolean;
 }
 
-export interface LoginRequest {
+interface LoginRequest {
   account: string;
   password: string;
   withdrawDeletion?: boolean;

@@ -20,7 +20,7 @@ export const clearSigningOutMark = () => removeLocal(SIGNING_OUT_KEY);
 
 /* ---- what the login page says after the reload that ended a session ---- */
 
-export type LoginNotice = 'deviceRemoved' | 'passwordChanged';
+type LoginNotice = 'deviceRemoved' | 'passwordChanged';
 
 const NOTICE_LIFE_MS = 60_000;
 /** Tells the page that wrote a notice from the one that it is for. */

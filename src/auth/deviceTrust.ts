@@ -42,7 +42,7 @@ interface DeviceTrustState {
   epoch: number;
 }
 
-export type DeviceTrustFailure =
+type DeviceTrustFailure =
   | { kind: 'fresh'; allowedAt?: number }
   | { kind: 'needBind' }
   | { kind: 'network' }

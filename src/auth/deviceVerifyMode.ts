@@ -1,7 +1,7 @@
 import type { DeviceChallenge } from '@/api/deviceApi';
 
 export type DeviceVerifyMode = 'code' | 'sq' | 'recovery' | 'limit';
-export type RecoveryState = 'none' | 'available' | 'pending' | 'ready';
+type RecoveryState = 'none' | 'available' | 'pending' | 'ready';
 
 type Recovery = DeviceChallenge['recovery'];
 

@@ -70,7 +70,7 @@ export const canSubmitRegister = (form: RegisterForm): boolean =>
   form.accountStatus === 'available' &&
   form.agreed;
 
-export interface Band {
+interface Band {
   /** a key of the `mobile` texts, '' for none */
   key: string;
   tone: 'hint' | 'error';

@@ -12,9 +12,9 @@ const PHASE_TRANSITIONS: Record<PhaseKind, readonly PhaseKind[]> = {
 };
 
 /** The phases that an attempt to sign in can end in. */
-export type SettledPhase = 'ready' | 'needDeviceVerify' | 'needPasswordChange' | 'signedOut';
+type SettledPhase = 'ready' | 'needDeviceVerify' | 'needPasswordChange' | 'signedOut';
 
-export interface SessionControllerConfig {
+interface SessionControllerConfig {
   onPhase(phase: SessionPhase, generation: number): void;
   /** settles when the person has read why the session ended */
   showSessionEnd(reason: SessionEndReason): Promise<void>;

@@ -24,7 +24,7 @@ import { beginFormSignIn, completeSignIn, settleFormSignIn } from './session';
 const CODE_EXPIRED_KEY = 'login.deviceVerify.codeExpired';
 const RECOVERY_EXPIRED_KEY = 'login.deviceVerify.recovery.expired';
 
-export interface VerifyNotice {
+interface VerifyNotice {
   text: string;
   tone: 'info' | 'danger';
 }

@@ -18,7 +18,7 @@ export interface WipeSteps {
 }
 
 /** Never rejects. A step that takes too long goes on by itself. */
-export async function runWipeStep(name: string, timeoutMs: number, step: Step, log: Log): Promise<void> {
+async function runWipeStep(name: string, timeoutMs: number, step: Step, log: Log): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<void>((resolve) => {
     timer = setTimeout(() => {

@@ -1,4 +1,4 @@
-export interface BuildInfo {
+interface BuildInfo {
   version: string;
   commit: string;
   /** ISO 8601, '' when unknown */

@@ -10,7 +10,7 @@ function rootValue(name: string): string {
 }
 
 /** Milliseconds of a text such as "0.2s" or "150ms". */
-export function parseCssTime(text: string, fallback: number): number {
+function parseCssTime(text: string, fallback: number): number {
   const match = /^\s*(\d+\.?\d*|\.\d+)(ms|s)\s*$/.exec(text);
   if (!match) return fallback;
   return Number(match[1]) * (match[2] === 's' ? 1000 : 1);

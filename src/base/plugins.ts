@@ -8,7 +8,7 @@ export interface PluginListener {
 
 type Call<Args extends unknown[] = [], Result = unknown> = (...args: Args) => Promise<Result>;
 
-export interface ListenerHost<Events extends object> {
+interface ListenerHost<Events extends object> {
   addListener<K extends keyof Events & string>(
     event: K,
     handler: (payload: Events[K]) => void,
@@ -75,7 +75,7 @@ function plugin<T extends object>(name: string): T {
   });
 }
 
-export interface NativeInvite {
+interface NativeInvite {
   roomID: string;
   [field: string]: unknown;
 }
@@ -175,7 +175,7 @@ export const VrelMediaStore = plugin<{
   saveVideo: Call<[GalleryPayload], { uri?: string }>;
 }>('VrelMediaStore');
 
-export interface UpdateInfo {
+interface UpdateInfo {
   hasUpdate: boolean;
   /** the update may not be dismissed */
   force: boolean;

@@ -1,6 +1,6 @@
 import { phoneShell } from './plugins';
 
-export type ShellRuntime = 'android-shell' | 'ios-pwa' | 'ios-browser' | 'web';
+type ShellRuntime = 'android-shell' | 'ios-pwa' | 'ios-browser' | 'web';
 
 const hasPage = typeof window !== 'undefined';
 const nativePlatform = () => {

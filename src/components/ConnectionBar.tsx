@@ -37,7 +37,7 @@ export function createConnectionBarGate(onChange: (isShown: boolean) => void) {
   };
 }
 
-export function ConnectionBarView({ state }: { state: LostPhase }) {
+function ConnectionBarView({ state }: { state: LostPhase }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
     <div className="vq-connbar" role="status" aria-live="polite" data-vq-role="connection-bar" data-state={state}>

@@ -8,7 +8,7 @@ import type { AsyncStatus } from '@/ui/AsyncView';
 import { Button } from '@/ui/Button';
 import './applicationRow.css';
 
-export type ApplicationState = 'waiting' | 'agreed' | 'refused';
+type ApplicationState = 'waiting' | 'agreed' | 'refused';
 
 export function applicationStateOf(handleResult: number): ApplicationState {
   if (handleResult === 1) return 'agreed';

@@ -9,7 +9,7 @@ interface PresencePlace {
   region?: string;
 }
 
-export interface OperatorPresence extends PresencePlace {
+interface OperatorPresence extends PresencePlace {
   online: boolean;
 }
 

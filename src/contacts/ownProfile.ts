@@ -6,7 +6,7 @@ export const NICKNAME_MAX = 30;
 export const SIGNATURE_MAX = 60;
 
 /** One line without control characters. */
-export const cleanSignature = (text: string): string =>
+const cleanSignature = (text: string): string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
   text.replace(/[\u0000-\u001f\u007f\u2028\u2029]/g, ' ').trim();
 

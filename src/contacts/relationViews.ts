@@ -71,7 +71,7 @@ function useFormerFriend({ userID, friendRemark, isBlockedStranger }: FormerFrie
   return isBlockedStranger && found?.userID === userID ? found : undefined;
 }
 
-export interface Relation {
+interface Relation {
   kind: RelationKind;
   blocked: boolean;
   /** of a blocked friend; that of any other friend comes with the user's view */
@@ -173,7 +173,7 @@ function useBlackListRemarks(userIDs: string): ReadonlyMap<string, string> {
   return remarks;
 }
 
-export interface BlockedRow {
+interface BlockedRow {
   userID: string;
   faceURL: string;
   name: string;

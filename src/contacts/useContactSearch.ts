@@ -32,7 +32,7 @@ function searchErrorText(error: unknown): string {
   return key ? t(key) : tMobile('networkNotStable');
 }
 
-export interface ContactSearch extends Found {
+interface ContactSearch extends Found {
   status: 'idle' | 'ok' | 'empty';
   busy: boolean;
   /** what the results were found with */

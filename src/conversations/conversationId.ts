@@ -4,7 +4,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
 import { useConversationStore } from '@/store/useConversationStore';
 
-export type ParsedConversationID = { sessionType: 3; groupID: string } | { sessionType: 1; userID: string };
+type ParsedConversationID = { sessionType: 3; groupID: string } | { sessionType: 1; userID: string };
 
 /** Whom a conversation is with, by its ID alone. */
 export function parseConversationID(conversationID: string, selfUserID: string): ParsedConversationID | undefined {

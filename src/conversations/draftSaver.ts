@@ -91,7 +91,7 @@ export function useDraftVersion(conversationID: string): number {
   return version;
 }
 
-export interface DraftState {
+interface DraftState {
   text: string;
   /** the server does not take the draft: it stays on this device */
   localOnly: boolean;

@@ -30,7 +30,7 @@ export async function fetchHasReadSeq(conversationID: string): Promise<number> {
 }
 
 /** The messages before the given one, or the newest for ''. */
-export type ReadOlder = (startClientMsgID: string, count: number) => Promise<HistoryPage>;
+type ReadOlder = (startClientMsgID: string, count: number) => Promise<HistoryPage>;
 
 /** The first unread message of a conversation, found by going back from its newest end. */
 export async function findFirstUnread(

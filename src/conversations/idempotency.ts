@@ -1,7 +1,7 @@
 const KEPT_MS = 300_000;
 const CAPACITY = 500;
 
-export interface InflightSet {
+interface InflightSet {
   /** False when the key is empty or under way already. */
   begin(key: string): boolean;
   end(key: string): void;

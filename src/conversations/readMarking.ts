@@ -38,7 +38,7 @@ const asksForReading = ({ isRead, sendID, contentType = 0 }: ImMessage, selfID: 
   !isRead && Boolean(sendID) && sendID !== selfID && contentType !== CHAT_CONTENT_TYPES.voice && contentType < NOTICES;
 
 /** Opening a chat reads it; while it is open, only a message that was seen does. */
-export const shouldMarkRead = (chat: {
+const shouldMarkRead = (chat: {
   isWatched: boolean;
   isEntry: boolean;
   unreadCount: number;

@@ -4,7 +4,7 @@ import type { ImMessage } from '@/im/types';
 import { updateStoredMessage } from '@/messages/useMessageStore';
 
 /** `none`: the server has no copy; `syncing`: its number is still to come, so the person may try again shortly. */
-export type SeqResult = { status: 'ok'; seq: number } | { status: 'none' } | { status: 'syncing' };
+type SeqResult = { status: 'ok'; seq: number } | { status: 'none' } | { status: 'syncing' };
 
 const FIRST_DELAY_MS = 250;
 const DELAY_GROWTH = 1.5;

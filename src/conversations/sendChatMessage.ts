@@ -19,7 +19,7 @@ import { echoMessage, type SendOutcome, sendInTurn, sendPrepared } from './sendP
 
 export type SendInput = TextInput | MediaInput;
 
-export type SendResult =
+type SendResult =
   | {
       ok: true;
       /** in the order in which they are sent */

@@ -35,7 +35,7 @@ function isEarlier(a: ImMessage, b: ImMessage): boolean {
 }
 
 /** A payment that was announced twice shows once, where it came first. */
-export function dedupeWalletCards(list: ImMessage[]): ImMessage[] {
+function dedupeWalletCards(list: ImMessage[]): ImMessage[] {
   const earliest = new Map<string, ImMessage>();
   const keys = new Map<ImMessage, string>();
   for (const message of list) {

@@ -37,7 +37,7 @@ const SUMMARY_FIELDS = [
 ] as const;
 
 /** One short line instead of whatever was handed to the console. */
-export function summarizeConsoleArg(arg: unknown): string {
+function summarizeConsoleArg(arg: unknown): string {
   if (typeof arg === 'string') return shorten(arg.split('\n', 1)[0] ?? '');
   if (arg instanceof Error) return shorten(describeError(arg));
   if (typeof arg !== 'object' || arg === null) return shorten(String(arg));

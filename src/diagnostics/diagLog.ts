@@ -1,9 +1,9 @@
 import { readLocal, writeLocal } from '@/base/storage';
 import { redactSecrets } from './redact';
 
-export type DiagLevel = 'info' | 'warn' | 'error';
+type DiagLevel = 'info' | 'warn' | 'error';
 
-export interface DiagEntry {
+interface DiagEntry {
   ts: number;
   /** milliseconds since the page came back to the front; -1 when it never left */
   wakeOffsetMs: number;

@@ -5,7 +5,7 @@ const RESTORE_KEY = 'vrelmoot:preventive-restore';
 const PREVENTIVE_RESTORE_TTL_MS = 10 * 60_000;
 
 /** Which chat was open when the page reloaded by itself. */
-export interface PreventiveRestore {
+interface PreventiveRestore {
   /** '' = none was open */
   conversationID: string;
   /** always '': drafts are kept by their own ledger */

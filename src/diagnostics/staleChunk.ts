@@ -60,7 +60,7 @@ async function unregisterServiceWorkers(): Promise<void> {
 }
 
 /** Forgets every cached copy of the app and fetches the given and the remembered addresses anew; never fails. */
-export async function purgeStaleCaches(urls: string[]): Promise<void> {
+async function purgeStaleCaches(urls: string[]): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, 0));
   await Promise.all([ignoreFailure(deleteCaches()), ignoreFailure(unregisterServiceWorkers())]);
   const wanted = new Set([...urls, ...refetch]);

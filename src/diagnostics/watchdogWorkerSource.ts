@@ -40,7 +40,7 @@ export type WatchdogToPage =
 /**
  * Runs in the worker from its own source text: it may use its argument and the worker's globals, nothing of this module.
  */
-export function watchdogWorker(limits: typeof WATCHDOG_WORKER_LIMITS): void {
+function watchdogWorker(limits: typeof WATCHDOG_WORKER_LIMITS): void {
   let lastPongAt = Date.now();
   let lastTickAt = lastPongAt;
   let lastCheckpoint: Checkpoint | null = null;

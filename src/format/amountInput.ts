@@ -20,7 +20,7 @@ function sanitizeAmountText(text: string, decimals: number, intDigits: number): 
   return fraction === undefined ? whole : `${whole}.${fraction}`;
 }
 
-export interface AmountInput {
+interface AmountInput {
   value: string;
   caret: number;
   rejected: boolean;

@@ -1,4 +1,4 @@
-export interface Currency {
+interface Currency {
   code: string;
   symbol: string;
   /** digits of the smallest unit */

@@ -12,7 +12,7 @@ const SCHEME_LINK = `(?<url>(?<![a-z\\d])https?://${URL_CHAR}+)`;
 const BARE_LINK = `(?<![a-z\\d@._/-])(?:${LABEL}\\.)+(?:${TOP_LEVEL_DOMAINS.join('|')})(?![a-z\\d@-])(?::\\d{1,5}(?!\\d))?(?:[/?#]${URL_CHAR}*)?`;
 const LINK_RE = new RegExp(`${EMAIL}|${SCHEME_LINK}|${BARE_LINK}`, 'gi');
 
-export interface LinkItem {
+interface LinkItem {
   type: 'email' | 'url';
   start: number;
   end: number;

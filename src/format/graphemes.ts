@@ -1,4 +1,4 @@
-export type LengthUnit = 'grapheme' | 'codepoint';
+type LengthUnit = 'grapheme' | 'codepoint';
 
 const isRegionalIndicator = (code: number) => code >= 0x1f1e6 && code <= 0x1f1ff;
 const isSkinToneModifier = (code: number) => code >= 0x1f3fb && code <= 0x1f3ff;

@@ -1,7 +1,7 @@
 import { apiBase, imApiBase, mediaHosts } from '@/base/config';
 import { isDangerousFileName } from './fileNames';
 
-export interface MediaOriginSettings {
+interface MediaOriginSettings {
   imApiBase: string;
   apiBase: string;
   mediaBase: string;
@@ -32,7 +32,7 @@ export function mediaOriginAllowList(settings: MediaOriginSettings): string[] {
   return [...new Set(urls.flatMap((url) => (url && isWebScheme(url) ? [url.origin] : [])))];
 }
 
-export type MediaUrlCheck =
+type MediaUrlCheck =
   { ok: true; url: string } | { ok: false; reason: 'malformed' | 'scheme' | 'credentials' | 'origin' };
 
 export function checkMediaUrl(text: string, allowedOrigins: readonly string[]): MediaUrlCheck {
@@ -47,7 +47,7 @@ const allowedOrigins = mediaOriginAllowList({ imApiBase, apiBase, ...mediaHosts 
 
 export const isAllowedMediaUrl = (url: string) => checkMediaUrl(url, allowedOrigins).ok;
 
-export type MediaTrust = 'untrusted' | 'dangerous' | 'normal';
+type MediaTrust = 'untrusted' | 'dangerous' | 'normal';
 
 /** How a file that a peer has sent may be opened. */
 export function mediaTrustOf(url: string, fileName: string): MediaTrust {

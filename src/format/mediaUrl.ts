@@ -48,7 +48,7 @@ export function toRelativeMediaPath(url: string | null | undefined): string {
 
 /* ---- pictures in the size that the screen needs ---- */
 
-export interface ImageSizing {
+interface ImageSizing {
   /** "original" also for everything that is no picture */
   use: 'original' | 'thumb' | 'avatar';
   /** size on the screen in CSS pixels */

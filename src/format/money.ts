@@ -14,7 +14,7 @@ export function toBigInt(value: unknown): bigint | undefined {
   return /^[+-]?\d+$/.test(text) ? BigInt(text.replace('+', '')) : undefined;
 }
 
-export function floorDiv(a: bigint, b: bigint): bigint {
+function floorDiv(a: bigint, b: bigint): bigint {
   if (b <= 0n) throw new RangeError('floorDiv: den must be > 0');
   const quotient = a / b;
   return a % b < 0n ? quotient - 1n : quotient;
@@ -29,7 +29,7 @@ interface UnitsFormat {
   trimZeros?: boolean;
 }
 
-export function formatUnits(value: bigint, decimals: number, { group, trimZeros }: UnitsFormat = {}): string {
+function formatUnits(value: bigint, decimals: number, { group, trimZeros }: UnitsFormat = {}): string {
   const digits = `${value < 0n ? -value : value}`.padStart(decimals + 1, '0');
   const split = digits.length - decimals;
   let whole = digits.slice(0, split);
@@ -123,7 +123,7 @@ export function exceedsLimit(amount: unknown, limit: unknown): boolean {
   return value !== undefined && most !== undefined && value > most;
 }
 
-export type MoneyIssue =
+type MoneyIssue =
   | 'invalid'
   | 'packetSingleMax'
   | 'packetTotalMax'

@@ -35,7 +35,7 @@ export const formatMonthYear = (time: Time, { locale }: TimeOptions = {}) =>
   isValidTimestamp(time) ? intlDate(time, { year: 'numeric', month: 'long' }, locale) : '';
 
 /** YYYY-MM */
-export function formatYearMonth(time: Time): string {
+function formatYearMonth(time: Time): string {
   if (!isValidTimestamp(time)) return '';
   const date = new Date(time);
   return `${`${date.getFullYear()}`.padStart(4, '0')}-${padTwo(date.getMonth() + 1)}`;

@@ -98,7 +98,7 @@ export const isValidTimestamp = (time: number | null | undefined): time is numbe
   typeof time === 'number' && Number.isFinite(time) && time > 0;
 
 /** Days from 1970-01-01 to the local calendar date. */
-export function localDayNumber(date: Date): number {
+function localDayNumber(date: Date): number {
   return Math.floor(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000);
 }
 

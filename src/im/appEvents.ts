@@ -1,7 +1,7 @@
 import { createEmitter } from '@/base/emitter';
 
 /** The app's own events, raised and heard inside this page. */
-export interface AppEvents {
+interface AppEvents {
   DRAFT_LEDGER_CHANGED: { conversationID: string; text: string };
   DRAFT_UPLOAD_STATE: { conversationID: string; text: string; failure: 'tooLong' | 'rejected' | null };
   REFRESH_PINNED: { conversationID: string };

@@ -17,8 +17,8 @@ import { loadSdkFacade } from './sdkFacade';
 import type { SdkOperations } from './sdkOperations';
 import { type CoreReadiness, createSdkWorkerClient, type WorkerLike } from './sdkWorkerClient';
 
-export type ImSdk = SdkOperations & SdkEventSource;
-export type SdkReadiness = 'ready' | 'failed' | 'no-signal' | 'timeout';
+type ImSdk = SdkOperations & SdkEventSource;
+type SdkReadiness = 'ready' | 'failed' | 'no-signal' | 'timeout';
 
 const CORE_CACHE = 'im-wasm-cache';
 const READY_REPORT_LIMIT_MS = 600_000;

@@ -4,7 +4,7 @@ import { isRecord, normalizeBlockUsers, toText } from './bridgeArgs';
 import { parseJsonLoose } from './nativeInvoke';
 import type { SdkEvent } from './sdkEvents';
 
-export type EventSink = (event: string, payload: SdkEvent) => void;
+type EventSink = (event: string, payload: SdkEvent) => void;
 
 const SDK_EVENT_KEYS = new Set(
   [

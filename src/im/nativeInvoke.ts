@@ -7,7 +7,7 @@ const BRIDGE_FAILED = 10000;
 const CHUNK_BYTES = 256 * 1024;
 
 /** What the phone's core answers, told apart by its code alone: a failure is no rejection here. */
-export interface BridgeResult {
+interface BridgeResult {
   errCode: number;
   errMsg: string;
   data?: unknown;

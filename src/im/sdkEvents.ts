@@ -23,7 +23,7 @@ export interface ReadReceipt {
   readTime?: number;
 }
 
-export interface RevokeRecord {
+interface RevokeRecord {
   clientMsgID: string;
 }
 

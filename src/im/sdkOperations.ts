@@ -28,7 +28,7 @@ export interface SdkLogin {
 }
 
 /** Only the shells' runtimes are initialised apart from the login. */
-export interface SdkInit {
+interface SdkInit {
   platformID: number;
   apiAddr: string;
   wsAddr: string;
@@ -53,7 +53,7 @@ export interface HistoryPage {
   isEnd: boolean;
 }
 
-export interface SearchMessagesQuery {
+interface SearchMessagesQuery {
   /** '' = all conversations */
   conversationID: string;
   keywordList: string[];
@@ -65,7 +65,7 @@ export interface SearchMessagesQuery {
   count: number;
 }
 
-export interface SearchMessagesResult {
+interface SearchMessagesResult {
   searchResultItems: (Pick<ImConversation, 'conversationID' | 'conversationType' | 'showName' | 'faceURL'> & {
     messageList: ImMessage[];
   })[];
@@ -84,7 +84,7 @@ export interface OfflinePushInfo {
   iOSBadgeCount: boolean;
 }
 
-export interface ImageMessageFile {
+interface ImageMessageFile {
   sourcePicture: ImPicture;
   bigPicture: ImPicture;
   snapshotPicture: ImPicture;
@@ -92,7 +92,7 @@ export interface ImageMessageFile {
   file: File;
 }
 
-export interface VideoMessageFile {
+interface VideoMessageFile {
   videoPath: string;
   duration: number;
   videoType: string;
@@ -110,7 +110,7 @@ export interface VideoMessageFile {
   snapshotFile: File;
 }
 
-export interface SoundMessageFile {
+interface SoundMessageFile {
   uuid: string;
   soundPath: string;
   sourceUrl: string;
@@ -120,7 +120,7 @@ export interface SoundMessageFile {
   file: File;
 }
 
-export interface FileMessageFile {
+interface FileMessageFile {
   filePath: string;
   fileName: string;
   file: File;

@@ -65,7 +65,7 @@ export interface FileElem {
   fileType: string;
 }
 
-export interface AtTextElem {
+interface AtTextElem {
   text: string;
   atUserList: string[];
   atUsersInfo: { atUserID: string; groupNickname: string }[];

@@ -6,7 +6,7 @@ export interface CoreTiming {
   ini: number;
 }
 
-export type SdkReadyMessage = { t: 'ready'; ok: true; timing?: CoreTiming } | { t: 'ready'; ok: false; reason: string };
+type SdkReadyMessage = { t: 'ready'; ok: true; timing?: CoreTiming } | { t: 'ready'; ok: false; reason: string };
 
 export type PageToWorker =
   | { t: 'init'; config: SdkWorkerConfig }

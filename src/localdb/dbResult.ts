@@ -7,7 +7,7 @@ export interface DbResult {
   errMsg: string;
 }
 
-export const ERROR_INIT = 10001;
+const ERROR_INIT = 10001;
 const ERROR_NO_RECORD = 10002;
 
 export function dbResult(value?: unknown, code = 0, message = ''): DbResult {

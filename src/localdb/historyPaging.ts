@@ -52,7 +52,7 @@ function filtersOf(cursor: PagingKey | undefined, isReverse: boolean): { acked: 
 }
 
 /** One page of the history in page order: newest first, or with isReverse oldest first. */
-export async function __vqHistPage(
+async function __vqHistPage(
   database: SqliteDatabase,
   conversationID: string,
   count: unknown,

@@ -15,7 +15,7 @@ const isRequest = (value: unknown): value is RpcRequest => isRecord(value) && ty
 
 type Method = (...args: never[]) => unknown;
 
-export type MethodTable = Record<string, Method>;
+type MethodTable = Record<string, Method>;
 
 function errorOf(failure: unknown) {
   const { code, message } = isRecord(failure) ? failure : {};

@@ -4,7 +4,7 @@ import type { ResultSet, SqliteDatabase, SqlValue } from './sqliteConnection';
 import { insertSql, type Row } from './sqlText';
 
 /** How a table's rows become records. */
-export interface RecordShape {
+interface RecordShape {
   booleans?: readonly string[];
   /** Record keys of columns that the general rules name otherwise. */
   columnKeys?: Renaming;

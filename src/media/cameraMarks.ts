@@ -6,20 +6,20 @@ const TRACE_KEY = 'vq.cameraCapture.trace';
 const TRACE_MAX_CHARS = 1500;
 const DAY_MS = 86_400_000;
 
-export interface CameraCaptureMark {
+interface CameraCaptureMark {
   conversationID: string;
   at: number;
 }
 
 /** What the phone shell still holds of a camera that was open when the page ended. */
-export interface RestoredCapture {
+interface RestoredCapture {
   path?: string;
   kind?: string;
   name?: string;
   mime?: string;
 }
 
-export type CameraResume =
+type CameraResume =
   | { action: 'open'; conversationID: string }
   | { action: 'drop'; reason: 'noNative' | 'badNative' | 'expired' | 'noArmed' };
 

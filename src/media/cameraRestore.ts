@@ -3,7 +3,7 @@ import { isAndroidShell } from '@/base/runtime';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { clearCameraCaptureArm, decideCameraResume, readCameraCaptureMark, traceCameraCapture } from './cameraMarks';
 
-export interface CameraHandoff {
+interface CameraHandoff {
   conversationID: string;
   file: File;
   kind: 'image' | 'video';

@@ -8,7 +8,7 @@ const MAX_DECODED_PIXELS = 100_000_000;
 const DECODE_TIMEOUT_MS = 20_000;
 const RETRY_DELAY_MS = 300;
 
-export interface DecodedPicture {
+interface DecodedPicture {
   /** can be drawn; the picture's own orientation is applied */
   source: CanvasImageSource;
   width: number;

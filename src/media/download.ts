@@ -3,7 +3,7 @@ import { isAndroidShell } from '@/base/runtime';
 import { isDangerousFileName, safeDownloadName, safeFileName } from '@/format/fileNames';
 import { isAllowedMediaUrl } from '@/format/mediaOrigin';
 
-export type DownloadErrorCode = 'ABORTED' | 'NETWORK' | 'HTTP' | 'UNTRUSTED' | 'BLOCKED';
+type DownloadErrorCode = 'ABORTED' | 'NETWORK' | 'HTTP' | 'UNTRUSTED' | 'BLOCKED';
 
 export class DownloadError extends Error {
   override readonly name = 'DownloadError';
@@ -21,14 +21,14 @@ export const isDownloadAborted = (error: unknown): boolean =>
 /** The phone shell opens what it downloads, so it takes no programs; a browser only stores them. */
 export const DANGEROUS_FILE_POLICY: 'blocked' | 'download' = isAndroidShell ? 'blocked' : 'download';
 
-export interface DownloadProgress {
+interface DownloadProgress {
   /** bytes */
   loaded: number;
   /** null when unknown */
   total: number | null;
 }
 
-export interface DownloadOptions {
+interface DownloadOptions {
   onProgress?: (progress: DownloadProgress) => void;
   signal?: AbortSignal;
 }

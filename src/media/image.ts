@@ -21,11 +21,11 @@ interface CompressLimits {
   keepOriginalIfFits?: boolean;
 }
 
-export interface CompressOptions extends CompressLimits {
+interface CompressOptions extends CompressLimits {
   crop?: CropSquare;
 }
 
-export interface PrepareImageOptions extends CompressLimits, ProbeOptions {
+interface PrepareImageOptions extends CompressLimits, ProbeOptions {
   crop?: boolean;
   /** asks the user for the part to keep; nothing when cancelled */
   cropper?: (probe: ImageProbe) => Promise<CropSquare | undefined>;
@@ -53,7 +53,7 @@ const shrink = ({ width, height }: Size): Size => ({
   height: Math.max(1, Math.round(height * SHRINK_FACTOR)),
 });
 
-export interface Encoded extends Size {
+interface Encoded extends Size {
   blob: Blob;
   quality: number;
 }

@@ -82,7 +82,7 @@ async function makeThumb(source: string, px: number): Promise<string> {
 
 /* ---- sharing them ---- */
 
-export interface LocalThumb {
+interface LocalThumb {
   /** the object URL of the small copy */
   promise: Promise<string>;
   release: () => void;
@@ -94,7 +94,7 @@ interface ThumbEntry {
   url?: string;
 }
 
-export interface ThumbCacheParts {
+interface ThumbCacheParts {
   make: (source: string, px: number) => Promise<string>;
   revoke: (url: string) => void;
 }

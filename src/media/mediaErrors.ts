@@ -1,4 +1,4 @@
-export type MediaErrorCode =
+type MediaErrorCode =
   | 'unsupportedType'
   | 'decodeFailed'
   | 'heicUnavailable'

@@ -7,9 +7,9 @@ const KEEP_MAX_FILE_BYTES = 32 * 1024 * 1024;
 const KEEP_BUDGET_BYTES = 64 * 1024 * 1024;
 const KEEP_RETRY_MS = 300;
 
-export type PickSource = 'album' | 'camera';
+type PickSource = 'album' | 'camera';
 
-export interface PickRequest {
+interface PickRequest {
   kind: 'image' | 'video';
   source: PickSource;
   /** extensions */
@@ -128,7 +128,7 @@ export const pickFiles = (request: { accept: string; multiple?: boolean }): Prom
 /** One photo or video, taken now. */
 export const captureMedia = (): Promise<File[]> => openFilePicker({ accept: 'image/*,video/*', capture: true });
 
-export interface SheetPickRequest extends Omit<PickRequest, 'source'> {
+interface SheetPickRequest extends Omit<PickRequest, 'source'> {
   sources?: readonly PickSource[];
   texts: { title?: string; album: string; camera: string };
   onPicked: (files: File[], source: PickSource) => void;

@@ -41,7 +41,7 @@ export async function uploadFileToIm(file: File): Promise<ImSdkResult<{ url: str
 
 /* ---- how far an upload is ---- */
 
-export interface UploadProgressRecord {
+interface UploadProgressRecord {
   uuid: string;
   /** 0 to 1 */
   fraction: number;

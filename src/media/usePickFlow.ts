@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { isMediaProcessError, isRetryableMediaError, MEDIA_ERROR_KEYS } from './mediaErrors';
 
-export type PickFlowState<T> =
+type PickFlowState<T> =
   | { status: 'idle' }
   | { status: 'processing' }
   | { status: 'done'; result: T }

@@ -13,14 +13,14 @@ const SAMPLE_EVERY = 97;
 const BRIGHT_ABOVE = 40;
 const BRIGHT_SHARE = 0.05;
 
-export interface PrepareVideoOptions {
+interface PrepareVideoOptions {
   /** extensions */
   whitelist: readonly string[];
   maxBytes?: number;
   maxDurationSec?: number;
 }
 
-export interface PreparedVideo extends Size {
+interface PreparedVideo extends Size {
   file: File;
   /** seconds; 0 when unknown */
   duration: number;

@@ -4,7 +4,7 @@ import { CALL_SIGNAL_KINDS, CUSTOM_MESSAGE_TYPE } from './customTypes';
 type JsonRecord = Record<string, unknown>;
 
 /** The JSON of a custom message; whatever else it holds depends on the type. */
-export interface CustomMessagePayload extends JsonRecord {
+interface CustomMessagePayload extends JsonRecord {
   customType?: number | string;
   data?: unknown;
 }

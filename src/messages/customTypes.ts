@@ -28,7 +28,7 @@ export const CUSTOM_MESSAGE_TYPE = {
   MomentsNotifyRead: 'moments_notify_read',
 } as const;
 
-export type CallSignalKind = 'invite' | 'accept' | 'reject' | 'cancel' | 'hangUp' | 'busy';
+type CallSignalKind = 'invite' | 'accept' | 'reject' | 'cancel' | 'hangUp' | 'busy';
 
 export const CALL_SIGNAL_TYPES = {
   invite: CUSTOM_MESSAGE_TYPE.CallInvite,

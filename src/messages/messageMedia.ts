@@ -5,7 +5,7 @@ import { CUSTOM_MESSAGE_TYPE } from './customTypes';
 /** Pictures that are sent at once. */
 export const IMAGE_SEND_MAX = 9;
 
-export type MediaKind = 'image' | 'video';
+type MediaKind = 'image' | 'video';
 
 export function mediaKindOf({ contentType }: ImMessage): MediaKind | undefined {
   if (contentType === CHAT_CONTENT_TYPES.picture) return 'image';

@@ -36,7 +36,7 @@ export type BubbleKind =
 
 type SummaryBuilder = (message: ImMessage, context: SummaryContext) => SummaryDescriptor;
 
-export interface MessageTypeEntry {
+interface MessageTypeEntry {
   id: string;
   bubble: BubbleKind;
   summary: SummaryBuilder;

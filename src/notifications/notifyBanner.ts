@@ -17,7 +17,7 @@ export const usePwaStore = create<PwaState>()((set) => ({
   setNotifyBannerPending: (notifyBannerPending) => set({ notifyBannerPending }),
 }));
 
-export const isNotifyBannerDismissed = () => Boolean(readLocal(DISMISSED_KEY));
+const isNotifyBannerDismissed = () => Boolean(readLocal(DISMISSED_KEY));
 const setNotifyBannerDismissed = (value: '1' | 'denied') => writeLocal(DISMISSED_KEY, value);
 
 export function shouldShowNotifyBanner(facts: {

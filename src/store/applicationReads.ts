@@ -3,7 +3,7 @@ import { readLocal, writeLocal } from '@/base/storage';
 import type { ImFriendApplication, ImGroupApplication } from '@/im/types';
 import { useUserStore } from './useUserStore';
 
-export type ApplicationKind = 'friend' | 'group';
+type ApplicationKind = 'friend' | 'group';
 
 /** Which requests a user has seen. Each set is ordered, the newest mark last. */
 interface ApplicationReadState {

@@ -1,6 +1,6 @@
 import { describeError } from '@/diagnostics/diagLog';
 
-export interface OnlineSource {
+interface OnlineSource {
   isOnline(): boolean;
   subscribe(listener: (online: boolean) => void): () => void;
 }

@@ -140,7 +140,7 @@ export const canRequestFriendFromGroup = ({
   groupApplyMemberFriend?: number;
 }): boolean => kind === 'stranger' && allowAddFriend === 1 && groupApplyMemberFriend !== 1;
 
-export interface ContactEntry {
+interface ContactEntry {
   userID: string;
   faceURL: string;
   remark?: string;

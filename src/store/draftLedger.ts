@@ -17,7 +17,7 @@ export interface RemoteDraft {
   truncated?: boolean;
 }
 
-export type DraftMerge =
+type DraftMerge =
   | { outcome: 'ignored' }
   | { outcome: 'needFull' }
   | { outcome: 'kept'; entry: DraftEntry }

@@ -20,10 +20,10 @@ import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 /** `skipped`: nothing could be decided; `kept`: what was typed here stays. */
-export type DraftOutcome = 'skipped' | 'ignored' | 'kept' | 'applied';
+type DraftOutcome = 'skipped' | 'ignored' | 'kept' | 'applied';
 
 /** Why the server does not take a draft, which then stays on this device. */
-export interface DraftRefusal {
+interface DraftRefusal {
   text: string;
   kind: 'tooLong' | 'rejected';
 }

@@ -16,7 +16,7 @@ import { type SelfInfo, useUserStore } from './useUserStore';
 export type { GroupView };
 
 /** One person as screens show them, whatever they are to the signed-in user. */
-export interface UserView {
+interface UserView {
   userID: string;
   nickname: string;
   faceURL: string;

@@ -5,7 +5,7 @@ import type { ImGroupMember } from '@/im/types';
 import { onUserCleared } from './userScope';
 
 /** What a member is called and looks like in one group; `empty` when there is nothing of the kind. */
-export interface GroupMemberName {
+interface GroupMemberName {
   name: string;
   face: string;
   at: number;
@@ -18,7 +18,7 @@ interface FetchedMember {
   faceURL?: string;
 }
 
-export interface GroupMemberNamesOptions {
+interface GroupMemberNamesOptions {
   fetchMembers(groupID: string, userIDs: string[]): Promise<FetchedMember[]>;
   onChange(): void;
   log(text: string): void;

@@ -8,7 +8,7 @@ import { useGroupView } from './entityViews';
 import { useContactStore } from './useContactStore';
 import { runGroupOperation } from './useGroupMembersStore';
 
-export interface GroupSettings {
+interface GroupSettings {
   muteAll: boolean;
   allowMemberAddFriend: boolean;
   allowLookMemberInfo: boolean;

@@ -43,7 +43,7 @@ export function useGroupMembers(groupID: string): {
   };
 }
 
-export interface GroupCard {
+interface GroupCard {
   group: GroupView | undefined;
   /** the first ones; null while there are none */
   members: ImGroupMember[] | null;
@@ -107,7 +107,7 @@ export function useGroupProfile(groupID: string): GroupCard & {
   return { ...card, phase, joined, retry };
 }
 
-export interface LockedMemberIds {
+interface LockedMemberIds {
   ids: ReadonlySet<string>;
   /** "degraded": some members may be missing */
   status: 'ready' | 'loading' | 'degraded';

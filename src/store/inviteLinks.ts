@@ -4,12 +4,12 @@ import { markRecentlyJoinedGroup, waitForGroupArrival } from './groupJoinMarks';
 import { useContactStore } from './useContactStore';
 import { runGroupOperation } from './useGroupMembersStore';
 
-export interface GroupInviteLink {
+interface GroupInviteLink {
   token: string;
   enabled: boolean;
 }
 
-export interface GroupInvite {
+interface GroupInvite {
   groupID: string;
   alreadyMember: boolean;
 }

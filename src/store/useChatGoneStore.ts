@@ -10,10 +10,10 @@ import { useUserStore } from './useUserStore';
 export type GroupGoneKind = 'dismissed' | 'left';
 /** Why a chat can only be read; null while it is usable. */
 export type ChatGoneStatus = 'groupDismissed' | 'groupLeft' | 'deletedAccount' | null;
-export type GroupLeaveKind = 'removed' | 'left';
+type GroupLeaveKind = 'removed' | 'left';
 
 /** What a conversation, a friend or a search hit tells about its chat. */
-export interface GoneRecord {
+interface GoneRecord {
   groupID?: string;
   userID?: string;
   showName?: string;

@@ -23,7 +23,7 @@ export type GroupView = Pick<
   | 'lookMemberInfo'
 > & { joined: boolean };
 
-export interface BusinessDetails {
+interface BusinessDetails {
   signature: string;
   allowAddFriend?: number;
 }

@@ -101,7 +101,7 @@ export const useLightStatusStore = create<LightStatusState>()((_, get) => ({
   },
 }));
 
-export interface StatusSignal {
+interface StatusSignal {
   userID: string;
   status: number;
   /** 0 = never */

@@ -31,7 +31,7 @@ export type SelfInfo = BusinessUser &
     tenantID?: string;
   };
 
-export interface AppSettings {
+interface AppSettings {
   locale: AppLocale;
   /** notifications show the message, not only who wrote */
   showMessageDetail: boolean;

@@ -4,7 +4,7 @@ import { type BusinessUser, findUsersFull } from '@/api/userApi';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { BatchFetcher } from './batchFetcher';
 
-export interface VerifiedOrg {
+interface VerifiedOrg {
   orgName: string;
   /** 0 when unknown */
   verifiedAt: number;

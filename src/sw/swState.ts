@@ -64,7 +64,7 @@ export async function saveDisplayNames(names: unknown): Promise<void> {
   await save('display names', JSON.stringify(Object.fromEntries(usable.slice(0, SW_DISPLAY_NAMES_LIMIT))));
 }
 
-export interface PendingNavigation {
+interface PendingNavigation {
   conversationID: string;
   at: number;
 }

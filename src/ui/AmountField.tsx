@@ -8,7 +8,7 @@ import { type Markers, markersOf } from './markers';
 import type { EnterKeyHint, TextFieldHandle } from './TextField';
 import { writeControl } from './useTextControl';
 
-export interface AmountFieldProps extends Markers {
+interface AmountFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
   label?: string;
   /** accessible name where there is no label */
@@ -39,7 +39,7 @@ export interface AmountFieldProps extends Markers {
   onBlur?: () => void;
 }
 
-export interface AmountEchoProps {
+interface AmountEchoProps {
   text: string;
   muted?: boolean;
   /** one line under the amount */

@@ -1,6 +1,6 @@
 import { useId } from 'react';
 
-export interface AppLogoMarkProps {
+interface AppLogoMarkProps {
   /** side in pixels */
   size?: number;
   className?: string;

@@ -7,7 +7,7 @@ import { useTexts } from './useTexts';
 
 export type AsyncStatus = 'loading' | 'data' | 'empty' | 'error';
 
-export interface AsyncViewProps {
+interface AsyncViewProps {
   status: AsyncStatus;
   skeleton?: ReactNode;
   empty?: EmptyBlockProps;

@@ -16,7 +16,7 @@ import {
 
 export { type AvatarSize, avatarInitial, avatarPalette, avatarPaletteSlot, avatarSizePx, resolveAvatarUrl };
 
-export interface AvatarProps {
+interface AvatarProps {
   /** user or group ID; chooses the colour */
   id?: string;
   name?: string;

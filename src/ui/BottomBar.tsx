@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import './bottomBar.css';
 
-export interface BottomBarProps {
+interface BottomBarProps {
   /** "actions" lays the children out as a row of buttons of equal width */
   variant?: 'actions';
   /** without ground and hairline */

@@ -3,7 +3,7 @@ import './button.css';
 import { type Markers, markersOf } from './markers';
 import { Spinner } from './Spinner';
 
-export interface ButtonProps extends Markers {
+interface ButtonProps extends Markers {
   children: ReactNode;
   onClick?: () => void;
   disabled?: boolean;

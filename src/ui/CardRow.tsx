@@ -7,7 +7,7 @@ import { IconButton } from './IconButton';
 import { CopyIcon } from './Icons';
 import { type Markers, markersOf } from './markers';
 
-export interface CardRowProps extends Markers {
+interface CardRowProps extends Markers {
   leading?: ReactNode;
   title: ReactNode;
   /** after the title */

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import './listRow.css';
 import { type Markers, markersOf } from './markers';
 
-export interface CheckRowProps extends Markers {
+interface CheckRowProps extends Markers {
   label: ReactNode;
   checked: boolean;
   onChange: (checked: boolean) => void;

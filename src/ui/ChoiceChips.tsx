@@ -3,7 +3,7 @@ import './choiceChips.css';
 import { type Markers, markersOf } from './markers';
 import { arrowKeyStep, nextEnabledIndex } from './rovingFocus';
 
-export interface ChoiceChip<T> {
+interface ChoiceChip<T> {
   value: T;
   label: string;
   disabled?: boolean;
@@ -21,7 +21,7 @@ interface ChoiceChipsBase<T> extends Markers {
   ariaLabelledBy?: string;
 }
 
-export type ChoiceChipsProps<T> = ChoiceChipsBase<T> &
+type ChoiceChipsProps<T> = ChoiceChipsBase<T> &
   (
     | { deselectable?: false; onChange: (value: T) => void }
     | { deselectable: true; onChange: (value: T | undefined) => void }

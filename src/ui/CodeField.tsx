@@ -7,7 +7,7 @@ export interface CodeFieldHandle {
   clear: () => void;
 }
 
-export interface CodeFieldProps extends Markers {
+interface CodeFieldProps extends Markers {
   ref?: Ref<CodeFieldHandle>;
   length: number;
   ariaLabel: string;

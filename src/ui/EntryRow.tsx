@@ -6,7 +6,7 @@ import { SwitchButton, type SwitchButtonProps } from './SwitchRow';
 import { UnreadBadge } from './UnreadBadge';
 import { UnreadDot } from './UnreadDot';
 
-export interface EntryRowProps extends Markers {
+interface EntryRowProps extends Markers {
   label: ReactNode;
   icon?: ReactNode;
   /** in place of the icon, such as an avatar */

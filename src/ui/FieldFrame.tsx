@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import './field.css';
 
-export interface FieldFeedbackProps {
+interface FieldFeedbackProps {
   text?: string;
   tone?: 'hint' | 'error';
   /** what the field names as its `errorId` */
   id?: string;
 }
 
-export interface FieldFrameProps {
+interface FieldFrameProps {
   children: ReactNode;
   /** the field's `FieldFeedback` */
   band: ReactNode;

@@ -3,7 +3,7 @@ import { BACK_PRIORITY, type BackHandler, registerBackHandler } from '@/mobile/s
 import { type BarColorSpec, pushBarColors } from '@/mobile/shell/frame/barColors';
 import './fullscreenLayer.css';
 
-export interface FullscreenRegistration {
+interface FullscreenRegistration {
   /** names of the colour tokens of the two system bars */
   bars: BarColorSpec;
   backPriority?: number;
@@ -11,7 +11,7 @@ export interface FullscreenRegistration {
   onBack: BackHandler;
 }
 
-export interface FullscreenLayerProps extends FullscreenRegistration {
+interface FullscreenLayerProps extends FullscreenRegistration {
   children: ReactNode;
 }
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import './iconButton.css';
 import { type Markers, markersOf } from './markers';
 
-export interface IconButtonProps extends Markers {
+interface IconButtonProps extends Markers {
   /** accessible name */
   label: string;
   onClick?: () => void;

@@ -11,7 +11,7 @@ export interface IndexedGroup<T> {
   items: T[];
 }
 
-export interface IndexedListProps<T> {
+interface IndexedListProps<T> {
   groups: IndexedGroup<T>[];
   renderItem: (item: T) => ReactNode;
   itemKey: (item: T) => string;

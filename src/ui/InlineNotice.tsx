@@ -7,7 +7,7 @@ import { useClosingItem } from './motion';
 import { Spinner } from './Spinner';
 import { useScrollTabStop } from './useScrollTabStop';
 
-export interface InlineNoticeProps extends Markers {
+interface InlineNoticeProps extends Markers {
   text: string;
   id?: string;
   /** absent: a plain line of red text */

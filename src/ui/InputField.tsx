@@ -7,7 +7,7 @@ import type { EnterKeyHint, TextFieldHandle } from './TextField';
 import { useGrowingHeight } from './useGrowingHeight';
 import { useTextControl } from './useTextControl';
 
-export interface InputFieldProps extends Markers {
+interface InputFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
   label: string;
   placeholder?: string;

@@ -4,7 +4,7 @@ import { copyWithToast } from './copyWithToast';
 import { CopyIcon } from './Icons';
 import { type Markers, markersOf } from './markers';
 
-export interface KeyValueRowProps extends Markers {
+interface KeyValueRowProps extends Markers {
   label: string;
   value: string;
   /** "middle" cuts in the middle and keeps the last `tailChars` characters */
@@ -15,7 +15,7 @@ export interface KeyValueRowProps extends Markers {
 }
 
 /** The last `count` characters stay whole when the rest is cut; a short text has no tail. */
-export function splitTail(text: string, count: number): { head: string; tail: string } {
+function splitTail(text: string, count: number): { head: string; tail: string } {
   const chars = Array.from(text);
   if (count <= 0 || chars.length <= 2 * count) return { head: text, tail: '' };
   return { head: chars.slice(0, -count).join(''), tail: chars.slice(-count).join('') };

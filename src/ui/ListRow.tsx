@@ -4,7 +4,7 @@ import './listRow.css';
 import { type Markers, markersOf } from './markers';
 import { useLongPress } from './pressShield';
 
-export interface ListRowProps extends Markers {
+interface ListRowProps extends Markers {
   leading?: ReactNode;
   title: ReactNode;
   /** an unread title */

@@ -2,7 +2,7 @@ import { type ReactNode, useId } from 'react';
 import './listSection.css';
 import { type Markers, markersOf } from './markers';
 
-export interface ListSectionProps extends Markers {
+interface ListSectionProps extends Markers {
   title?: string;
   /** a line of text under the card */
   note?: ReactNode;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import './badges.css';
 import { VerifiedBadge } from './VerifiedBadge';
 
-export interface NameWithBadgeProps {
+interface NameWithBadgeProps {
   name: ReactNode;
   verified?: boolean;
   maxLines?: number;

@@ -7,7 +7,7 @@ import { useTexts } from './useTexts';
 
 export type PagedStatus = 'idle' | 'loading' | 'error' | 'end';
 
-export interface PagedFooterProps {
+interface PagedFooterProps {
   status: PagedStatus;
   onLoadMore: () => void;
   /** false removes the footer */

@@ -6,7 +6,7 @@ import type { Markers } from './markers';
 import { type EnterKeyHint, TextField, type TextFieldHandle } from './TextField';
 import { useTexts } from './useTexts';
 
-export interface PhoneFieldProps extends Markers {
+interface PhoneFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
   label?: string;
   placeholder?: string;

@@ -2,7 +2,7 @@ import { type CSSProperties, useId, useState } from 'react';
 import { keepProgressForward, progressDetailText, progressFraction } from '@/format/fileSize';
 import './progressBar.css';
 
-export interface ProgressBarProps {
+interface ProgressBarProps {
   /** bytes */
   received?: number;
   total?: number;

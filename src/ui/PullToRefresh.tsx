@@ -6,7 +6,7 @@ import { assignRef } from './assignRef';
 import { Spinner } from './Spinner';
 import { useTexts } from './useTexts';
 
-export interface PullToRefreshProps {
+interface PullToRefreshProps {
   /** awaited while the spinner shows; reports its own failures */
   onRefresh: () => unknown;
   /** a refresh that the caller runs */

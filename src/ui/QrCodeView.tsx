@@ -1,6 +1,6 @@
 import { encode } from 'uqr';
 
-export interface QrCodeViewProps {
+interface QrCodeViewProps {
   value: string;
   /** side in pixels */
   size?: number;

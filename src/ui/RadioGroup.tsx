@@ -5,7 +5,7 @@ import { type Markers, markersOf } from './markers';
 import { arrowKeyStep, nextEnabledIndex } from './rovingFocus';
 import { StatusTag } from './StatusTag';
 
-export interface RadioOption<T> {
+interface RadioOption<T> {
   value: T;
   label: string;
   /** a short tag after the label */
@@ -15,7 +15,7 @@ export interface RadioOption<T> {
   vqId?: string;
 }
 
-export interface RadioRowProps extends Markers {
+interface RadioRowProps extends Markers {
   ref?: Ref<HTMLButtonElement>;
   label: string;
   tag?: string;
@@ -26,7 +26,7 @@ export interface RadioRowProps extends Markers {
   tabIndex?: number;
 }
 
-export interface RadioGroupProps<T> extends Markers {
+interface RadioGroupProps<T> extends Markers {
   options: RadioOption<T>[];
   value: T | undefined;
   onChange: (value: T) => void;
@@ -35,7 +35,7 @@ export interface RadioGroupProps<T> extends Markers {
   disabled?: boolean;
 }
 
-export function RadioRow(props: RadioRowProps) {
+function RadioRow(props: RadioRowProps) {
   const { ref, label, tag, subtitle, selected, onSelect, disabled, tabIndex } = props;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a row of several lines, drawn as the other rows

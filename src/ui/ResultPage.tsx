@@ -5,7 +5,7 @@ import { Button } from './Button';
 import { ListSection } from './ListSection';
 import { Screen } from './Screen';
 
-export interface ResultPageProps {
+interface ResultPageProps {
   tone: 'success' | 'pending' | 'danger';
   title: string;
   /** under the title */

@@ -2,7 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import './screen.css';
 import { useOpticalCenter } from './useOpticalCenter';
 
-export interface ScreenProps {
+interface ScreenProps {
   /** the block that is centred */
   children: ReactNode;
   /** above the centred block, not centred */

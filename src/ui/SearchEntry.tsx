@@ -3,7 +3,7 @@ import './field.css';
 import { type Markers, markersOf } from './markers';
 import { useTexts } from './useTexts';
 
-export interface SearchEntryProps extends Markers {
+interface SearchEntryProps extends Markers {
   onClick?: () => void;
   /** hint and accessible name; "Search" when absent */
   label?: string;

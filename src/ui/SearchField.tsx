@@ -9,7 +9,7 @@ import { Spinner } from './Spinner';
 import type { TextFieldHandle } from './TextField';
 import { useTexts } from './useTexts';
 
-export interface SearchFieldProps extends Markers {
+interface SearchFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
   /** read at mount only */
   value?: string;

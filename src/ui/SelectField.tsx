@@ -4,7 +4,7 @@ import './field.css';
 import { showActionSheet } from './feedback';
 import { type Markers, markersOf } from './markers';
 
-export interface SelectFieldProps<T> extends Markers {
+interface SelectFieldProps<T> extends Markers {
   label: string;
   placeholder?: string;
   /** title of the list of options; the label when absent */

@@ -2,7 +2,7 @@ import './skeleton.css';
 import type { AvatarSize } from './avatarLook';
 import { ListRow } from './ListRow';
 
-export interface SkeletonProps {
+interface SkeletonProps {
   shape: 'text' | 'circle' | 'rect';
   /** fraction of the width, for text */
   width?: number;
@@ -12,9 +12,9 @@ export interface SkeletonProps {
   onBrand?: boolean;
 }
 
-export type SkeletonVariant = 'conversation' | 'contactSub' | 'contact' | 'setting';
+type SkeletonVariant = 'conversation' | 'contactSub' | 'contact' | 'setting';
 
-export interface SkeletonListProps {
+interface SkeletonListProps {
   variant: SkeletonVariant;
   count?: number;
   /** where people have smaller avatars than in most lists */
@@ -52,7 +52,7 @@ interface SkeletonRowProps extends Omit<SkeletonListProps, 'count'> {
   index?: number;
 }
 
-export function SkeletonRow({ variant, index = 0, avatar = 'md' }: SkeletonRowProps) {
+function SkeletonRow({ variant, index = 0, avatar = 'md' }: SkeletonRowProps) {
   const title = <Skeleton shape="text" width={TITLE_WIDTHS[index % TITLE_WIDTHS.length]} />;
   const subtitle = <Skeleton shape="text" width={SUBTITLE_WIDTHS[index % SUBTITLE_WIDTHS.length]} />;
   switch (variant) {

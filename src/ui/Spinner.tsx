@@ -1,6 +1,6 @@
 import './spinner.css';
 
-export interface SpinnerProps {
+interface SpinnerProps {
   size?: 'sm' | 'md';
   /** "current": the colour of the text around it */
   tone?: 'muted' | 'brand' | 'onBrand' | 'contrast' | 'current';

@@ -1,6 +1,6 @@
 import './statusTag.css';
 
-export interface StatusTagProps {
+interface StatusTagProps {
   tone: 'neutral' | 'brand' | 'warning' | 'success' | 'danger';
   label: string;
 }

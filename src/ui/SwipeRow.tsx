@@ -11,7 +11,7 @@ import {
   swallowClicksFor,
 } from './swipeRegistry';
 
-export interface SwipeAction {
+interface SwipeAction {
   key: string;
   label: string;
   icon: ReactNode;
@@ -19,7 +19,7 @@ export interface SwipeAction {
   onPress: () => void;
 }
 
-export interface SwipeRowProps {
+interface SwipeRowProps {
   /** unique in the app, such as the conversation ID */
   rowKey: string;
   /** at most three */

@@ -18,7 +18,7 @@ export interface SwitchButtonProps extends Markers {
   disabled?: boolean;
 }
 
-export interface SwitchRowProps extends Markers {
+interface SwitchRowProps extends Markers {
   label: string;
   icon?: ReactNode;
   subtitle?: string;

@@ -6,7 +6,7 @@ import { Button } from './Button';
 import { IconButton } from './IconButton';
 import { useTexts } from './useTexts';
 
-export interface TopBarProps {
+interface TopBarProps {
   title?: string;
   /** a back button; it closes the page unless `onBack` is given */
   back?: boolean;

@@ -1,7 +1,7 @@
 import { formatBadgeCount, isBadgeOverflow } from '@/format/fileSize';
 import './badges.css';
 
-export interface UnreadBadgeProps {
+interface UnreadBadgeProps {
   count: number;
   muted?: boolean;
   /** accessible label */

@@ -1,6 +1,6 @@
 import './badges.css';
 
-export interface UnreadDotProps {
+interface UnreadDotProps {
   muted?: boolean;
   /** a ring in the colour of the tab bar, for a dot on an icon */
   ring?: boolean;

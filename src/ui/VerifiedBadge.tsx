@@ -1,7 +1,7 @@
 import './badges.css';
 import { useTexts } from './useTexts';
 
-export interface VerifiedBadgeProps {
+interface VerifiedBadgeProps {
   size?: 'sm' | 'md';
   onClick?: () => void;
   /** accessible name; "Verified" when absent */

@@ -4,7 +4,7 @@ import { resolveImageUrl } from '@/format/mediaUrl';
 
 export type AvatarSize = 'xs' | 'sm' | 'md' | 'lg' | 'chatHeader' | 'xl' | 'profile' | 'call';
 
-export interface AvatarColors {
+interface AvatarColors {
   bg: string;
   text: string;
 }

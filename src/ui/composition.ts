@@ -1,5 +1,5 @@
 /** What an input method is doing in a text control. */
-export interface CompositionState {
+interface CompositionState {
   composing: boolean;
   /** a text to put into the control once the composition has ended */
   held: string | null;

@@ -228,7 +228,7 @@ export function closeMenuGrid(value: string | null = null) {
 
 /* ---- overlay ---- */
 
-export interface OverlayHandle {
+interface OverlayHandle {
   close: () => void;
   update: (patch: Partial<OverlayOptions>) => void;
 }

@@ -23,7 +23,7 @@ function paints(element: Element, style: CSSStyleDeclaration): boolean {
   );
 }
 
-export interface InkBox {
+interface InkBox {
   top: number;
   bottom: number;
 }

@@ -1,6 +1,6 @@
 import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
 
-export interface OpenLayer {
+interface OpenLayer {
   element: HTMLElement;
   dismiss: () => void;
   /** ":self", a selector inside the layer, or absent for its first control */

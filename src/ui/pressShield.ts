@@ -13,7 +13,7 @@ const TOUCH_ECHO_MS = 1000;
 export const isPressShieldUp = () => document.documentElement.classList.contains(SHIELD_CLASS);
 
 /** Swallows the lift of the finger (or the mouse button) that pressed, and the click that follows it. */
-export function raisePressShield(): void {
+function raisePressShield(): void {
   const root = document.documentElement;
   const listening = new AbortController();
   const options = { capture: true, passive: false, signal: listening.signal };
@@ -50,7 +50,7 @@ export function raisePressShield(): void {
   document.addEventListener('touchcancel', end, options);
 }
 
-export interface LongPressHandlers {
+interface LongPressHandlers {
   onTouchStart: (event: TouchEvent<HTMLElement>) => void;
   onTouchMove: (event: TouchEvent<HTMLElement>) => void;
   onTouchEnd: () => void;
@@ -62,7 +62,7 @@ export interface LongPressHandlers {
   onContextMenu: (event: MouseEvent<HTMLElement>) => void;
 }
 
-export interface LongPressOptions {
+interface LongPressOptions {
   /** a right click with a mouse opens the same, as on rows */
   rightClick?: boolean;
 }

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 
 export type ToastKind = 'info' | 'success' | 'error';
 
-export interface ToastItem {
+interface ToastItem {
   id: number;
   text: string;
   kind: ToastKind;
@@ -97,7 +97,7 @@ export interface SheetRequest extends ActionSheetOptions {
   opener: Element | null;
 }
 
-export interface MenuGridItem {
+interface MenuGridItem {
   /** what the grid resolves with; unique within the grid */
   id: string;
   label: string;
@@ -168,7 +168,7 @@ export interface SessionEndOptions {
   okText: string;
 }
 
-export interface SessionEndRequest extends SessionEndOptions {
+interface SessionEndRequest extends SessionEndOptions {
   opener: Element | null;
   resolve: () => void;
 }

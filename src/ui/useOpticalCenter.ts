@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect } from 'react';
 import { useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
 import { measureInkBox } from './inkBox';
 
-export interface CenteredElements {
+interface CenteredElements {
   scroller: RefObject<HTMLElement | null>;
   fill: RefObject<HTMLElement | null>;
   block: RefObject<HTMLElement | null>;

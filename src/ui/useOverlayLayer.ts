@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { openLayer } from './layerStack';
 
-export interface OverlayLayerOptions {
+interface OverlayLayerOptions {
   open: boolean;
   /** back button and Escape */
   onDismiss: () => void;

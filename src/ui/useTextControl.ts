@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { type CompositionEvent, createCompositionState, enterSubmits, reduceComposition } from './composition';
 
-export type TextControl = HTMLInputElement | HTMLTextAreaElement;
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TextControlHandle {
   focus: () => void;

@@ -18,7 +18,7 @@ export interface DeletionTimes {
   deadlineAt: number;
 }
 
-export interface DeletionBlocker {
+interface DeletionBlocker {
   code: string;
   groupCount?: number;
 }
@@ -31,7 +31,7 @@ export function deletionBlockers({ im }: Platform, user: UserRow): DeletionBlock
   ];
 }
 
-export const pendingDeletion = (db: Db, userID: string) =>
+const pendingDeletion = (db: Db, userID: string) =>
   db.get<DeletionTimes>('select createdAt, coolOffEndsAt, deadlineAt from deletions where userID = ?', userID);
 
 export function requestDeletion({ db, settings }: Platform, userID: string): DeletionTimes {

@@ -24,7 +24,7 @@ export const deviceTables = `
   ) strict;
 `;
 
-export interface TrustedDevice {
+interface TrustedDevice {
   userID: string;
   deviceID: string;
   deviceName: string;

@@ -41,7 +41,7 @@ export interface Session {
 }
 
 /** What the devices are told; '' ends a session without a word. */
-export type EndReason =
+type EndReason =
   '' | 'device_removed' | 'password_changed' | 'account_deletion' | 'account_banned' | 'tenant_suspended';
 
 const COLUMNS = 'sessionID, userID, deviceID, platform, ip, createdAt, lastSeenAt, expiresAt, endedAt, endReason';

@@ -6,7 +6,7 @@ import { expel } from './membership';
 import { removeMessages } from './messages';
 import { existingUser, requireUser, selfRecord, userRow } from './users';
 
-export interface AccountProfile {
+interface AccountProfile {
   userID: string;
   nickname: string;
   faceURL: string;

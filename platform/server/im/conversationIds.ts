@@ -3,7 +3,7 @@ export const pairConversation = (a: string, b: string) => (a < b ? `si_${a}_${b}
 
 export const groupConversation = (groupID: string) => `sg_${groupID}`;
 
-export type ConversationParties = { pair: [string, string] } | { groupID: string };
+type ConversationParties = { pair: [string, string] } | { groupID: string };
 
 export function partiesOf(conversationID: string): ConversationParties | null {
   const [kind, first, second, ...rest] = conversationID.split('_');

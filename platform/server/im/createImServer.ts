@@ -24,7 +24,7 @@ import { refusalByGroup, refusalByPerson } from './sending';
 import { sendOwnSignal } from './signals';
 import { existingUser, publicUser } from './users';
 
-export interface ImServerOptions {
+interface ImServerOptions {
   /** The IM side makes and keeps the tables named `im_…` in it. */
   db: Db;
   host: HostPort;

@@ -24,7 +24,7 @@ interface Clock {
 }
 
 /** conversation → user → messages counted so far; see unreadCounts.ts */
-export type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count: number }>>;
+type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count: number }>>;
 
 export function openIm(db: Db, host: HostPort, now: () => number): Im {
   db.exec(IM_TABLES);

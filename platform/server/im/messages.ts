@@ -19,7 +19,7 @@ import { ImError } from './imError';
 import { EVERYONE, type MessageRow, messageWriter } from './messageRecords';
 import { countUnread, recountUnread } from './unreadCounts';
 
-export interface NewMessage {
+interface NewMessage {
   sendID: string;
   contentType: number;
   /** JSON text of the element */

@@ -16,7 +16,7 @@ interface Receiver {
   groupID: string;
 }
 
-export interface Passing {
+interface Passing {
   clientMsgID: string;
   contentType: number;
   /** JSON text of the element */

@@ -132,7 +132,7 @@ const FILES: Record<string, [mime: string, ...contents: Content[]]> = {
   tar: ['application/x-tar', 'tar'],
 };
 
-export interface FileType {
+interface FileType {
   extension: string;
   mime: string;
   isPicture: boolean;

@@ -8,7 +8,7 @@ import type { FastifyInstance } from 'fastify';
 import { z } from 'zod';
 import { COMMANDS } from './commands';
 
-export interface OpsAccess {
+interface OpsAccess {
   url: string;
   key: string;
 }

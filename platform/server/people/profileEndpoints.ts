@@ -22,12 +22,12 @@ const updateBody = z.strictObject({
 });
 
 /** A status that has run out reads 0. */
-export const currentStatus = ({ status, statusExpireAt }: UserRow, now = Date.now()) =>
+const currentStatus = ({ status, statusExpireAt }: UserRow, now = Date.now()) =>
   status !== 0 && (statusExpireAt === 0 || statusExpireAt > now)
     ? { status, statusExpireAt }
     : { status: 0, statusExpireAt: 0 };
 
-export const publicProfile = (user: UserRow) => ({
+const publicProfile = (user: UserRow) => ({
   userID: user.userID,
   nickname: user.nickname,
   faceURL: user.faceURL,

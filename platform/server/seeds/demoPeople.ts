@@ -26,7 +26,7 @@ export const olive = '200000005';
 export const ines = '200000006';
 export const oskar = '200000007';
 export const linYue = '200000008';
-export const vic = '200000009';
+const vic = '200000009';
 
 const PEOPLE: Person[] = [
   { userID: alice, account: 'alice', nickname: 'Alice Moor', light: 'dawn', signature: 'Slow mornings, long walks' },

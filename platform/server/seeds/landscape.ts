@@ -52,7 +52,7 @@ function mix(from: string, to: string, share: number) {
 }
 
 /** Hills behind hills in the haze: pictures to look at that belong to nobody. */
-export function drawLandscape({ light, place, width, height }: Landscape): string {
+function drawLandscape({ light, place, width, height }: Landscape): string {
   const { sky, sun, far, near } = LIGHTS[light];
   const random = randomFrom(place);
   const sunX = width * (0.2 + random() * 0.6);

@@ -15,7 +15,7 @@ const MOODS = {
 export type Mood = keyof typeof MOODS;
 
 /** A sparrow with a bell, 320 by 320, on nothing. */
-export const drawSparrow = (
+const drawSparrow = (
   mood: Mood,
 ) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 320" width="320" height="320">
   <g stroke="#fff" stroke-width="14" stroke-linejoin="round" paint-order="stroke">

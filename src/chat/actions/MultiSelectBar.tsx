@@ -5,7 +5,7 @@ import { showToast } from '@/ui/feedback';
 import type { Forwardability } from './forwardability';
 import './multiSelectBar.css';
 
-export interface MultiSelectBarProps {
+interface MultiSelectBarProps {
   /** how many messages are selected */
   count: number;
   forwardability: Forwardability;

@@ -16,7 +16,7 @@ import { useUserStore } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import { isMenuMediaExpired, isMoneyOrInviteMessage } from './messageRules';
 
-export type ForwardTarget = { userID: string; groupID?: undefined } | { groupID: string; userID?: undefined };
+type ForwardTarget = { userID: string; groupID?: undefined } | { groupID: string; userID?: undefined };
 
 interface ForwardOptions {
   /** as one message that holds them all */
@@ -25,7 +25,7 @@ interface ForwardOptions {
   silent?: boolean;
 }
 
-export interface ForwardOutcome {
+interface ForwardOutcome {
   /** how many targets received everything */
   sent: number;
   failed: ForwardTarget[];
@@ -158,7 +158,7 @@ export async function forwardWithPicker(
 
 /* ---- saving for oneself ---- */
 
-export type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly' | 'server' };
+type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly' | 'server' };
 
 /** Puts messages into the chat with oneself; money and invitations stay where they are. */
 export async function collectMessages(messages: readonly ImMessage[]): Promise<CollectResult> {

@@ -10,7 +10,7 @@ const isVoice = (message: ImMessage): boolean => {
   return original ? isVoice(original) : message.contentType === CHAT_CONTENT_TYPES.voice;
 };
 
-export function forwardabilityOf(message: ImMessage, privileged: boolean): Forwardability {
+function forwardabilityOf(message: ImMessage, privileged: boolean): Forwardability {
   if (isMoneyOrInviteMessage(message)) return 'deniedType';
   if (canForwardMessage(message, privileged)) return 'allowed';
   return isVoice(message) ? 'deniedVoice' : 'deniedType';

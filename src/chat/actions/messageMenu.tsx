@@ -73,7 +73,7 @@ export interface MessageMenuContext {
 }
 
 /** A non-empty list: several pictures that were sent together and share a bubble. */
-export type PressedMessages = readonly [ImMessage, ...ImMessage[]];
+type PressedMessages = readonly [ImMessage, ...ImMessage[]];
 
 function previewOf(message: ImMessage, isSelf: boolean): string {
   const summary = renderMessageSummary(message, summaryContext());

@@ -28,7 +28,7 @@ export function previousPinIndex(index: number, count: number): number {
   return shown === 0 ? Math.max(count - 1, 0) : shown - 1;
 }
 
-export interface TextRef {
+interface TextRef {
   key: string;
   values?: { v1: number };
 }

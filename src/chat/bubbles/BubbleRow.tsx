@@ -21,7 +21,7 @@ export interface MessageLayout {
 /** "media": the picture is the bubble; "bare": the content stands alone, with the time below. */
 export type BubbleFrame = 'bubble' | 'media' | 'bare';
 
-export interface BubbleRowProps {
+interface BubbleRowProps {
   message: ImMessage;
   layout: MessageLayout;
   frame?: BubbleFrame;

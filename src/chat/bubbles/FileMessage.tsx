@@ -13,7 +13,7 @@ import './fileMessage.css';
 import { useMediaExpired } from './saveMessageMedia';
 import { type FileDownload, useFileDownload } from './useFileDownload';
 
-export interface FileSafety {
+interface FileSafety {
   /** "blocked": dangerous, on a phone that would run it */
   kind: 'normal' | 'untrusted' | 'dangerous' | 'blocked';
   name: string;
@@ -89,7 +89,7 @@ function FileStatus({ size, expired, download }: FileCardProps) {
   );
 }
 
-export function FileCardView(props: FileCardProps) {
+function FileCardView(props: FileCardProps) {
   const { name, expired, download, onOpen } = props;
   const { t: translate } = useTranslation(MOBILE_NS);
   const Icon = expired ? FileX : FileText;

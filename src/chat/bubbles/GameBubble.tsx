@@ -7,7 +7,7 @@ import { DiceArt, type Hand, HandArt } from '@/ui/GameArt';
 import './gameBubble.css';
 import { diceMotion, diceRun, handMotion, rpsRun, shouldAnimateGame, useGameAnimation } from './gameAnimation';
 
-export type Game = { game: 'dice' | 'rps'; value: number };
+type Game = { game: 'dice' | 'rps'; value: number };
 
 /** What was thrown; a value that makes no sense becomes the nearest one that does. */
 export function gameOf(message: ImMessage): Game | undefined {

@@ -52,7 +52,7 @@ export interface MessageActions {
   onOpenVerification?: () => void;
 }
 
-export interface MessageBubbleProps extends MessageActions {
+interface MessageBubbleProps extends MessageActions {
   message: ImMessage;
   layout: MessageLayout;
   conversationKind: ChatKind;
@@ -106,7 +106,7 @@ function SenderAvatar({ message, groupID }: { message: ImMessage; groupID?: stri
 
 /* ---- content by kind ---- */
 
-export interface BubbleContent {
+interface BubbleContent {
   /** "bubble" when absent */
   frame?: BubbleFrame;
   content: ReactNode;
@@ -204,7 +204,7 @@ const tellingMemberOf = (group: readonly ImMessage[]) =>
   group.find(({ status }) => status === SENDING) ?? group.find(({ status }) => status === FAILED) ?? group.at(-1);
 
 /** Anybody can send the payload of an official notice; only the official account's own looks like one. */
-export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
+const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
   conversationKind === 'official' || conversationKind === 'system' || stored.sendID === OFFICIAL_ACCOUNT_ID;
 
 function TypeCard({ message }: { message: ImMessage }) {

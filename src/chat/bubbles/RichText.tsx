@@ -4,7 +4,7 @@ import type { AtUserInfo } from '@/im/sdkOperations';
 import type { ImMessage } from '@/im/types';
 import './richText.css';
 
-export type TextSegment =
+type TextSegment =
   { kind: 'text' | 'mention'; text: string } | { kind: 'link'; text: string; href: string; linkType: 'email' | 'url' };
 
 /** This many emoji alone are drawn large. */
@@ -33,7 +33,7 @@ export function isBigEmojiText(text: string): boolean {
   return EMOJI_ONLY_RE.test(emoji) && countGraphemes(emoji) <= BIG_EMOJI_MAX;
 }
 
-export function splitTextLinks(text: string): TextSegment[] {
+function splitTextLinks(text: string): TextSegment[] {
   const segments: TextSegment[] = [];
   let end = 0;
   for (const link of findLinks(text)) {

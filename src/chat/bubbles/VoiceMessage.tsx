@@ -51,7 +51,7 @@ interface StickerLimits {
 }
 
 /** As large as its pixels are sharp, within the limits; nothing where there are none. */
-export function stickerDisplaySize(width: number | undefined, height: number | undefined, limits: StickerLimits) {
+function stickerDisplaySize(width: number | undefined, height: number | undefined, limits: StickerLimits) {
   const { max, pixelRatio } = limits;
   if (max <= 0) return undefined;
   if (!width || !height) return { width: max, height: max };

@@ -9,7 +9,7 @@ import { senderDisplayName } from '@/messages/senderName';
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-export interface ContactCardData {
+interface ContactCardData {
   userID: string;
   nickname: string;
   faceURL: string;

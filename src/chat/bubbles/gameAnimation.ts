@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 
 /** One throw: faces that change quickly, slow down onto the result, and a small pop. */
-export interface GameRun {
+interface GameRun {
   result: number;
   frameMs: number;
   loopMs: number;
@@ -15,7 +15,7 @@ export interface GameRun {
 }
 
 /** The transform of a die or hand at a moment of its throw. */
-export type GameMotion = (run: GameRun, elapsed: number) => string;
+type GameMotion = (run: GameRun, elapsed: number) => string;
 
 const DICE_LOOP_FACES = [3, 5, 1, 6, 2, 4, 3, 1, 5, 2];
 const DICE_DECEL_FACES: Record<number, readonly number[]> = {

@@ -5,7 +5,7 @@ const LANDSCAPE_ASPECT_RANGE = [1, 2.75] as const;
 const PORTRAIT_ASPECT_RANGE = [0.6667, 1] as const;
 const LAYOUT_PENALTY = 1.5;
 
-export interface ImageSize {
+interface ImageSize {
   width?: number;
   height?: number;
 }
@@ -19,13 +19,13 @@ export interface GroupCell {
   col: number;
 }
 
-export interface GroupLayout {
+interface GroupLayout {
   width: number;
   height: number;
   cells: GroupCell[];
 }
 
-export interface GroupLayoutOptions {
+interface GroupLayoutOptions {
   maxWidth: number;
   /** of a cell */
   minSide: number;

@@ -24,7 +24,7 @@ export function probeMediaOnFailure(url: string | undefined): void {
 
 /* ---- saving ---- */
 
-export type SaveResult = 'saved' | 'denied' | 'failed' | 'unsupported';
+type SaveResult = 'saved' | 'denied' | 'failed' | 'unsupported';
 
 /** The picture or video itself, in full size. */
 export function mediaUrlOf({ pictureElem, videoElem }: ImMessage): string {

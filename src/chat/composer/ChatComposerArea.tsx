@@ -36,7 +36,7 @@ export interface ChatComposerHandle {
   focus: () => void;
 }
 
-export interface ChatComposerAreaProps {
+interface ChatComposerAreaProps {
   ref?: Ref<ChatComposerHandle>;
   subject: ChatSubject;
   target: SendTarget;

@@ -5,7 +5,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import './composerInput.css';
 import { type ComposerTextOptions, useComposerText } from './useComposerText';
 
-export interface ComposerInputProps extends ComposerTextOptions {
+interface ComposerInputProps extends ComposerTextOptions {
   /** also the accessible name */
   placeholder?: string;
   /** one line above everything else */

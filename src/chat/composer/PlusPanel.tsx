@@ -15,7 +15,7 @@ const ENTRIES: Record<PlusEntryID, { icon: LucideIcon; labelKey: string }> = {
   rps: { icon: RpsIcon, labelKey: 'uirChatPlusRps' },
 };
 
-export interface PlusPanelProps {
+interface PlusPanelProps {
   entries: PlusEntryID[];
   onSelect: (entry: PlusEntryID) => void;
 }

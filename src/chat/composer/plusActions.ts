@@ -37,7 +37,7 @@ export interface PlusChat {
 }
 
 /** Sends anything but photos and text, and says why when it cannot be sent. */
-export async function sendMedia({ target, onSent }: PlusChat, input: SendInput): Promise<void> {
+async function sendMedia({ target, onSent }: PlusChat, input: SendInput): Promise<void> {
   const result = await sendChatMessage(target, input);
   if (!result.ok && result.reason === 'createFailed') showToast(tMobile('chat.sendFailed'), 'error');
   if (!result.ok && result.reason === 'tooLarge') {

@@ -14,7 +14,7 @@ interface RowRange {
 }
 
 /** The rows to draw of a list whose top lies `above` pixels over the visible area. */
-export function visibleRows(above: number, visibleHeight: number, rowHeight: number, count: number): RowRange {
+function visibleRows(above: number, visibleHeight: number, rowHeight: number, count: number): RowRange {
   const start = Math.min(Math.max(Math.floor(above / rowHeight) - SPARE_ROWS, 0), count);
   const end = Math.min(Math.ceil((above + visibleHeight) / rowHeight) + SPARE_ROWS, count);
   return { start, end: Math.max(start, end) };

@@ -3,7 +3,7 @@ import { type ConnectionPhase, useConnectionStore } from '@/store/useConnectionS
 import { useConversationStore } from '@/store/useConversationStore';
 import type { AsyncStatus } from '@/ui/AsyncView';
 
-export type ListPhase = 'list' | 'skeleton' | 'empty' | 'failed';
+type ListPhase = 'list' | 'skeleton' | 'empty' | 'failed';
 
 export const LIST_PHASE_STATES: Record<ListPhase, AsyncStatus> = {
   list: 'data',

@@ -18,7 +18,7 @@ export interface MessageListHandle {
   scrollToMessage(clientMsgID: string): boolean;
 }
 
-export interface MessageListProps extends ListScrollOptions {
+interface MessageListProps extends ListScrollOptions {
   ref?: Ref<MessageListHandle>;
   isGroupChat: boolean;
   loadingOld: boolean;

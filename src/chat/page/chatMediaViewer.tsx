@@ -12,7 +12,7 @@ import { mediaKindOf } from '@/messages/messageMedia';
 const sizeOf = (width: number | undefined, height: number | undefined) =>
   width && height ? { width, height } : { width: window.innerWidth, height: window.innerHeight };
 
-export function viewerItemOf(message: ImMessage): MediaViewerEntry {
+function viewerItemOf(message: ImMessage): MediaViewerEntry {
   const { videoElem, pictureElem } = message;
   const src = mediaUrlOf(message);
   const thumb = (url: string | undefined) => resolveImageUrl(url, { use: 'thumb' });

@@ -15,7 +15,7 @@ const hasSameMembers = (a: readonly ImMessage[], b: readonly ImMessage[]) =>
   a.length === b.length && a.every((message, index) => message === b[index]);
 
 /** A group whose pictures are the same stays the same list: its row need not be drawn again. */
-export function keepGroups(known: ImageGroups, groups: ImageGroups): ImageGroups {
+function keepGroups(known: ImageGroups, groups: ImageGroups): ImageGroups {
   return new Map(
     [...groups].map(([key, members]) => {
       const before = known.get(key);

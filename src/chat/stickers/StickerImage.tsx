@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { resolveImageUrl } from '@/format/mediaUrl';
 import './stickerImage.css';
 
-export interface StickerImageProps {
+interface StickerImageProps {
   src: string;
   /** in full size, whatever `px` says */
   original?: boolean;

@@ -10,7 +10,7 @@ import './voiceBubble.css';
 import { useVoicePlayback, type VoicePlayback, voicePlayer } from './voicePlayer';
 import { VOICE_BAR_COUNT, voiceSecondsOf } from './voiceRules';
 
-export interface VoiceBubbleProps {
+interface VoiceBubbleProps {
   /** of the message */
   id: string;
   url: string;

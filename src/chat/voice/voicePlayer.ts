@@ -8,7 +8,7 @@ export interface VoicePlayback {
   progress: number;
 }
 
-export interface VoiceRequest {
+interface VoiceRequest {
   /** the message */
   id: string;
   url: string;
@@ -16,8 +16,8 @@ export interface VoiceRequest {
   durationSec: number;
 }
 
-export const VOICE_PLAYBACK_IDLE: VoicePlayback = { status: 'idle', progress: 0 };
-export const VOICE_PLAYBACK_ERROR: VoicePlayback = { status: 'error', progress: 0 };
+const VOICE_PLAYBACK_IDLE: VoicePlayback = { status: 'idle', progress: 0 };
+const VOICE_PLAYBACK_ERROR: VoicePlayback = { status: 'error', progress: 0 };
 
 /** Plays one voice message at a time, through one audio element for the whole app. */
 export class VoicePlayer {

@@ -7,7 +7,7 @@ export interface LegalSection {
   blocks: LegalBlock[];
 }
 
-export interface DisplayedDocument {
+interface DisplayedDocument {
   sections: LegalSection[];
   /** start of the day of the last change, in local time */
   updatedMs?: number;
@@ -22,7 +22,7 @@ export function getLegalDocument(kind: LegalKind, language?: string): DisplayedD
   };
 }
 
-export interface PackageListTexts {
+interface PackageListTexts {
   title: string;
   intro: string;
   lgplNote: (names: string) => string;

@@ -6,7 +6,7 @@ import { StatusTag } from '@/ui/StatusTag';
 import './pickerRow.css';
 import type { PickerItem } from './pickerRegistry';
 
-export interface PickerCheckProps {
+interface PickerCheckProps {
   checked: boolean;
   /** picked for good */
   locked?: boolean;
@@ -35,7 +35,7 @@ export const PickerAvatar = ({ item: { id, kind, name, faceURL }, size }: { item
   />
 );
 
-export interface PickerRowProps {
+interface PickerRowProps {
   item: PickerItem;
   /** false: a tap chooses this one */
   multiSelect?: boolean;

@@ -10,7 +10,7 @@ import './pickerShell.css';
 
 export type PickerStatus = 'loading' | 'data' | 'empty' | 'error' | 'noMatch';
 
-export interface PickerConfirm {
+interface PickerConfirm {
   count: number;
   countKey?: string;
   labelKey?: string;
@@ -21,7 +21,7 @@ export interface PickerConfirm {
   onConfirm: () => void;
 }
 
-export interface PickerShellProps {
+interface PickerShellProps {
   search: ReactNode;
   /** between the search and the list */
   selected?: ReactNode;

@@ -14,7 +14,7 @@ export interface PickLimits {
   locked?: ReadonlySet<string>;
 }
 
-export interface PickResult {
+interface PickResult {
   next: readonly string[];
   result: 'added' | 'removed' | 'locked' | 'limit';
 }

@@ -20,7 +20,7 @@ import type { SourceStatus } from './pickerRules';
 const MEMBER_PAGE = 500;
 const NOBODY: readonly string[] = [];
 
-export interface PickerSource {
+interface PickerSource {
   items: PickerItem[];
   status: SourceStatus;
   retry: () => void;

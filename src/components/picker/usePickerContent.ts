@@ -17,7 +17,7 @@ import {
 
 const NO_IDS: readonly string[] = [];
 
-export interface PickerContent {
+interface PickerContent {
   /** what is listed, under letters or headings */
   groups: IndexedGroup<PickerItem>[];
   status: PickerStatus;

@@ -10,7 +10,7 @@ interface SelectionOptions extends PickLimits {
   settled: boolean;
 }
 
-export interface PickerSelection {
+interface PickerSelection {
   /** in the order of picking, without the locked ones */
   items: PickerItem[];
   isPicked(id: string): boolean;

@@ -5,12 +5,12 @@ import { DEVICE_REMOVED_REASON } from './sessionEndSignals';
 
 type Fields = Record<string, unknown>;
 
-export interface SessionRevoked {
+interface SessionRevoked {
   reason: string;
   deviceID?: string;
 }
 
-export interface WalletSignal {
+interface WalletSignal {
   kind: 'balance' | 'deposit' | 'withdraw';
   refID: string;
   serverTime: number;
@@ -43,7 +43,7 @@ export function parseSessionRevoked(signal: unknown): SessionRevoked | null {
 const isWalletKind = (kind: unknown): kind is WalletSignal['kind'] =>
   kind === 'balance' || kind === 'deposit' || kind === 'withdraw';
 
-export function parseWalletChanged(signal: unknown): WalletSignal | null {
+function parseWalletChanged(signal: unknown): WalletSignal | null {
   const data = signalData(signal, 'vrel.wallet.changed');
   if (!data || !isWalletKind(data.kind)) return null;
   return {

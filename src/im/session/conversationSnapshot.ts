@@ -27,7 +27,7 @@ const keyOf = (userID: string) => `vq.convSnap.v${CONVERSATION_SNAPSHOT_VERSION}
 /** The unread total of the snapshot read at start, until the live list has loaded. */
 export const getSnapshotUnreadTotal = () => unreadTotal;
 
-export function readConversationSnapshot(userID: string): Pick<ConversationSnapshot, 'list' | 'self'> | null {
+function readConversationSnapshot(userID: string): Pick<ConversationSnapshot, 'list' | 'self'> | null {
   unreadTotal = null;
   const text = readLocal(keyOf(userID));
   if (!text) return null;

@@ -30,7 +30,7 @@ const ALREADY_LOGGED_IN = 10102;
 const WEB_PLATFORM = 5;
 
 /** fresh: a plain login; reused: the core had this user already; relogin: it had somebody else. */
-export type LoginOutcome = 'fresh' | 'reused' | 'relogin';
+type LoginOutcome = 'fresh' | 'reused' | 'relogin';
 
 interface LoginSteps {
   login(): Promise<unknown>;

@@ -47,7 +47,7 @@ function payloadOf({ contentType, customElem }: ImMessage): Payload | null {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
-export function parseDraftUpdate(message: ImMessage): DraftPush | null {
+function parseDraftUpdate(message: ImMessage): DraftPush | null {
   const payload = payloadOf(message);
   const conversationID = textOf(payload?.conversationID);
   if (payload?.customType !== 'draft_update' || !conversationID) return null;
@@ -67,7 +67,7 @@ const maySyncDrafts = ({ sendID }: ImMessage) =>
   sendID === selfUserID() || sendID === OFFICIAL_ACCOUNT_ID || isSystemAdminUser({ userID: sendID, nickname: '' });
 
 /** Whether the message belongs to the chat on the screen. */
-export function isForOpenConversation({ sessionType, sendID, recvID, groupID }: ImMessage): boolean {
+function isForOpenConversation({ sessionType, sendID, recvID, groupID }: ImMessage): boolean {
   const open = useConversationStore.getState().currentConversation;
   // A chat that was left stays the current conversation until the next one is opened.
   if (!open || open.conversationID !== useMessageStore.getState().activeConversationID) return false;
@@ -129,7 +129,7 @@ function isOrdinary(message: ImMessage, payload: Payload, conversationID: string
 const signalCountOf = ({ unreadCount }: Payload) =>
   typeof unreadCount === 'number' && Number.isInteger(unreadCount) && unreadCount >= 0 ? unreadCount : undefined;
 
-export function notifyNewMessage(message: ImMessage): void {
+function notifyNewMessage(message: ImMessage): void {
   const { selfInfo, appSettings } = useUserStore.getState();
   if (!selfInfo.userID || message.sendID === selfInfo.userID || message.contentType === REVOKED) return;
   const conversationID = conversationIdOf(message);

@@ -25,7 +25,7 @@ const isIosDevice = () =>
   isIphoneAgent() || (/macintosh/i.test(navigator.userAgent) && (navigator.maxTouchPoints ?? 0) > 1);
 
 /** iOS hands back a page whose connections and timers no longer work after a while in the background. */
-export const hiddenReloadLimitMs = () => (!isDesktopShell && isIosDevice() ? LONG_HIDDEN_MS : Number.POSITIVE_INFINITY);
+const hiddenReloadLimitMs = () => (!isDesktopShell && isIosDevice() ? LONG_HIDDEN_MS : Number.POSITIVE_INFINITY);
 
 type OpenPendingConversation = (source: string, conversationID?: string) => void;
 

@@ -1,6 +1,6 @@
 import { VqBoot } from '@/base/plugins';
 
-export interface BootMark {
+interface BootMark {
   l: string;
   at: number;
 }

@@ -2,9 +2,8 @@
  * What a start-up sample says. The page's first script and the app both build samples with these rules, so
  * that one input gives the same sample. This module becomes part of an inline script: it imports nothing.
  */
-export type MetricKey =
-  'ti' | 'fcp' | 'r_doc' | 'r_entry' | 'r_vendor' | 'r_css' | 'r_sw' | 'r_worker' | 'wdl' | 'wini';
-export type Metrics = Partial<Record<MetricKey, number>>;
+type MetricKey = 'ti' | 'fcp' | 'r_doc' | 'r_entry' | 'r_vendor' | 'r_css' | 'r_sw' | 'r_worker' | 'wdl' | 'wini';
+type Metrics = Partial<Record<MetricKey, number>>;
 
 /** Durations and choices from fixed lists only: nothing in it tells who or where somebody is. */
 export interface StartupItem {
@@ -39,7 +38,7 @@ export interface StartupSentinel {
   release(): void;
 }
 
-export const REPORT_PATH = '/perf/startup/report';
+const REPORT_PATH = '/perf/startup/report';
 export const SEND_MIN_GAP_MS = 2000;
 export const SENDS_MAX = 4;
 export const REPORT_DEADLINE_MS = 120_000;
@@ -61,7 +60,7 @@ export function randomId(): string {
 }
 
 /** Tells the samples of one installation from those of others. */
-export function getDid(): string {
+function getDid(): string {
   try {
     const stored = localStorage.getItem(DID_KEY);
     if (stored && /^[A-Za-z0-9_-]{8,40}$/.test(stored)) return stored;
@@ -88,7 +87,7 @@ const pathOf = (url: string) => {
 };
 
 /** Which kind of resource an address is; undefined for those that are not reported. */
-export function classify(url: string, entryUrl: string): MetricKey | undefined {
+function classify(url: string, entryUrl: string): MetricKey | undefined {
   const path = pathOf(url);
   const file = path.slice(path.lastIndexOf('/') + 1);
   const isAsset = path.includes('/assets/');
@@ -100,7 +99,7 @@ export function classify(url: string, entryUrl: string): MetricKey | undefined {
   return isAsset && file.endsWith('.css') ? 'r_css' : undefined;
 }
 
-export function kernelOf(agent: string, isDesktop: boolean): StartupItem['kernel'] {
+function kernelOf(agent: string, isDesktop: boolean): StartupItem['kernel'] {
   if (isDesktop) return 'chromium';
   if (/iPhone|iPad|iPod/.test(agent)) return 'webkit';
   if (agent.includes('Firefox/')) return 'gecko';
@@ -108,7 +107,7 @@ export function kernelOf(agent: string, isDesktop: boolean): StartupItem['kernel
   return agent.includes('Safari/') ? 'webkit' : 'other';
 }
 
-export function platOf(agent: string, touchPoints: number): StartupItem['plat'] {
+function platOf(agent: string, touchPoints: number): StartupItem['plat'] {
   if (/iPhone|iPad|iPod/.test(agent) || (agent.includes('Macintosh') && touchPoints > 1)) return 'ios';
   if (agent.includes('Android')) return 'android';
   return /Windows|Macintosh|X11|Linux|CrOS/.test(agent) ? 'desktop' : 'other';
@@ -135,7 +134,7 @@ function shellOf(): StartupItem['shell'] {
 
 const entriesOf = <T extends PerformanceEntry>(type: string) => performance.getEntriesByType(type) as T[];
 
-export const entryScriptUrl = () => document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src ?? '';
+const entryScriptUrl = () => document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src ?? '';
 
 /** Everything a sample says but when the page became interactive and how the message core did. */
 export function buildBaseItem(rid: string, ver: string, controlled: boolean): StartupItem {

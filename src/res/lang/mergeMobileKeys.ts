@@ -1,5 +1,5 @@
-export type FlatTexts = Record<string, string>;
-export interface TextTree {
+type FlatTexts = Record<string, string>;
+interface TextTree {
   [name: string]: string | TextTree;
 }
 

@@ -14,10 +14,10 @@ import { mainAreaSource, preloadMainArea } from './mainAreaModule';
 import { PageErrorBoundary } from './PageErrorBoundary';
 import { requestPersistentStorage } from './serviceWorkerRegistration';
 
-export type RenderMode = 'boot' | 'main' | 'login';
+type RenderMode = 'boot' | 'main' | 'login';
 
 /** What the sign-in phase shows: only the brand layer, the signed-in app or the sign-in screens. */
-export function renderModeOf(phase: SessionPhase): RenderMode {
+function renderModeOf(phase: SessionPhase): RenderMode {
   if (phase.kind === 'ready' || phase.kind === 'terminated') return 'main';
   return phase.kind === 'signingIn' && phase.via === 'restore' ? 'boot' : 'login';
 }

@@ -4,7 +4,7 @@ import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
 import { diagLog } from '@/diagnostics/diagLog';
 
-export interface DeepLinkTarget {
+interface DeepLinkTarget {
   kind: 'joinGroup';
   token: string;
 }

@@ -1,7 +1,7 @@
 import { NO_ROUTE_PARAMS, type RouteParams } from '@/mobile/shell/frame/pageContext';
 
 /** Every page of the signed-in app: pattern and page. The first match counts. */
-export const ROUTE_TABLE = [
+const ROUTE_TABLE = [
   ['/chats', 'ChatsPage'],
   ['/contacts', 'ContactsPage'],
   ['/me', 'MinePage'],
@@ -81,7 +81,7 @@ export const ROUTE_TABLE = [
   ['/ai-ops/accounts/:userID/field/:field', 'ZombieFieldPage'],
 ] as const satisfies readonly (readonly [pattern: string, page: string])[];
 
-export type PageName = (typeof ROUTE_TABLE)[number][1];
+type PageName = (typeof ROUTE_TABLE)[number][1];
 
 export interface RouteMatch {
   page: PageName;

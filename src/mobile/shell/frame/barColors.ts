@@ -30,7 +30,7 @@ function parseCssColor(color: string): Rgb | null {
   return r === undefined || g === undefined || b === undefined ? null : [r, g, b];
 }
 
-export function isDarkRgb(rgb: Rgb): boolean {
+function isDarkRgb(rgb: Rgb): boolean {
   const [r, g, b] = rgb.map((channel) => {
     const c = channel / 255;
     return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
@@ -38,7 +38,7 @@ export function isDarkRgb(rgb: Rgb): boolean {
   return 0.2126 * r + 0.7152 * g + 0.0722 * b < DARK_BELOW_LUMINANCE;
 }
 
-export const rgbToHex = (rgb: Rgb): string =>
+const rgbToHex = (rgb: Rgb): string =>
   `#${rgb.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`.toUpperCase();
 
 function setThemeColorMeta(color: string): void {

@@ -1,6 +1,6 @@
 import { createContext, useContext, useSyncExternalStore } from 'react';
 
-export interface PageState {
+interface PageState {
   /** the page on top of the current tab, with nothing leaving over it */
   active: boolean;
   /** the bottom page of a tab */
@@ -42,7 +42,7 @@ export const NO_ROUTE_PARAMS = {
 };
 export type RouteParams = Readonly<typeof NO_ROUTE_PARAMS>;
 
-export interface PageRoute {
+interface PageRoute {
   /** the whole path of the page, with its query */
   path: string;
   params: RouteParams;

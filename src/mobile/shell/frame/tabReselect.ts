@@ -2,7 +2,7 @@ import { type RefCallback, useCallback, useEffect, useRef } from 'react';
 import { prefersReducedMotion } from '@/base/cssValues';
 import { type NavTab, onTabReselect } from './useNavStore';
 
-export function useTabReselect(tab: NavTab, callback: () => void): void {
+function useTabReselect(tab: NavTab, callback: () => void): void {
   const latest = useRef(callback);
   useEffect(() => {
     latest.current = callback;

@@ -18,7 +18,7 @@ const hasSettled = (worker: ServiceWorker) =>
   });
 
 /** "ready": a newer build is there and starts with the next page. */
-export async function checkServiceWorkerUpdate(
+async function checkServiceWorkerUpdate(
   getRegistration: () => Promise<ServiceWorkerRegistration | undefined>,
   settleMs = INSTALL_WAIT_MS,
 ): Promise<'ready' | 'latest' | 'failed'> {
