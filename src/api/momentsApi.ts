@@ -1,4 +1,5 @@
 import { businessApi } from './client';
+import { readErrCode } from './errorText';
 
 export interface MomentAuthor {
   userID: string;
@@ -99,9 +100,6 @@ export const fetchMomentNotifySummary = () => businessApi.post<MomentNotifySumma
 export const fetchComposeDefaults = () =>
   businessApi.post<{ aiCommentDefaultOn?: boolean }>('/manager/compose_defaults', {});
 
-const hasCode = (error: unknown, code: number) =>
-  typeof error === 'object' && error !== null && Number((error as { errCode?: unknown }).errCode) === code;
+export const isMomentNotFound = (error: unknown) => readErrCode(error) === 20304;
 
-export const isMomentNotFound = (error: unknown) => hasCode(error, 20304);
-
-export const isMomentCommentNotFound = (error: unknown) => hasCode(error, 20305);
+export const isMomentCommentNotFound = (error: unknown) => readErrCode(error) === 20305;

@@ -1,4 +1,4 @@
-import { toErrCode } from './errorText';
+import { readErrCode, toErrCode } from './errorText';
 
 /** What ended the session, for whoever shows it. */
 export interface SessionExpiredReport {
@@ -16,8 +16,7 @@ const SESSION_EXPIRY_FALLBACK_MS = 10_000;
 
 export const isSessionExpiredCode = (value: unknown) => SESSION_EXPIRED_CODES.includes(toErrCode(value) ?? 0);
 export const isAccountRevokedCode = (value: unknown) => ACCOUNT_REVOKED_CODES.includes(toErrCode(value) ?? 0);
-export const isSessionExpiredError = (error: unknown): boolean =>
-  typeof error === 'object' && error !== null && isSessionExpiredCode((error as { errCode?: unknown }).errCode);
+export const isSessionExpiredError = (error: unknown) => isSessionExpiredCode(readErrCode(error));
 
 export function sessionEndMessageKey(code: unknown): string {
   if (code === ACCOUNT_SUSPENDED) return 'errCode.accountSuspended';

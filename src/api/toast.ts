@@ -1,3 +1,4 @@
+import { fieldsOf } from '@/base/records';
 import { t } from '@/i18n/i18n';
 
 export type ToastKind = 'success' | 'error' | 'info' | 'warning';
@@ -30,11 +31,10 @@ export function setToastSink(next: (message: ToastMessage) => void): void {
 }
 
 /** An error that only happened because the page is going away. */
-export const isPageExitError = (value: unknown): boolean =>
-  typeof value === 'object' && value !== null && (value as { pageExit?: unknown }).pageExit === true;
+export const isPageExitError = (value: unknown) => fieldsOf(value).pageExit === true;
 
 function toastErrorText(error: unknown): string {
-  const { message, errDlt } = (error ?? {}) as { message?: unknown; errDlt?: unknown };
+  const { message, errDlt } = fieldsOf(error);
   return String(message ?? errDlt ?? t('toast.accessFailed'));
 }
 

@@ -1,5 +1,6 @@
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { errorTextKey, isNetworkError, readErrCode, toErrCode } from '@/api/errorText';
+import { fieldsOf, recordOf } from '@/base/records';
 
 /** Keys of the `mobile` texts by the account server's codes. */
 export const ACCOUNT_ERROR_KEYS: Readonly<Record<number, string>> = {
@@ -55,23 +56,10 @@ export const errorField = (error: unknown): AccountErrorField | undefined => ERR
 export const failureName = (error: unknown): string =>
   String(readErrCode(error) ?? (error instanceof Error ? error.message : 'unknown'));
 
-type Fields = Record<string, unknown>;
-const fieldsOf = (value: unknown): Fields => (typeof value === 'object' && value !== null ? (value as Fields) : {});
-
-function detailFieldsOf(errDlt: unknown): Fields {
-  if (typeof errDlt !== 'string') return fieldsOf(errDlt);
-  if (!errDlt.trim().startsWith('{')) return {};
-  try {
-    return fieldsOf(JSON.parse(errDlt));
-  } catch {
-    return {};
-  }
-}
-
 /** The seconds after which the server takes the next try. */
 export function retryAfterOf(error: unknown): number | undefined {
   const { data, errDlt } = fieldsOf(error);
-  const seconds = toErrCode(fieldsOf(data).retryAfterSec ?? detailFieldsOf(errDlt).retryAfterSec);
+  const seconds = toErrCode(fieldsOf(data).retryAfterSec ?? recordOf(errDlt)?.retryAfterSec);
   return seconds !== undefined && Number.isInteger(seconds) && seconds > 0 ? seconds : undefined;
 }
 

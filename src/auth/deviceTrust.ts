@@ -13,6 +13,7 @@ import { clearDeviceBound } from '@/api/deviceBinding';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { postQuietly } from '@/api/quietPost';
+import { isRecord } from '@/base/records';
 import { createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
@@ -59,8 +60,7 @@ function positiveWhole(value: unknown): number | undefined {
   return Number.isFinite(whole) && whole > 0 ? whole : undefined;
 }
 
-const isDeviceEntry = (value: unknown): value is DeviceEntry =>
-  typeof value === 'object' && value !== null && typeof (value as Partial<DeviceEntry>).deviceID === 'string';
+const isDeviceEntry = (value: unknown): value is DeviceEntry => isRecord(value) && typeof value.deviceID === 'string';
 
 /** Puts this device first and the others in the order of their last use. */
 export function shapeDeviceTrustView(reply: Partial<DeviceList>): DeviceTrustView {

@@ -1,3 +1,4 @@
+import { isRecord } from '@/base/records';
 import { readLocal, writeLocal } from '@/base/storage';
 import { redactSecrets } from './redact';
 
@@ -21,8 +22,7 @@ let wakeAt = 0;
 
 export const cut = (text: string, max: number) => (text.length > max ? `${text.slice(0, max)}…` : text);
 
-const isEntry = (value: unknown): value is DiagEntry =>
-  typeof value === 'object' && value !== null && typeof (value as DiagEntry).msg === 'string';
+const isEntry = (value: unknown): value is DiagEntry => isRecord(value) && typeof value.msg === 'string';
 
 /** Reads what earlier pages wrote; what this page wrote before comes after it. */
 export function loadDiagRing(): void {

@@ -1,3 +1,4 @@
+import { parseRecord } from '@/base/records';
 import { isBlankName } from './text';
 
 export const OFFICIAL_ACCOUNT_ID = '10000';
@@ -10,16 +11,6 @@ export const DISPLAY_NAME_FALLBACK_KEYS = {
 } as const;
 
 export const MAX_LISTED_NAMES = 3;
-
-function parseRecord(text: unknown): Record<string, unknown> | undefined {
-  if (typeof text !== 'string') return undefined;
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : undefined;
-  } catch {
-    return undefined;
-  }
-}
 
 /* ---- people ---- */
 

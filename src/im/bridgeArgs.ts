@@ -1,6 +1,6 @@
-/** Encodes arguments and results on their way between the app and the phone shell's core. */
+import { fieldsOf, isRecord, type JsonRecord } from '@/base/records';
 
-type Fields = Record<string, unknown>;
+/** Encodes arguments and results on their way between the app and the phone shell's core. */
 
 const MIME_EXTENSIONS: Record<string, string> = {
   'image/jpeg': 'jpg',
@@ -30,8 +30,6 @@ export const toJson = (value: unknown) => JSON.stringify(value ?? null);
 export const toJsonText = (value: unknown) => (typeof value === 'string' ? value : toJson(value));
 export const toText = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 
-export const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
-
 export const isBlobLike = (value: unknown): value is File =>
   isRecord(value) && typeof value.slice === 'function' && typeof value.size === 'number';
 
@@ -54,16 +52,16 @@ export function fileNameWithExtension(
 const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === 0;
 
 /** The base without its `uuid`, with the non-empty fields of the source over it. */
-export function mergeNonEmpty(source: unknown, base: unknown): Fields {
-  const { uuid: _, ...merged } = isRecord(base) ? base : {};
-  for (const [field, value] of Object.entries(isRecord(source) ? source : {})) {
+export function mergeNonEmpty(source: unknown, base: unknown): JsonRecord {
+  const { uuid: _, ...merged } = fieldsOf(base);
+  for (const [field, value] of Object.entries(fieldsOf(source))) {
     if (!isEmpty(value)) merged[field] = value;
   }
   return merged;
 }
 
 /** Fills what the target leaves empty. */
-export function fillEmptyFields(target: Fields, source: Fields): void {
+export function fillEmptyFields(target: JsonRecord, source: JsonRecord): void {
   for (const [field, value] of Object.entries(source)) {
     if (isEmpty(target[field]) && !isEmpty(value)) target[field] = value;
   }

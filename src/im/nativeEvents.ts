@@ -1,6 +1,7 @@
 import { VrelImSdk } from '@/base/plugins';
+import { fieldsOf } from '@/base/records';
 import { bootMark } from '@/mobile/perf/bootMark';
-import { isRecord, normalizeBlockUsers, toText } from './bridgeArgs';
+import { normalizeBlockUsers, toText } from './bridgeArgs';
 import { parseJsonLoose } from './nativeInvoke';
 import type { SdkEvent } from './sdkEvents';
 
@@ -50,7 +51,7 @@ const payloadOf = (data?: unknown, failure: Partial<SdkEvent> = {}): SdkEvent =>
 
 /** The SDK events that a callback of the phone's core stands for. */
 export function mapNativeImEvent(native: unknown): MappedEvent[] {
-  const { m, a } = isRecord(native) ? native : {};
+  const { m, a } = fieldsOf(native);
   const name = toText(m);
   const args: unknown[] = Array.isArray(a) ? a : [];
   const first = parseJsonLoose(args[0]);

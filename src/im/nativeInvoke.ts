@@ -1,6 +1,6 @@
 import { newOperationID } from '@/base/ids';
 import { VrelImSdk } from '@/base/plugins';
-import { isRecord } from './bridgeArgs';
+import { fieldsOf } from '@/base/records';
 import { NATIVE_SDK_METHODS, type NativeMethod, type StageFile } from './nativeMethods';
 
 const BRIDGE_FAILED = 10000;
@@ -26,7 +26,7 @@ export async function nativeInvoke(name: string, ...args: unknown[]): Promise<Br
   let input = args[0];
   if (row.prepare) {
     try {
-      input = await row.prepare(isRecord(input) ? input : {}, async (file, fileName) => {
+      input = await row.prepare(fieldsOf(input), async (file, fileName) => {
         const path = await stageFileForNative(file, fileName);
         staged.push(path);
         return path;
@@ -38,7 +38,7 @@ export async function nativeInvoke(name: string, ...args: unknown[]): Promise<Br
     }
   }
 
-  const inputFields = isRecord(input) ? input : {};
+  const inputFields = fieldsOf(input);
   const answer = readAnswer(
     await VrelImSdk.invoke({
       method: row.method ?? name,
@@ -60,7 +60,7 @@ function notBridged(name: string): BridgeResult {
 }
 
 function readAnswer(answer: unknown): BridgeResult {
-  const { errCode, errMsg, data } = isRecord(answer) ? answer : {};
+  const { errCode, errMsg, data } = fieldsOf(answer);
   return { errCode: Number(errCode ?? 0), errMsg: typeof errMsg === 'string' ? errMsg : '', data };
 }
 

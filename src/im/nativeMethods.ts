@@ -1,8 +1,8 @@
+import { fieldsOf, isRecord } from '@/base/records';
 import {
   fileNameWithExtension,
   fillEmptyFields,
   isBlobLike,
-  isRecord,
   mergeNonEmpty,
   normalizeBlockUsers,
   requireBlob,
@@ -39,7 +39,7 @@ const nothing: NativeMethod = { hasNoArgument: true, args: () => [] };
 const asGiven: NativeMethod = { args: (input: unknown) => [input] };
 const asJson: NativeMethod = { args: (input: unknown) => [toJson(input)] };
 const fields = (args: (input: Fields) => unknown[]): NativeMethod => ({
-  args: (input: unknown) => args(isRecord(input) ? input : {}),
+  args: (input: unknown) => args(fieldsOf(input)),
 });
 const jsonOr = (fallback: Fields): NativeMethod => ({ args: (input: unknown) => [toJson(input ?? fallback)] });
 const asConversationChange = (change: (input: Fields) => Fields): NativeMethod => ({
@@ -48,7 +48,7 @@ const asConversationChange = (change: (input: Fields) => Fields): NativeMethod =
 });
 
 const elementOf = (data: unknown, name: string): Fields | null => {
-  const element = isRecord(data) ? data[name] : null;
+  const element = fieldsOf(data)[name];
   return isRecord(element) ? element : null;
 };
 
@@ -131,7 +131,7 @@ export const NATIVE_SDK_METHODS: Record<keyof SdkOperations, NativeMethod> = {
       toJson(offlinePushInfo ?? DEFAULT_OFFLINE_PUSH_INFO),
       Boolean(isOnlineOnly),
     ]),
-    progressKey: ({ message }) => toText(isRecord(message) ? message.clientMsgID : ''),
+    progressKey: ({ message }) => toText(fieldsOf(message).clientMsgID),
   },
   createImageMessageByFile: {
     ...fields(({ path }) => [path]),

@@ -1,3 +1,4 @@
+import { fieldsOf } from '@/base/records';
 import type { SdkWorkerConfig } from './sdkConfig';
 import type { SdkFacade } from './sdkFacade';
 import { createSdkHost, type SdkHost } from './sdkHost';
@@ -293,7 +294,7 @@ export function createSdkWorkerClient(options: SdkWorkerClientOptions) {
 }
 
 function logCallFailure(method: string, error: unknown): void {
-  const record = (typeof error === 'object' && error !== null ? error : {}) as Record<string, unknown>;
+  const record = fieldsOf(error);
   if (record.pageExit === true) return;
   console.error(`Error invoking ${method}:`, {
     errCode: record.errCode ?? record.code,

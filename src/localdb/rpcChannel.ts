@@ -1,3 +1,5 @@
+import { fieldsOf, isRecord } from '@/base/records';
+
 const CONNECT = '__rpc_connect_event';
 const NOT_FOUND = { code: -32601, message: 'Method not found' };
 const FAILED = { code: -32500, message: 'Application error' };
@@ -9,8 +11,6 @@ interface RpcRequest {
   id?: string;
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
-
 const isRequest = (value: unknown): value is RpcRequest => isRecord(value) && typeof value.method === 'string';
 
 type Method = (...args: never[]) => unknown;
@@ -18,7 +18,7 @@ type Method = (...args: never[]) => unknown;
 type MethodTable = Record<string, Method>;
 
 function errorOf(failure: unknown) {
-  const { code, message } = isRecord(failure) ? failure : {};
+  const { code, message } = fieldsOf(failure);
   return { code: code || FAILED.code, message: message || FAILED.message, data: null };
 }
 

@@ -1,25 +1,11 @@
+import { isRecord, type JsonRecord, parseRecord } from '@/base/records';
 import { CHAT_CONTENT_TYPES, type CustomElem, type ImMessage } from '@/im/types';
 import { CALL_SIGNAL_KINDS, CUSTOM_MESSAGE_TYPE } from './customTypes';
-
-type JsonRecord = Record<string, unknown>;
 
 /** The JSON of a custom message; whatever else it holds depends on the type. */
 interface CustomMessagePayload extends JsonRecord {
   customType?: number | string;
   data?: unknown;
-}
-
-const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-export function parseRecord(text: unknown): JsonRecord | undefined {
-  if (typeof text !== 'string' || !text) return undefined;
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 /** Lists ask for the type of every message whenever they change; a payload may hold a whole wrapped message. */

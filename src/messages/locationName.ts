@@ -1,5 +1,5 @@
+import { parseRecord } from '@/base/records';
 import type { ImMessage } from '@/im/types';
-import { parseRecord } from './customPayload';
 
 /** The description of a place is a name, or JSON that may hold one. */
 export function locationNameOf({ locationElem }: ImMessage): string {

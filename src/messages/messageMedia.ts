@@ -1,5 +1,6 @@
+import { parseRecord } from '@/base/records';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
-import { customPayloadData, customTypeOf, parseRecord } from './customPayload';
+import { customPayloadData, customTypeOf } from './customPayload';
 import { CUSTOM_MESSAGE_TYPE } from './customTypes';
 
 /** Pictures that are sent at once. */

@@ -1,4 +1,5 @@
 import { ACCOUNT_DELETION_REJECTED, DELETION_BLOCKER_KEYS, parseDeletionBlockers } from '@/api/deletionNotice';
+import { fieldsOf } from '@/base/records';
 import { padTwo } from '@/format/timeTexts';
 import { t } from '@/i18n/i18n';
 import { isChinese } from '@/i18n/localePreference';
@@ -11,8 +12,6 @@ export interface OfficialNoticeTexts {
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-const recordOf = (value: unknown) =>
-  (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>;
 
 /** "03-07 09:05", with the year in front when it is another one. */
 export function noticeTimeText(timestamp: number, now: number): string {
@@ -50,17 +49,17 @@ const languageOf = (tag: string) => normalTag(tag).split('-')[0];
 /** The texts for a language tag, else those for another form of its language. */
 function localeEntryOf(locales: unknown, tag: string): Record<string, unknown> | undefined {
   if (!normalTag(tag)) return undefined;
-  const entries = Object.entries(recordOf(locales));
+  const entries = Object.entries(fieldsOf(locales));
   const found =
     entries.find(([key]) => normalTag(key) === normalTag(tag)) ??
     entries.find(([key]) => languageOf(key) === languageOf(tag));
-  return found && recordOf(found[1]);
+  return found && fieldsOf(found[1]);
 }
 
 /** The words of an official notice: built-in ones by its key, else those that it brings along. */
 export function resolveOfficialNotice(notice: unknown, language: string): OfficialNoticeTexts {
-  const data = recordOf(notice);
-  const params = recordOf(data.params);
+  const data = fieldsOf(notice);
+  const params = fieldsOf(data.params);
   const key = textOf(data.i18nKey);
   switch (key) {
     case 'welcome':

@@ -1,10 +1,11 @@
+import { parseRecord } from '@/base/records';
 import { formatDuration } from '@/format/duration';
 import { safeDownloadName } from '@/format/fileNames';
 import { isSystemAdminUser, senderNicknameOf } from '@/format/names';
 import { hasReplacementChar, isBlankName } from '@/format/text';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKind';
-import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf, parseRecord } from './customPayload';
+import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf } from './customPayload';
 import { locationNameOf } from './locationName';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
 import { type NoticeUser, namesSummary, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';

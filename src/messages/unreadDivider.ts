@@ -1,5 +1,5 @@
+import { parseRecord } from '@/base/records';
 import type { ImMessage } from '@/im/types';
-import { parseRecord } from './customPayload';
 
 /** Messages that are loaded on each side of the first unread one. */
 export const HISTORY_CONTEXT_COUNT = 20;

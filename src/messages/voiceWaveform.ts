@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
+import { parseRecord } from '@/base/records';
 import { readLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
-import { parseRecord } from './customPayload';
 
 /** A voice message carries its loudness as symbols in `ex`, so that everybody draws the same bars. */
 

@@ -1,3 +1,4 @@
+import { parseRecord } from '@/base/records';
 import type { ImConversation } from '@/im/types';
 
 /**
@@ -6,21 +7,11 @@ import type { ImConversation } from '@/im/types';
  */
 type Tombstoned = Pick<ImConversation, 'conversationID' | 'ex' | 'latestMsgSendTime'>;
 
-function parseConversationEx(ex: string | undefined): Record<string, unknown> {
-  if (!ex) return {};
-  try {
-    const parsed: unknown = JSON.parse(ex);
-    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed) ? { ...parsed } : {};
-  } catch {
-    return {};
-  }
-}
-
 const isTime = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value > 0;
 
 export function isSoftDeleted({ ex, latestMsgSendTime }: Tombstoned): boolean {
   if (!ex?.includes('vrelDeletedAt')) return false;
-  const { vrelDeletedAt } = parseConversationEx(ex);
+  const vrelDeletedAt = parseRecord(ex)?.vrelDeletedAt;
   return isTime(vrelDeletedAt) && (latestMsgSendTime || 0) <= vrelDeletedAt;
 }
 
@@ -36,7 +27,7 @@ export async function writeDeletionTombstone(
 ): Promise<boolean> {
   if (!isTime(latestMsgSendTime)) return false;
   try {
-    await setEx(conversationID, JSON.stringify({ ...parseConversationEx(ex), vrelDeletedAt: latestMsgSendTime }));
+    await setEx(conversationID, JSON.stringify({ ...parseRecord(ex), vrelDeletedAt: latestMsgSendTime }));
     return true;
   } catch (error) {
     onError?.(conversationID, error);

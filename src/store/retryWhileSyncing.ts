@@ -1,3 +1,4 @@
+import { readErrCode } from '@/api/errorText';
 import { isSyncBusy, whenSyncSettled } from './useConnectionStore';
 
 const SYNC_BUSY_CODE = 1004;
@@ -9,8 +10,7 @@ interface BusyGate {
   whenSettled(): Promise<void>;
 }
 
-const isBusyError = (error: unknown): boolean =>
-  typeof error === 'object' && error !== null && Number((error as { errCode?: unknown }).errCode) === SYNC_BUSY_CODE;
+const isBusyError = (error: unknown) => readErrCode(error) === SYNC_BUSY_CODE;
 
 /** Ends early when the gate opens; a gate that "settles" without opening does not count. */
 const waitForGate = (gate: BusyGate, ms: number) =>

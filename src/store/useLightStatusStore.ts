@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { findUsersFull } from '@/api/userApi';
+import { recordOf } from '@/base/records';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { IMSDK } from '@/im/imsdk';
 import type { SdkEvent } from '@/im/sdkEvents';
@@ -110,24 +111,14 @@ interface StatusSignal {
   serverTime: number;
 }
 
-function toRecord(value: unknown): Record<string, unknown> | null {
-  if (typeof value === 'object' && value !== null) return value as Record<string, unknown>;
-  if (typeof value !== 'string' || !value.trim().startsWith('{')) return null;
-  try {
-    return JSON.parse(value) as Record<string, unknown>;
-  } catch {
-    return null;
-  }
-}
-
 const toNumber = (value: unknown) => (typeof value === 'number' ? value : 0);
 
 /** Reads the business signal {key, data}, which may come as text or inside `detail`. */
 export function parseStatusSignal(payload: unknown): StatusSignal | null {
-  const outer = toRecord(payload);
-  const signal = outer && 'key' in outer ? outer : toRecord(outer?.detail);
+  const outer = recordOf(payload);
+  const signal = outer && 'key' in outer ? outer : recordOf(outer?.detail);
   if (signal?.key !== STATUS_SIGNAL) return null;
-  const data = toRecord(signal.data);
+  const data = recordOf(signal.data);
   const { userID, status } = data ?? {};
   if (typeof userID !== 'string' || !userID || typeof status !== 'number') return null;
   return {

@@ -1,4 +1,5 @@
 import { cleanupOutdatedCaches, precacheAndRoute } from 'workbox-precaching';
+import { fieldsOf } from '@/base/records';
 import {
   closeConversationNotifications,
   handleNotificationClick,
@@ -29,7 +30,7 @@ scope.addEventListener('fetch', (event) => {
 scope.addEventListener('message', (event) => event.waitUntil(handleMessage(event.data, event.ports[0])));
 
 async function handleMessage(data: unknown, replyPort: MessagePort | undefined): Promise<void> {
-  const message = (typeof data === 'object' && data !== null ? data : {}) as Record<string, unknown>;
+  const message = fieldsOf(data);
   const conversationID = typeof message.conversationID === 'string' ? message.conversationID : '';
   switch (message.type) {
     case 'SKIP_WAITING':

@@ -1,6 +1,6 @@
+import { parseRecord } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
-import { parseRecord } from '@/messages/customPayload';
 
 const MAX_SEGMENTS = 8;
 

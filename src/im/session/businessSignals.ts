@@ -1,9 +1,8 @@
 import { getLocalDeviceId } from '@/api/deviceIdentity';
+import { type JsonRecord, recordOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
 import { sessionCoordinator } from './sessionCoordinator';
 import { DEVICE_REMOVED_REASON } from './sessionEndSignals';
-
-type Fields = Record<string, unknown>;
 
 interface SessionRevoked {
   reason: string;
@@ -16,17 +15,7 @@ interface WalletSignal {
   serverTime: number;
 }
 
-/** A signal and its data come as records or as their JSON texts. */
-function recordOf(value: unknown): Fields | null {
-  try {
-    const parsed: unknown = typeof value === 'string' ? JSON.parse(value) : value;
-    return typeof parsed === 'object' && parsed !== null ? (parsed as Fields) : null;
-  } catch {
-    return null;
-  }
-}
-
-function signalData(signal: unknown, key: string): Fields | null {
+function signalData(signal: unknown, key: string): JsonRecord | null {
   const record = recordOf(signal);
   return record?.key === key ? (recordOf(record.data) ?? {}) : null;
 }

@@ -1,4 +1,5 @@
 import { vibrateOnMessage } from '@/base/haptics';
+import { type JsonRecord, parseRecord } from '@/base/records';
 import { isDesktopShell } from '@/base/runtime';
 import { diagLog } from '@/diagnostics/diagLog';
 import { isSystemAdminUser, OFFICIAL_ACCOUNT_ID } from '@/format/names';
@@ -22,8 +23,6 @@ const REVOKED = 2101;
 const DRAFT_SIGNAL_BYTES = 197;
 const MUTED = 2;
 
-type Payload = Record<string, unknown>;
-
 const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
 /** '' when the message belongs to no conversation of the signed-in user. */
@@ -35,15 +34,8 @@ export function conversationIdOf({ groupID, sendID, recvID }: ImMessage): string
   return selfID < peerID ? `si_${selfID}_${peerID}` : `si_${peerID}_${selfID}`;
 }
 
-function payloadOf({ contentType, customElem }: ImMessage): Payload | null {
-  if (contentType !== CUSTOM) return null;
-  try {
-    const payload: unknown = JSON.parse(customElem?.data ?? '');
-    return typeof payload === 'object' && payload !== null ? (payload as Payload) : null;
-  } catch {
-    return null;
-  }
-}
+const payloadOf = ({ contentType, customElem }: ImMessage) =>
+  contentType === CUSTOM ? parseRecord(customElem?.data) : undefined;
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
@@ -104,7 +96,7 @@ export function handleIncomingMessage(message: ImMessage): void {
 }
 
 /** Obeys the custom messages that are signals; false when there is nothing to list or to tell. */
-function isOrdinary(message: ImMessage, payload: Payload, conversationID: string): boolean {
+function isOrdinary(message: ImMessage, payload: JsonRecord, conversationID: string): boolean {
   switch (payload.customType) {
     case 'pin_tip':
     case 'pin_update':
@@ -126,7 +118,7 @@ function isOrdinary(message: ImMessage, payload: Payload, conversationID: string
   }
 }
 
-const signalCountOf = ({ unreadCount }: Payload) =>
+const signalCountOf = ({ unreadCount }: JsonRecord) =>
   typeof unreadCount === 'number' && Number.isInteger(unreadCount) && unreadCount >= 0 ? unreadCount : undefined;
 
 function notifyNewMessage(message: ImMessage): void {

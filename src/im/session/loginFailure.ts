@@ -1,6 +1,7 @@
 import { readErrCode } from '@/api/errorText';
 import { isSessionExpiredError, reportSessionExpired, sessionEndMessageKey } from '@/api/sessionPolicy';
 import { toast } from '@/api/toast';
+import { fieldsOf } from '@/base/records';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { useConnectionStore } from '@/store/useConnectionStore';
@@ -20,10 +21,7 @@ const LOCAL_STORAGE_FAILURE =
   /init database|QuotaExceeded|quota|SecurityError|indexed\s?db|storage (is )?(full|unavailable|disabled)/i;
 
 function isLocalStorageFailure(error: unknown): boolean {
-  const { name, message, errMsg } = (typeof error === 'object' && error !== null ? error : {}) as Record<
-    string,
-    unknown
-  >;
+  const { name, message, errMsg } = fieldsOf(error);
   const texts =
     typeof error === 'string' ? [error] : [name, message, errMsg].filter((text) => typeof text === 'string');
   return LOCAL_STORAGE_FAILURE.test(texts.join(' '));

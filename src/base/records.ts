@@ -1,0 +1,22 @@
+/** For values that come from outside: what they hold is not known before it has been looked at. */
+export type JsonRecord = Record<string, unknown>;
+
+export const isRecord = (value: unknown): value is JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** The fields of a record; anything else has none. */
+export const fieldsOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
+
+/** The record that a JSON text holds. */
+export function parseRecord(text: unknown): JsonRecord | undefined {
+  if (typeof text !== 'string' || !text) return undefined;
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Some senders write a record as its JSON text. */
+export const recordOf = (value: unknown): JsonRecord | undefined => (isRecord(value) ? value : parseRecord(value));
