@@ -83,7 +83,9 @@ export default function SearchPage() {
   const scroller = useRef<HTMLElement>(null);
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top
-  useEffect(() => scroller.current?.scrollTo(0, 0), [tab]);
+  useEffect(() => {
+    scroller.current?.scrollTo(0, 0);
+  }, [tab]);
 
   const shownKinds = KINDS.filter((kind) => tab === 'all' || tab === kind);
   const sections = results
