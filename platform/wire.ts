@@ -2,6 +2,7 @@
  * What the IM core and the IM server say to each other: JSON texts over one websocket.
  * The core sends `hello` first; the server answers `welcome` or `bye`. Frames arrive in the order of the changes.
  */
+import type { RecordEvents } from '@/im/sdkEvents';
 import type {
   CardElem,
   CustomElem,
@@ -53,9 +54,12 @@ export interface WelcomeFrame {
   self: ImUser;
 }
 
-type RequestFrame = {
-  [M in RequestName]: { t: 'req'; id: number; m: M; p: ImRequests[M]['p'] };
-}[RequestName];
+interface RequestFrame<M extends RequestName = RequestName> {
+  t: 'req';
+  id: number;
+  m: M;
+  p: ImRequests[M]['p'];
+}
 
 /** Either `err` is there or the request succeeded; `d` is missing where nothing is answered. */
 export interface ResponseFrame<D = unknown> {
@@ -134,33 +138,13 @@ export interface UserStatus {
 
 // Events
 
-export interface ImEvents {
+/** For member events the frame's `ver` is also the group's new `memberVer`. */
+export interface ImEvents extends RecordEvents {
   /** A signal (seq 0) comes without `conversation`. Elsewhere `message` is the conversation's latest one. */
   message: { message: ImMessage; conversation?: Omit<ConvState, 'latestMsg'> };
   conversation: ConvState;
   change: MessageChange;
   read: ReadPosition;
-
-  OnSelfInfoUpdated: ImUser;
-  OnFriendAdded: ImFriend;
-  OnFriendDeleted: ImFriend;
-  OnFriendInfoChanged: ImFriend;
-  OnBlackAdded: ImBlockedUser;
-  OnBlackDeleted: ImBlockedUser;
-  OnFriendApplicationAdded: ImFriendApplication;
-  OnFriendApplicationAccepted: ImFriendApplication;
-  OnFriendApplicationRejected: ImFriendApplication;
-  OnJoinedGroupAdded: ImGroup;
-  OnJoinedGroupDeleted: ImGroup;
-  OnGroupDismissed: ImGroup;
-  OnGroupInfoChanged: ImGroup;
-  /** For member events the frame's `ver` is also the group's new `memberVer`. */
-  OnGroupMemberAdded: ImGroupMember;
-  OnGroupMemberDeleted: ImGroupMember;
-  OnGroupMemberInfoChanged: ImGroupMember;
-  OnGroupApplicationAdded: ImGroupApplication;
-  OnGroupApplicationAccepted: ImGroupApplication;
-  OnGroupApplicationRejected: ImGroupApplication;
   OnUserStatusChanged: UserStatus;
   OnConversationUserInputStatusChanged: { conversationID: string; userID: string; platformIDs: number[] };
   OnRecvCustomBusinessMessage: { key: string; data: unknown };
@@ -308,3 +292,21 @@ export interface MessageContents {
   114: { text: string; quoteMessage: ImMessage };
   115: { data: string };
 }
+
+type ElementName = Extract<keyof ImMessage, `${string}Elem`>;
+
+/** Under which name a message record holds its element; notices have theirs in `notificationElem`. */
+export const MESSAGE_ELEMENTS: Readonly<Record<number, ElementName>> = {
+  101: 'textElem',
+  102: 'pictureElem',
+  103: 'soundElem',
+  104: 'videoElem',
+  105: 'fileElem',
+  106: 'atTextElem',
+  107: 'mergeElem',
+  108: 'cardElem',
+  109: 'locationElem',
+  110: 'customElem',
+  114: 'quoteElem',
+  115: 'faceElem',
+} satisfies Record<keyof MessageContents, ElementName>;

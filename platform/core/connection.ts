@@ -1,5 +1,6 @@
 import type {
   ByeFrame,
+  ClientFrame,
   EventFrame,
   HelloFrame,
   ImRequests,
@@ -56,6 +57,8 @@ export interface Connection {
     options?: RequestOptions<ImRequests[M]['d'], R>,
   ): Promise<R>;
 }
+
+const send = (socket: Socket | null, frame: ClientFrame) => socket?.send(JSON.stringify(frame));
 
 interface Pending {
   answer(frame: ResponseFrame): Promise<void>;
@@ -185,7 +188,7 @@ export function createConnection(
     handlers.connecting();
     try {
       opened.socket = env.openSocket(url(), {
-        onOpen: () => opened.socket?.send(JSON.stringify(handlers.hello())),
+        onOpen: () => send(opened.socket, handlers.hello()),
         onText: (text) => hear(opened, text),
         onClose: () => close(opened),
       });
@@ -235,7 +238,7 @@ export function createConnection(
   function probe(from: Link, withinMs: number) {
     const askedAt = env.now();
     from.heardAt = Math.min(from.heardAt, askedAt - 1);
-    from.socket?.send(JSON.stringify({ t: 'ping', n: askedAt }));
+    send(from.socket, { t: 'ping', n: askedAt });
     env.after(withinMs, () => {
       if (from.heardAt < askedAt) close(from);
     });
@@ -288,7 +291,7 @@ export function createConnection(
             }
           },
         });
-        through.socket?.send(JSON.stringify({ t: 'req', id, m: name, p: argument }));
+        send(through.socket, { t: 'req', id, m: name, p: argument });
       });
     },
   };

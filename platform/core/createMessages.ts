@@ -1,4 +1,5 @@
-import type { CardElem, ImMessage, ImPicture, ImUser } from '@/im/types';
+import type { FileMessageFile, ImageMessageFile, SoundMessageFile, VideoMessageFile } from '@/im/sdkOperations';
+import type { AtUserInfo, CardElem, CustomElem, ImMessage, ImUser } from '@/im/types';
 import type { MessageFiles } from './attachments';
 
 interface CreateParts {
@@ -9,22 +10,6 @@ interface CreateParts {
   /** the server's clock */
   serverNow(): number;
   keepFiles(clientMsgID: string, files: MessageFiles): void;
-}
-
-interface VideoArgument {
-  duration: number;
-  videoType: string;
-  videoUUID: string;
-  videoUrl: string;
-  videoSize: number;
-  snapshotUUID: string;
-  snapshotSize: number;
-  snapshotUrl: string;
-  snapshotWidth: number;
-  snapshotHeight: number;
-  snapShotType: string;
-  videoFile: File;
-  snapshotFile: File;
 }
 
 /** Begins with the time, so that messages written one after another lie together in every index. */
@@ -65,11 +50,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
 
   return {
     createTextMessage: (text: string) => create(101, { textElem: { content: text } }),
-    createTextAtMessage: (given: {
-      text: string;
-      atUserIDList: string[];
-      atUsersInfo?: { atUserID: string; groupNickname: string }[];
-    }) =>
+    createTextAtMessage: (given: { text: string; atUserIDList: string[]; atUsersInfo?: AtUserInfo[] }) =>
       create(106, {
         atTextElem: {
           text: given.text,
@@ -82,7 +63,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
       create(114, {
         quoteElem: { text, quoteMessage: typeof message === 'string' ? JSON.parse(message) : message },
       }),
-    createCustomMessage: (given: { data: string; extension: string; description: string }) =>
+    createCustomMessage: (given: CustomElem) =>
       create(110, {
         customElem: { data: given.data, extension: given.extension ?? '', description: given.description ?? '' },
       }),
@@ -96,12 +77,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
       create(107, {
         mergeElem: { title: given.title, abstractList: given.summaryList, multiMessage: given.messageList },
       }),
-    createImageMessageByFile: (given: {
-      sourcePicture: ImPicture;
-      bigPicture: ImPicture;
-      snapshotPicture: ImPicture;
-      file: File;
-    }) => {
+    createImageMessageByFile: (given: Omit<ImageMessageFile, 'sourcePath'>) => {
       const { sourcePicture, bigPicture, snapshotPicture, file } = given;
       return createWithFiles(
         102,
@@ -109,7 +85,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
         { main: { uuid: sourcePicture.uuid, name: file.name || 'image', file } },
       );
     },
-    createVideoMessageByFile: (given: VideoArgument) =>
+    createVideoMessageByFile: (given: Omit<VideoMessageFile, 'videoPath' | 'snapshotPath'>) =>
       createWithFiles(
         104,
         {
@@ -129,14 +105,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
           cover: { uuid: given.snapshotUUID, name: given.snapshotFile.name || 'cover.jpg', file: given.snapshotFile },
         },
       ),
-    createSoundMessageByFile: (given: {
-      uuid: string;
-      sourceUrl: string;
-      dataSize: number;
-      duration: number;
-      soundType: string;
-      file: File;
-    }) => {
+    createSoundMessageByFile: (given: Omit<SoundMessageFile, 'soundPath'>) => {
       const { uuid, sourceUrl, dataSize, duration, soundType, file } = given;
       return createWithFiles(
         103,
@@ -144,14 +113,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
         { main: { uuid, name: file.name || `voice.${soundType}`, file } },
       );
     },
-    createFileMessageByFile: (given: {
-      fileName: string;
-      file: File;
-      uuid: string;
-      fileType: string;
-      fileSize: number;
-      sourceUrl: string;
-    }) => {
+    createFileMessageByFile: (given: Omit<FileMessageFile, 'filePath'>) => {
       const { fileName, file, uuid, fileType, fileSize, sourceUrl } = given;
       return createWithFiles(
         105,

@@ -1,3 +1,4 @@
+import { MESSAGE_ELEMENTS } from '@platform/wire';
 import type { ImMessage, MessageStatus, SessionType } from '@/im/types';
 
 /** A row of a conversation's message table. `content` is the JSON text of the message's one element. */
@@ -32,28 +33,11 @@ export interface StoredRow extends MessageRow {
   vqAnchor: number | null;
 }
 
-const ELEMENTS = {
-  101: 'textElem',
-  102: 'pictureElem',
-  103: 'soundElem',
-  104: 'videoElem',
-  105: 'fileElem',
-  106: 'atTextElem',
-  107: 'mergeElem',
-  108: 'cardElem',
-  109: 'locationElem',
-  110: 'customElem',
-  114: 'quoteElem',
-  115: 'faceElem',
-} as const;
-
-function elementOf(contentType: number): (typeof ELEMENTS)[keyof typeof ELEMENTS] | 'notificationElem' | null {
-  if (contentType >= 1000) return 'notificationElem';
-  return contentType in ELEMENTS ? ELEMENTS[contentType as keyof typeof ELEMENTS] : null;
-}
+const elementNameOf = (contentType: number) =>
+  contentType >= 1000 ? 'notificationElem' : MESSAGE_ELEMENTS[contentType];
 
 function contentOf(message: ImMessage): string {
-  const name = elementOf(message.contentType);
+  const name = elementNameOf(message.contentType);
   const element = name && message[name];
   return element ? JSON.stringify(element) : '';
 }
@@ -87,7 +71,7 @@ export function toRow(message: ImMessage): MessageRow {
 
 export function toMessage(conversationID: string, row: MessageRow): ImMessage {
   const inGroup = row.sessionType === 3;
-  const element = elementOf(row.contentType);
+  const element = elementNameOf(row.contentType);
   return {
     clientMsgID: row.clientMsgID,
     serverMsgID: row.serverMsgID,

@@ -1,7 +1,6 @@
 import { randomUuid } from '@/base/ids';
 import { IMSDK } from '@/im/imsdk';
-import type { AtUserInfo } from '@/im/sdkOperations';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { type AtUserInfo, CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { LOCAL_FAILED_PREFIX } from '@/messages/localFailed';
 import { useUserStore } from '@/store/useUserStore';
 

@@ -43,30 +43,9 @@ export interface UploadProgress {
   storageSize: number;
 }
 
-/** The data of each SDK event that the app handles, by the event's name. */
-export interface SdkEventData {
-  OnConnecting: undefined;
-  OnConnectSuccess: undefined;
-  OnConnectFailed: undefined;
-  OnKickedOffline: undefined;
-  OnUserTokenExpired: undefined;
-  OnUserTokenInvalid: undefined;
-  /** true = a full sync */
-  OnSyncServerStart: boolean;
-  OnSyncServerProgress: number;
-  OnSyncServerFinish: undefined;
-  OnSyncServerFailed: undefined;
+/** Events that hand over one record as it now is; the IM server sends them under the same names. */
+export interface RecordEvents {
   OnSelfInfoUpdated: ImUser;
-  OnRecvNewMessages: ImMessage[];
-  onRecvOfflineNewMessages: ImMessage[];
-  OnNewRecvMessageRevoked: RevokeRecord;
-  OnMsgDeleted: ImMessage;
-  OnRecvC2CReadReceipt: ReadReceipt | ReadReceipt[];
-  OnRecvGroupReadReceipt: ReadReceipt | ReadReceipt[];
-  OnConversationChanged: ImConversation[];
-  OnNewConversation: ImConversation[];
-  OnTotalUnreadMessageCountChanged: number;
-  OnConversationUserInputStatusChanged: InputStatus;
   OnFriendInfoChanged: ImFriend;
   OnFriendAdded: ImFriend;
   OnFriendDeleted: ImFriend;
@@ -85,6 +64,31 @@ export interface SdkEventData {
   OnGroupApplicationAdded: ImGroupApplication;
   OnGroupApplicationAccepted: ImGroupApplication;
   OnGroupApplicationRejected: ImGroupApplication;
+}
+
+/** The data of each SDK event that the app handles, by the event's name. */
+export interface SdkEventData extends RecordEvents {
+  OnConnecting: undefined;
+  OnConnectSuccess: undefined;
+  OnConnectFailed: undefined;
+  OnKickedOffline: undefined;
+  OnUserTokenExpired: undefined;
+  OnUserTokenInvalid: undefined;
+  /** true = a full sync */
+  OnSyncServerStart: boolean;
+  OnSyncServerProgress: number;
+  OnSyncServerFinish: undefined;
+  OnSyncServerFailed: undefined;
+  OnRecvNewMessages: ImMessage[];
+  onRecvOfflineNewMessages: ImMessage[];
+  OnNewRecvMessageRevoked: RevokeRecord;
+  OnMsgDeleted: ImMessage;
+  OnRecvC2CReadReceipt: ReadReceipt | ReadReceipt[];
+  OnRecvGroupReadReceipt: ReadReceipt | ReadReceipt[];
+  OnConversationChanged: ImConversation[];
+  OnNewConversation: ImConversation[];
+  OnTotalUnreadMessageCountChanged: number;
+  OnConversationUserInputStatusChanged: InputStatus;
   OnUserStatusChanged: { userID: string; status: number; platformIDs?: number[] };
   /** a business signal: a record or its JSON text */
   OnRecvCustomBusinessMessage: unknown;

@@ -1,4 +1,7 @@
 import type {
+  AtUserInfo,
+  CardElem,
+  CustomElem,
   ImBlockedUser,
   ImConversation,
   ImFriend,
@@ -71,11 +74,6 @@ interface SearchMessagesResult {
   })[];
 }
 
-export interface AtUserInfo {
-  atUserID: string;
-  groupNickname: string;
-}
-
 export interface OfflinePushInfo {
   title: string;
   desc: string;
@@ -84,7 +82,7 @@ export interface OfflinePushInfo {
   iOSBadgeCount: boolean;
 }
 
-interface ImageMessageFile {
+export interface ImageMessageFile {
   sourcePicture: ImPicture;
   bigPicture: ImPicture;
   snapshotPicture: ImPicture;
@@ -92,7 +90,7 @@ interface ImageMessageFile {
   file: File;
 }
 
-interface VideoMessageFile {
+export interface VideoMessageFile {
   videoPath: string;
   duration: number;
   videoType: string;
@@ -110,7 +108,7 @@ interface VideoMessageFile {
   snapshotFile: File;
 }
 
-interface SoundMessageFile {
+export interface SoundMessageFile {
   uuid: string;
   soundPath: string;
   sourceUrl: string;
@@ -120,7 +118,7 @@ interface SoundMessageFile {
   file: File;
 }
 
-interface FileMessageFile {
+export interface FileMessageFile {
   filePath: string;
   fileName: string;
   file: File;
@@ -216,8 +214,8 @@ export interface SdkOperations {
     ImMessage
   >;
   createQuoteMessage: Call<{ text: string; message: string }, ImMessage>;
-  createCustomMessage: Call<{ data: string; extension: string; description: string }, ImMessage>;
-  createCardMessage: Call<{ userID: string; nickname: string; faceURL: string; ex: string }, ImMessage>;
+  createCustomMessage: Call<CustomElem, ImMessage>;
+  createCardMessage: Call<CardElem, ImMessage>;
   createForwardMessage: Call<ImMessage, ImMessage>;
   createMergerMessage: Call<{ messageList: ImMessage[]; title: string; summaryList: string[] }, ImMessage>;
   createImageMessageByFile: Call<ImageMessageFile, ImMessage>;

@@ -65,10 +65,15 @@ export interface FileElem {
   fileType: string;
 }
 
+export interface AtUserInfo {
+  atUserID: string;
+  groupNickname: string;
+}
+
 interface AtTextElem {
   text: string;
   atUserList: string[];
-  atUsersInfo: { atUserID: string; groupNickname: string }[];
+  atUsersInfo: AtUserInfo[];
   isAtSelf: boolean;
 }
 

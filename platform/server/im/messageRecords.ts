@@ -1,3 +1,4 @@
+import { MESSAGE_ELEMENTS } from '@platform/wire';
 import type { ImMessage, MessageStatus } from '@/im/types';
 import { groupConversation, peerOf } from './conversationIds';
 import type { Im } from './im';
@@ -27,21 +28,6 @@ export interface Viewer {
   peerReadSeq: number;
 }
 
-const ELEMENTS: Record<number, keyof ImMessage> = {
-  101: 'textElem',
-  102: 'pictureElem',
-  103: 'soundElem',
-  104: 'videoElem',
-  105: 'fileElem',
-  106: 'atTextElem',
-  107: 'mergeElem',
-  108: 'cardElem',
-  109: 'locationElem',
-  110: 'customElem',
-  114: 'quoteElem',
-  115: 'faceElem',
-};
-
 export const EVERYONE = 'AtAllTag';
 
 function elementOf(row: MessageRow, viewerID: string): Partial<ImMessage> {
@@ -51,7 +37,7 @@ function elementOf(row: MessageRow, viewerID: string): Partial<ImMessage> {
     const named: string[] = element.atUserList;
     element.isAtSelf = row.sendID !== viewerID && (named.includes(viewerID) || named.includes(EVERYONE));
   }
-  return { [ELEMENTS[row.contentType] ?? 'notificationElem']: element };
+  return { [MESSAGE_ELEMENTS[row.contentType] ?? 'notificationElem']: element };
 }
 
 /** Writes out messages of one conversation; names are looked up once for each sender. */

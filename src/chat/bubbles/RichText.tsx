@@ -1,7 +1,6 @@
 import { findLinks, withHttpsScheme } from '@/format/findLinks';
 import { countGraphemes } from '@/format/graphemes';
-import type { AtUserInfo } from '@/im/sdkOperations';
-import type { ImMessage } from '@/im/types';
+import type { AtUserInfo, ImMessage } from '@/im/types';
 import './richText.css';
 
 type TextSegment =
