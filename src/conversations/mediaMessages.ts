@@ -8,6 +8,7 @@ import { prepareImage } from '@/media/image';
 import { IMAGE_MAX_EDGE, IMAGE_UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
 import { desktopFilePathOf } from '@/media/upload';
 import { prepareVideo } from '@/media/video';
+import { createLocalUrl } from '@/messages/mediaExpiry';
 import { STICKER_SUMMARY, type StickerPicture, stickerMessageData } from '@/messages/messageMedia';
 import { encodeWaveform, withVoiceWaveform } from '@/messages/voiceWaveform';
 
@@ -72,7 +73,7 @@ const readyPicture = (file: File, original: boolean) =>
   original ? readPicture(file).catch(() => compressPicture(file)) : compressPicture(file);
 
 async function createImageMessage({ file, width, height }: ReadyPicture): Promise<ImMessage> {
-  const url = URL.createObjectURL(file);
+  const url = createLocalUrl(file);
   if (isDesktopShell) {
     const { data: message } = await IMSDK.createImageMessageFromFullPath(await desktopFilePathOf(file));
     if (message.pictureElem) message.pictureElem.sourcePicture.url = url;
@@ -120,11 +121,11 @@ async function createVideoMessage(file: File): Promise<ImMessage> {
     videoType: file.type,
     snapshotPath: '',
     videoUUID: randomUuid(),
-    videoUrl: URL.createObjectURL(file),
+    videoUrl: createLocalUrl(file),
     videoSize: file.size,
     snapshotUUID: randomUuid(),
     snapshotSize: coverFile.size,
-    snapshotUrl: URL.createObjectURL(coverFile),
+    snapshotUrl: createLocalUrl(coverFile),
     snapshotWidth: video.coverWidth,
     snapshotHeight: video.coverHeight,
     snapShotType: coverFile.type,
@@ -140,7 +141,7 @@ async function createFileMessage(file: File): Promise<ImMessage> {
   if (isDesktopShell) {
     return (await IMSDK.createFileMessageFromFullPath({ filePath: await desktopFilePathOf(file), fileName })).data;
   }
-  const sourceUrl = URL.createObjectURL(file);
+  const sourceUrl = createLocalUrl(file);
   const message = { filePath: '', fileName, file, uuid: randomUuid(), fileType, fileSize, sourceUrl };
   return (await IMSDK.createFileMessageByFile(message)).data;
 }
@@ -149,7 +150,7 @@ async function createVoiceMessage(file: File, duration: number, levels: number[]
   const { data: message } = await IMSDK.createSoundMessageByFile({
     uuid: randomUuid(),
     soundPath: '',
-    sourceUrl: '',
+    sourceUrl: createLocalUrl(file),
     dataSize: file.size,
     duration: Math.max(1, Math.floor(duration)),
     soundType: file.type.includes('mp4') ? 'mp4' : 'webm',

@@ -96,8 +96,14 @@ export function echoMessage(conversationID: string, message: ImMessage): void {
   if (useMessageStore.getState().activeConversationID === conversationID) pushStoredMessage(message);
 }
 
-function releaseLocalUrls({ pictureElem, videoElem, fileElem }: ImMessage): void {
-  const urls = [pictureElem?.sourcePicture.url, videoElem?.videoUrl, videoElem?.snapshotUrl, fileElem?.sourceUrl];
+function releaseLocalUrls({ pictureElem, videoElem, soundElem, fileElem }: ImMessage): void {
+  const urls = [
+    pictureElem?.sourcePicture.url,
+    videoElem?.videoUrl,
+    videoElem?.snapshotUrl,
+    soundElem?.sourceUrl,
+    fileElem?.sourceUrl,
+  ];
   const local = urls.filter((url) => url?.startsWith('blob:'));
   if (local.length === 0) return;
   setTimeout(() => {

@@ -14,7 +14,18 @@ const listeners = new Set<() => void>();
 export const isOlderThanDays = (time: number, days: number, now: number): boolean =>
   time > 0 && now - time > days * DAY_MS;
 
-export const hasExpiredUrl = (urls: readonly string[]): boolean => urls.some((url) => expiredUrls.has(url));
+/** Addresses of picked files; only the page that made one can read it. */
+const localUrls = new Set<string>();
+
+export function createLocalUrl(file: Blob): string {
+  const url = URL.createObjectURL(file);
+  localUrls.add(url);
+  return url;
+}
+
+/** Also true for a file that an earlier page picked and did not get sent. */
+export const hasExpiredUrl = (urls: readonly string[]): boolean =>
+  urls.some((url) => expiredUrls.has(url) || (url.startsWith('blob:') && !localUrls.has(url)));
 
 const mediaUrlsOf = ({ pictureElem, videoElem, fileElem, soundElem }: ImMessage) =>
   [

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
-import { isMediaExpired, isOlderThanDays, probeExpiredUrl, subscribeExpired } from './mediaExpiry';
+import { createLocalUrl, isMediaExpired, isOlderThanDays, probeExpiredUrl, subscribeExpired } from './mediaExpiry';
 import { groupImageMessages, mediaSaveFileName, stickerMessageData, stickerOfMessage } from './messageMedia';
 import { encodeWaveform, parseVoiceWaveform, peakLevelOf, waveformBars, withVoiceWaveform } from './voiceWaveform';
 
@@ -67,6 +67,11 @@ test('media expire with their age, and as soon as one is found gone', async () =
   expect(await probeExpiredUrl(url)).toBe(true);
   expect([isMediaExpired(file), heard.mock.calls.length]).toEqual([true, 1]);
   answers.mockRestore();
+});
+
+test('a picked file that an earlier page did not get sent is gone', () => {
+  const voice = (sourceUrl: string) => isMediaExpired(message({ soundElem: { sourceUrl } as ImMessage['soundElem'] }));
+  expect([voice(createLocalUrl(new Blob())), voice('blob:http://localhost/earlier')]).toEqual([false, true]);
 });
 
 test('a waveform shows the same to everybody, and nothing when it is spoiled', () => {
