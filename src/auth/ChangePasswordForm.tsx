@@ -6,11 +6,11 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useUserStore } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
-import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
+import { AuthField } from './AuthField';
 import { AuthForm } from './AuthPage';
 import { changePassword } from './accountApi';
 import { classifyVerifyError } from './accountErrors';
@@ -99,15 +99,7 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
     <AuthForm vqRole="change-password" onSubmit={submit}>
       {forced && <InlineNotice tone="info" text={t('uirChangePasswordForcedBanner')} />}
       {protectedNow && <InlineNotice tone="info" text={t('password.freshDevice', { v1: timeLeft })} />}
-      <FieldFrame
-        band={
-          <FieldFeedback
-            id="password-current-band"
-            text={isCurrentWrong ? t('uirChangePasswordWrongCurrent') : ''}
-            tone="error"
-          />
-        }
-      >
+      <AuthField bandId="password-current-band" error={isCurrentWrong ? t('uirChangePasswordWrongCurrent') : ''}>
         <TextField
           ref={currentField}
           label={t('uirCurrentPassword')}
@@ -125,15 +117,11 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
           onSubmit={() => nextField.current?.focus()}
           testId="password-current"
         />
-      </FieldFrame>
-      <FieldFrame
-        band={
-          <FieldFeedback
-            id="password-next-band"
-            text={issue ? t(issue) : next === '' ? t('passwordRuleHint') : ''}
-            tone={issue ? 'error' : 'hint'}
-          />
-        }
+      </AuthField>
+      <AuthField
+        bandId="password-next-band"
+        error={issue ? t(issue) : ''}
+        hint={next === '' ? t('passwordRuleHint') : ''}
       >
         <TextField
           ref={nextField}
@@ -149,10 +137,8 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
           onSubmit={() => confirmationField.current?.focus()}
           testId="password-next"
         />
-      </FieldFrame>
-      <FieldFrame
-        band={<FieldFeedback id="password-confirm-band" text={isMismatch ? t('twicePwdNoSame') : ''} tone="error" />}
-      >
+      </AuthField>
+      <AuthField bandId="password-confirm-band" error={isMismatch ? t('twicePwdNoSame') : ''}>
         <TextField
           ref={confirmationField}
           label={t('uirConfirmNewPassword')}
@@ -167,7 +153,7 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
           onSubmit={submit}
           testId="password-confirm"
         />
-      </FieldFrame>
+      </AuthField>
       <Button size="lg" block loading={busy} disabled={!canSubmit} onClick={submit} testId="password-submit">
         {t('uirChangePasswordSubmit')}
       </Button>

@@ -3,23 +3,21 @@ import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { Button } from '@/ui/Button';
-import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { PhoneField } from '@/ui/PhoneField';
 import { SelectField } from '@/ui/SelectField';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { AuthField } from './AuthField';
 import { AuthForm } from './AuthPage';
 import {
   canSubmitSecurityForm,
   isValidNewPasswordPair,
   isValidPassword,
-  isValidPhone,
   newPasswordPairIssue,
   SECURITY_ANSWER_MAX,
-  type SecurityField,
   type SecurityForm,
-  securitySetupIssue,
 } from './accountRules';
 import { useSecurityQuestionOptions } from './securityQuestions';
+import { useSecurityIssue } from './useSecurityIssue';
 
 interface IdentityFormProps {
   form: SecurityForm;
@@ -30,43 +28,32 @@ interface IdentityFormProps {
   onSubmit: () => void;
 }
 
-const errorText = (isWrong: boolean, text: string) => ({ text: isWrong ? text : '', tone: 'error' as const });
-
 /** Who are you? The phone number and the answer given at registration. */
 export function IdentityForm({ form, onChange, answerField, busy, lockSeconds, onSubmit }: IdentityFormProps) {
   const { t } = useTranslation(MOBILE_NS);
   const questions = useSecurityQuestionOptions();
-  const [issue, setIssue] = useState<SecurityField>();
-  const phone = useRef<TextFieldHandle>(null);
-  const { areaCode, phoneNumber, questionID } = form;
-  const isPhoneWrong = issue === 'phone' || (phoneNumber !== '' && !isValidPhone(areaCode, phoneNumber));
-
-  const edit = (field: SecurityField, fields: Partial<SecurityForm>) => {
-    onChange(fields);
-    if (issue === field) setIssue(undefined);
-  };
+  const { issue, isPhoneWrong, phoneField, edit, showIssue } = useSecurityIssue({
+    form,
+    answerField,
+    questionBandId: 'forgot-question-band',
+    onChange,
+  });
   const submit = () => {
     if (busy || lockSeconds > 0) return;
-    if (canSubmitSecurityForm(form, lockSeconds)) return onSubmit();
-    const found = securitySetupIssue(form);
-    setIssue(found);
-    if (found === 'phone') phone.current?.focus();
-    else if (found === 'answer') answerField.current?.focus();
-    else document.getElementById('forgot-question-band')?.scrollIntoView({ block: 'nearest' });
+    if (canSubmitSecurityForm(form, lockSeconds)) onSubmit();
+    else showIssue();
   };
 
   return (
     <AuthForm vqRole="forgot-step1" onSubmit={submit}>
-      <FieldFrame
-        band={<FieldFeedback id="forgot-phone-band" {...errorText(isPhoneWrong, t('register.phone.invalid'))} />}
-      >
+      <AuthField bandId="forgot-phone-band" error={isPhoneWrong ? t('register.phone.invalid') : ''}>
         <PhoneField
-          ref={phone}
+          ref={phoneField}
           label={t('forgot.phone.label')}
           placeholder={t('forgot.phone.placeholder')}
-          areaCode={areaCode}
+          areaCode={form.areaCode}
           onAreaCodeChange={(code) => edit('phone', { areaCode: code })}
-          defaultValue={phoneNumber}
+          defaultValue={form.phoneNumber}
           clearable
           error={isPhoneWrong}
           errorId="forgot-phone-band"
@@ -75,34 +62,23 @@ export function IdentityForm({ form, onChange, answerField, busy, lockSeconds, o
           onSubmit={() => answerField.current?.focus()}
           testId="forgot-phone"
         />
-      </FieldFrame>
-      <FieldFrame
-        band={
-          <FieldFeedback
-            id="forgot-question-band"
-            {...errorText(issue === 'question', t('forgot.securityQuestion.placeholder'))}
-          />
-        }
+      </AuthField>
+      <AuthField
+        bandId="forgot-question-band"
+        error={issue === 'question' ? t('forgot.securityQuestion.placeholder') : ''}
       >
         <SelectField
           label={t('forgot.securityQuestion.label')}
           placeholder={t('forgot.securityQuestion.placeholder')}
           options={questions}
-          value={questionID}
+          value={form.questionID}
           onChange={(chosen) => edit('question', { questionID: chosen })}
           error={issue === 'question'}
           errorId="forgot-question-band"
           testId="forgot-question"
         />
-      </FieldFrame>
-      <FieldFrame
-        band={
-          <FieldFeedback
-            id="forgot-answer-band"
-            {...errorText(issue === 'answer', t('forgot.securityAnswer.placeholder'))}
-          />
-        }
-      >
+      </AuthField>
+      <AuthField bandId="forgot-answer-band" error={issue === 'answer' ? t('forgot.securityAnswer.placeholder') : ''}>
         <TextField
           ref={answerField}
           label={t('forgot.securityAnswer.label')}
@@ -118,7 +94,7 @@ export function IdentityForm({ form, onChange, answerField, busy, lockSeconds, o
           onSubmit={submit}
           testId="forgot-answer"
         />
-      </FieldFrame>
+      </AuthField>
       <Button
         size="lg"
         block
@@ -160,14 +136,10 @@ export function NewPasswordForm({ busy, onSubmit }: NewPasswordFormProps) {
 
   return (
     <AuthForm vqRole="forgot-step2" onSubmit={submit}>
-      <FieldFrame
-        band={
-          <FieldFeedback
-            id="forgot-password-band"
-            text={password === '' || isPasswordWrong ? t('passwordRuleHint') : ''}
-            tone={isPasswordWrong ? 'error' : 'hint'}
-          />
-        }
+      <AuthField
+        bandId="forgot-password-band"
+        error={isPasswordWrong ? t('passwordRuleHint') : ''}
+        hint={password === '' ? t('passwordRuleHint') : ''}
       >
         <TextField
           ref={passwordField}
@@ -188,12 +160,8 @@ export function NewPasswordForm({ busy, onSubmit }: NewPasswordFormProps) {
           onSubmit={() => confirmationField.current?.focus()}
           testId="forgot-password"
         />
-      </FieldFrame>
-      <FieldFrame
-        band={
-          <FieldFeedback id="forgot-confirm-band" {...errorText(isMismatch, t('forgot.confirmPassword.mismatch'))} />
-        }
-      >
+      </AuthField>
+      <AuthField bandId="forgot-confirm-band" error={isMismatch ? t('forgot.confirmPassword.mismatch') : ''}>
         <TextField
           ref={confirmationField}
           label={t('forgot.confirmPassword.label')}
@@ -212,7 +180,7 @@ export function NewPasswordForm({ busy, onSubmit }: NewPasswordFormProps) {
           onSubmit={submit}
           testId="forgot-password2"
         />
-      </FieldFrame>
+      </AuthField>
       <Button
         size="lg"
         block

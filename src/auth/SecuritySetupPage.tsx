@@ -6,23 +6,18 @@ import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 import { Button } from '@/ui/Button';
-import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { showToast } from '@/ui/feedback';
 import { PhoneField } from '@/ui/PhoneField';
 import { SelectField } from '@/ui/SelectField';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
+import { AuthField } from './AuthField';
 import { AuthForm, AuthPage } from './AuthPage';
 import { submitSecuritySetup } from './accountApi';
 import { accountErrorKey, errorField } from './accountErrors';
-import {
-  isValidPhone,
-  SECURITY_ANSWER_MAX,
-  type SecurityField,
-  type SecurityForm,
-  securitySetupIssue,
-} from './accountRules';
+import { SECURITY_ANSWER_MAX, type SecurityForm, securitySetupIssue } from './accountRules';
 import { useHasBoundPhone, useSecurityQuestionOptions } from './securityQuestions';
+import { useSecurityIssue } from './useSecurityIssue';
 
 const EMPTY_FORM: SecurityForm = {
   areaCode: DEFAULT_COUNTRY_CODE,
@@ -39,28 +34,19 @@ export default function SecuritySetupPage() {
   const needPhone = !useHasBoundPhone();
   const questions = useSecurityQuestionOptions();
   const [form, setForm] = useState(EMPTY_FORM);
-  const [issue, setIssue] = useState<SecurityField>();
   const [phoneRefusal, setPhoneRefusal] = useState('');
-  const phone = useRef<TextFieldHandle>(null);
-  const answer = useRef<TextFieldHandle>(null);
+  const answerField = useRef<TextFieldHandle>(null);
+  const { issue, isPhoneWrong, phoneField, edit, showIssue } = useSecurityIssue({
+    form,
+    needPhone,
+    answerField,
+    questionBandId: 'setup-question-band',
+    onChange: (fields) => setForm((current) => ({ ...current, ...fields })),
+  });
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
-  const { areaCode, phoneNumber, questionID } = form;
-  const isPhoneWrong = issue === 'phone' || (phoneNumber !== '' && !isValidPhone(areaCode, phoneNumber));
   const canSubmit = securitySetupIssue(form, needPhone) === undefined;
-
-  const edit = (field: SecurityField, fields: Partial<SecurityForm>) => {
-    setForm((current) => ({ ...current, ...fields }));
-    if (issue === field) setIssue(undefined);
-  };
-
-  const explain = () => {
-    const found = securitySetupIssue(form, needPhone);
-    setIssue(found);
-    if (found === 'phone') phone.current?.focus();
-    else if (found === 'answer') answer.current?.focus();
-    else document.getElementById('setup-question-band')?.scrollIntoView({ block: 'nearest' });
-  };
+  const phoneError = phoneRefusal || (isPhoneWrong ? t('register.phone.invalid') : '');
 
   const send = async () => {
     setPhoneRefusal('');
@@ -70,7 +56,7 @@ export default function SecuritySetupPage() {
       const text = t(accountErrorKey(error));
       if (errorField(error) !== 'phone') return showToast(text, 'error');
       setPhoneRefusal(text);
-      phone.current?.focus();
+      phoneField.current?.focus();
       return;
     }
     showToast(t('securitySetup.success'), 'success');
@@ -80,73 +66,56 @@ export default function SecuritySetupPage() {
   const submit = () => {
     if (busy) return;
     if (canSubmit) void run(send);
-    else explain();
+    else showIssue();
   };
 
   return (
     <AuthPage variant="sub" title={t('securitySetup.title')} subtitle={t('securitySetup.body')} onBack={popPage}>
       <AuthForm vqRole="security-setup" onSubmit={submit}>
         {needPhone && (
-          <FieldFrame
-            band={
-              <FieldFeedback
-                id="setup-phone-band"
-                text={phoneRefusal || t(isPhoneWrong ? 'register.phone.invalid' : 'register.phone.hint')}
-                tone={phoneRefusal || isPhoneWrong ? 'error' : 'hint'}
-              />
-            }
-          >
+          <AuthField bandId="setup-phone-band" error={phoneError} hint={t('register.phone.hint')}>
             <PhoneField
-              ref={phone}
+              ref={phoneField}
               label={t('register.phone.label')}
               placeholder={t('register.phone.placeholder')}
-              areaCode={areaCode}
+              areaCode={form.areaCode}
               onAreaCodeChange={(code) => edit('phone', { areaCode: code })}
               clearable
               autoFocus
-              error={phoneRefusal !== '' || isPhoneWrong}
+              error={phoneError !== ''}
               errorId="setup-phone-band"
               enterKeyHint="next"
               onChange={(digits) => {
                 edit('phone', { phoneNumber: digits });
                 setPhoneRefusal('');
               }}
-              onSubmit={() => answer.current?.focus()}
+              onSubmit={() => answerField.current?.focus()}
               testId="setup-phone"
             />
-          </FieldFrame>
+          </AuthField>
         )}
-        <FieldFrame
-          band={
-            <FieldFeedback
-              id="setup-question-band"
-              text={issue === 'question' ? t('register.securityQuestion.placeholder') : ''}
-              tone="error"
-            />
-          }
+        <AuthField
+          bandId="setup-question-band"
+          error={issue === 'question' ? t('register.securityQuestion.placeholder') : ''}
         >
           <SelectField
             label={t('register.securityQuestion.label')}
             placeholder={t('register.securityQuestion.placeholder')}
             options={questions}
-            value={questionID}
+            value={form.questionID}
             onChange={(chosen) => edit('question', { questionID: chosen })}
             error={issue === 'question'}
             errorId="setup-question-band"
             testId="setup-question"
           />
-        </FieldFrame>
-        <FieldFrame
-          band={
-            <FieldFeedback
-              id="setup-answer-band"
-              text={t(issue === 'answer' ? 'register.securityAnswer.placeholder' : 'register.securityAnswer.hint')}
-              tone={issue === 'answer' ? 'error' : 'hint'}
-            />
-          }
+        </AuthField>
+        <AuthField
+          bandId="setup-answer-band"
+          error={issue === 'answer' ? t('register.securityAnswer.placeholder') : ''}
+          hint={t('register.securityAnswer.hint')}
         >
           <TextField
-            ref={answer}
+            ref={answerField}
             label={t('register.securityAnswer.label')}
             placeholder={t('register.securityAnswer.placeholder')}
             maxLength={SECURITY_ANSWER_MAX}
@@ -159,7 +128,7 @@ export default function SecuritySetupPage() {
             onSubmit={submit}
             testId="setup-answer"
           />
-        </FieldFrame>
+        </AuthField>
         <Button
           size="lg"
           block
