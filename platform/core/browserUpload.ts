@@ -1,3 +1,4 @@
+import { randomUuid } from '@/base/ids';
 import { CODE, CoreError, noConnection } from './coreError';
 import type { Upload } from './environment';
 
@@ -18,7 +19,7 @@ export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Up
     request.open('POST', url);
     request.responseType = 'json';
     request.setRequestHeader('token', token);
-    request.setRequestHeader('operationID', crypto.randomUUID());
+    request.setRequestHeader('operationID', randomUuid());
     request.upload.onprogress = ({ loaded }) => onProgress?.(Math.min(loaded, file.size), file.size);
     request.onerror = () => reject(noConnection());
     request.onabort = () => reject(noConnection());

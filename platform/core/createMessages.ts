@@ -1,3 +1,4 @@
+import { newMessageID } from '@platform/messageID';
 import type { FileMessageFile, ImageMessageFile, SoundMessageFile, VideoMessageFile } from '@/im/sdkOperations';
 import type { AtUserInfo, CardElem, CustomElem, ImMessage, ImUser } from '@/im/types';
 import type { MessageFiles } from './attachments';
@@ -11,10 +12,6 @@ interface CreateParts {
   serverNow(): number;
   keepFiles(clientMsgID: string, files: MessageFiles): void;
 }
-
-/** Begins with the time, so that messages written one after another lie together in every index. */
-const newMessageID = (now: number) =>
-  now.toString(16).padStart(12, '0') + crypto.randomUUID().replaceAll('-', '').slice(12);
 
 /** These only build messages: nothing is stored or sent. */
 export function messageCreators({ self, platformID, now, serverNow, keepFiles }: CreateParts) {

@@ -1,3 +1,4 @@
+import { randomUuid } from '@/base/ids';
 import type { DatabaseAnswer, DatabaseChannel } from './environment';
 
 const ANSWER_WITHIN_MS = 5_000_000;
@@ -63,7 +64,7 @@ export function createDatabaseWorker(sqlWasmPath: string): DatabaseChannel {
 
   function post({ worker, waiting }: RunningWorker, method: string, params: unknown[]): Promise<DatabaseAnswer> {
     return new Promise((resolve, reject) => {
-      const id = crypto.randomUUID();
+      const id = randomUuid();
       const timer = setTimeout(() => end('database maybe damaged'), ANSWER_WITHIN_MS);
       waiting.set(id, { resolve, reject, timer });
       worker.postMessage({ event: `syn:${method}`, args: [{ jsonrpc: '2.0', method, params, id }] });

@@ -1,3 +1,4 @@
+import { randomUuid } from '@/base/ids';
 import type { Operations } from './account';
 import { CODE, CoreError } from './coreError';
 import type { Core } from './createCore';
@@ -126,7 +127,7 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
   function operationOf(name: string): SdkOperation {
     return async (...args) => {
       const count = ARGUMENTS[name as keyof typeof ARGUMENTS];
-      const operationID = [args[count]].find(isText) ?? crypto.randomUUID();
+      const operationID = [args[count]].find(isText) ?? randomUuid();
       try {
         const operations: Record<string, unknown> = { ...core.operations(), login, logout };
         const operation = operations[name];

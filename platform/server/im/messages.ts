@@ -1,4 +1,4 @@
-import { newMessageID } from '@platform/server/messageID';
+import { newMessageID } from '@platform/messageID';
 import type { ConvState } from '@platform/wire';
 import type { ImMessage } from '@/im/types';
 import { CODE } from './codes';

@@ -1,4 +1,4 @@
-import { newMessageID } from '@platform/server/messageID';
+import { newMessageID } from '@platform/messageID';
 import type { CustomSignal } from '@platform/server/ports';
 import type { ImMessage } from '@/im/types';
 import type { Caller } from './caller';

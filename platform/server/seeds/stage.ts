@@ -1,4 +1,4 @@
-import { newMessageID } from '@platform/server/messageID';
+import { newMessageID } from '@platform/messageID';
 import type { Platform } from '@platform/server/platform';
 import type { Post } from '@platform/server/ports';
 import type { OutgoingMessage } from '@platform/wire';
