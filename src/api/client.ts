@@ -28,7 +28,6 @@ export interface RequestOptions {
   /** milliseconds */
   timeout?: number;
   signal?: AbortSignal;
-  onUploadProgress?: (progress: { loaded: number; total?: number }) => void;
 }
 
 export interface ApiClient {
@@ -38,7 +37,6 @@ export interface ApiClient {
 }
 
 const REQUEST_TIMEOUT_MS = 25_000;
-export const UPLOAD_TIMEOUT_MS = 120_000;
 const PASSWORD_CHANGE_REQUIRED_CODE = 20904;
 
 /** What a refusal does to the session, beside failing the request. */

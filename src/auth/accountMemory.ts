@@ -7,18 +7,18 @@ const SIGNING_OUT_KEY = 'vrel_signing_out';
 const LOGIN_NOTICE_KEY = 'vq.loginNotice';
 const SETUP_PENDING_KEY = 'vrel_security_setup_pending';
 
-/* ---- the account name that the login form begins with; it stays when a person signs out ---- */
+// The account name that the login form begins with; it stays when a person signs out
 
 export const readLastLoginAccount = () => readLocal(LAST_ACCOUNT_KEY) ?? '';
 export const saveLastLoginAccount = (account: string) => void writeLocal(LAST_ACCOUNT_KEY, account);
 
-/* ---- a sign-out that the end of the app may cut off ---- */
+// A sign-out that the end of the app may cut off
 
 export const markSigningOut = () => void writeLocal(SIGNING_OUT_KEY, '1');
 export const isSigningOutMarked = () => readLocal(SIGNING_OUT_KEY) !== null;
 export const clearSigningOutMark = () => removeLocal(SIGNING_OUT_KEY);
 
-/* ---- what the login page says after the reload that ended a session ---- */
+// What the login page says after the reload that ended a session
 
 type LoginNotice = 'deviceRemoved' | 'passwordChanged';
 
@@ -38,7 +38,7 @@ export function readLoginNotice(): LoginNotice | undefined {
   return reason === 'deviceRemoved' || reason === 'passwordChanged' ? reason : undefined;
 }
 
-/* ---- how often a person put off the set-up of a phone number and a security question ---- */
+// How often a person put off the set-up of a phone number and a security question
 
 const skipsKey = () => `vrel_security_setup_skips_${getUserID()}`;
 const skipCount = () => Number(readLocal(skipsKey())) || 0;

@@ -12,6 +12,10 @@ interface ImportMetaEnv {
   readonly VITE_DEEP_LINK_HOSTS?: string;
   readonly VITE_LEGAL_OPERATOR?: string;
   readonly VITE_LEGAL_CONTACT?: string;
+  /** '0' keeps the message core out of a worker */
+  readonly VITE_SDK_WORKER?: string;
+  /** '1' lets the message core log everything */
+  readonly VITE_SDK_VERBOSE?: string;
   readonly VREL_BUILD_INFO?: { version: string; commit: string; builtAt: string };
   /** the message core's three files, relative to the page, with their content versions */
   readonly VREL_SDK_ASSETS?: { coreWasmPath: string; sqlWasmPath: string; wasmExecUrl: string };

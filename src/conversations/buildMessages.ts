@@ -11,9 +11,6 @@ export interface SendTarget {
   groupID?: string;
 }
 
-/** Mentions everybody in the group. */
-export const AT_ALL_ID = 'AtAllTag';
-
 export interface TextInput {
   kind: 'text';
   text: string;

@@ -42,7 +42,7 @@ function refuseTooLarge(files: readonly File[]): void {
   if (count > 0) throw new ImagesTooLargeError(count);
 }
 
-/* ---- pictures ---- */
+// Pictures
 
 interface ReadyPicture {
   file: File;
@@ -104,7 +104,7 @@ async function createImageMessages(files: readonly File[], original: boolean, ca
   return withGroupEx(await Promise.all(pictures.map(createImageMessage)), caption);
 }
 
-/* ---- everything else ---- */
+// Everything else
 
 async function createVideoMessage(file: File): Promise<ImMessage> {
   const video = await prepareVideo(file, { whitelist: VIDEO_UPLOAD_EXTENSIONS });

@@ -47,7 +47,7 @@ const WITH_FILE: readonly number[] = [
 ];
 const hasFile = ({ contentType }: ImMessage) => WITH_FILE.includes(contentType);
 
-/* ---- what is known of messages on their way ---- */
+// What is known of messages on their way
 
 const inFlight = createInflightSet();
 /** Messages that wait for the one before them. */
@@ -77,7 +77,7 @@ function rememberFailure(clientMsgID: string, code: number): void {
   }
 }
 
-/* ---- local copies ---- */
+// Local copies
 
 export async function findLocalMessage(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {
   try {
@@ -131,7 +131,7 @@ async function insertLocalHint({ conversationID, userID = '', groupID = '' }: Se
   }
 }
 
-/* ---- sending ---- */
+// Sending
 
 async function settleAlreadySending({ conversationID }: SendTarget, message: ImMessage): Promise<SendOutcome> {
   const { clientMsgID } = message;

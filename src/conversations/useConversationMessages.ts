@@ -20,7 +20,7 @@ import {
   locateMessage,
 } from './historyPaging';
 
-/* ---- one card for each payment ---- */
+// One card for each payment
 
 function walletCardKey(message: ImMessage): string | undefined {
   const type = customTypeOf(message);
@@ -51,8 +51,6 @@ function dedupeWalletCards(list: ImMessage[]): ImMessage[] {
     return !key || earliest.get(key) === message;
   });
 }
-
-/* ---- the hook ---- */
 
 export interface ConversationMessages {
   /** oldest first */

@@ -46,7 +46,7 @@ export function toRelativeMediaPath(url: string | null | undefined): string {
   return start < 0 ? path : path.slice(start);
 }
 
-/* ---- pictures in the size that the screen needs ---- */
+// Pictures in the size that the screen needs
 
 interface ImageSizing {
   /** "original" also for everything that is no picture */

@@ -22,7 +22,7 @@ function floorDiv(a: bigint, b: bigint): bigint {
 
 export const ceilDiv = (a: bigint, b: bigint) => -floorDiv(-a, b);
 
-/* ---- amounts to texts ---- */
+// Amounts to texts
 
 interface UnitsFormat {
   group?: boolean;
@@ -65,7 +65,7 @@ export function formatCryptoAmount(units: unknown, unitLabel: string): string | 
   return amount === undefined ? undefined : `${amount} ${unitLabel}`;
 }
 
-/* ---- texts to amounts ---- */
+// Texts to amounts
 
 const joinUnits = (whole: string, fraction: string, decimals: number) => BigInt(whole + fraction.padEnd(decimals, '0'));
 
@@ -97,7 +97,7 @@ export function parseCents(
   return fraction.length > decimals ? { reason: 'precision' } : { cents: joinUnits(whole, fraction, decimals) };
 }
 
-/* ---- rules ---- */
+// Rules
 
 const positiveBigInt = (value: unknown) => {
   const integer = toBigInt(value);
@@ -171,7 +171,7 @@ export function moneyIssueText(
   return v1 === undefined ? { key } : { key, values: { v1 } };
 }
 
-/* ---- limits that the server sets ---- */
+// Limits that the server sets
 
 /** A field that holds a positive integer, as a decimal text. */
 export function positiveConfigValue(config: object | null | undefined, field: string): string | undefined {

@@ -12,7 +12,7 @@ export const DISPLAY_NAME_FALLBACK_KEYS = {
 
 export const MAX_LISTED_NAMES = 3;
 
-/* ---- people ---- */
+// People
 
 export interface NamedUser {
   userID?: string;
@@ -51,7 +51,7 @@ export const senderNicknameOf = ({ senderNickname }: { senderNickname?: string }
 export const firstSenderNickname = (messages: { senderNickname?: string }[], fallback: string) =>
   messages.map(senderNicknameOf).find(Boolean) ?? fallback;
 
-/* ---- lists of names ---- */
+// Lists of names
 
 const separatorOf = (language: string) => (/^zh/i.test(language) ? '、' : ', ');
 
@@ -74,7 +74,7 @@ export function formatNameList(
   return new Intl.ListFormat(language, { style: 'long', type: 'conjunction' }).format(parts);
 }
 
-/* ---- the notice that a group was dismissed ---- */
+// The notice that a group was dismissed
 
 const GROUP_DISMISSED = 1511;
 

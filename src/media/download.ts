@@ -46,7 +46,7 @@ async function request(url: string, signal: AbortSignal | undefined, own = signa
   return response;
 }
 
-/* ---- in a browser ---- */
+// In a browser
 
 function clickLink(attributes: { href: string; download?: string; rel?: string }): void {
   const link = Object.assign(document.createElement('a'), attributes);
@@ -129,7 +129,7 @@ export async function downloadViaBrowser(url: string, fileName: string, options:
   return name;
 }
 
-/* ---- in the phone shell ---- */
+// In the phone shell
 
 let nativeDownloads = 0;
 

@@ -19,7 +19,7 @@ export function thumbPxFor(cssSize: number | undefined, pixelRatio: number): num
   return THUMB_SIZES.find((px) => px >= needed) ?? 2048;
 }
 
-/* ---- making one ---- */
+// Making one
 
 const canDecode = (image: Blob) =>
   createImageBitmap(image).then(
@@ -80,7 +80,7 @@ async function makeThumb(source: string, px: number): Promise<string> {
   }
 }
 
-/* ---- sharing them ---- */
+// Sharing them
 
 interface LocalThumb {
   /** the object URL of the small copy */

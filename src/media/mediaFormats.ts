@@ -1,7 +1,7 @@
 export type ImageFormat = 'jpeg' | 'png' | 'webp' | 'gif' | 'bmp' | 'heic' | 'avif';
 type VideoFormat = 'mp4' | 'mov' | '3gp' | 'webm' | 'mkv' | 'avi';
 
-/* ---- what the app takes, as extensions ---- */
+// What the app takes, as extensions
 
 export const IMAGE_UPLOAD_EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'heic', 'heif', 'avif'];
 export const VIDEO_UPLOAD_EXTENSIONS = ['mp4', 'mov', 'm4v', '3gp', '3g2', 'webm', 'mkv', 'avi'];
@@ -22,7 +22,7 @@ export const UPLOAD_ACCEPT = [
 /** The longer side of a picture that is sent or posted, unless it goes as the original. */
 export const IMAGE_MAX_EDGE = 1920;
 
-/* ---- formats by MIME type and by extension ---- */
+// Formats by MIME type and by extension
 
 const IMAGE_MIME_FORMATS: Readonly<Record<string, ImageFormat>> = {
   'image/jpeg': 'jpeg',
@@ -99,7 +99,7 @@ export const formatAllowed = (format: ImageFormat | VideoFormat, extensions: rea
         lookUp(IMAGE_EXTENSION_FORMATS, extension) === format || lookUp(VIDEO_EXTENSION_FORMATS, extension) === format,
     );
 
-/* ---- formats by content ---- */
+// Formats by content
 
 const SNIFF_BYTES = 64;
 

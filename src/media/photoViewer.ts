@@ -35,7 +35,7 @@ type Content = Slide['content'];
 
 const isVideo = ({ type }: SlideData) => type === 'video';
 
-/* ---- videos ---- */
+// Videos
 
 function createVideo(content: Content): HTMLDivElement {
   const { src = '', msrc = '' } = content.data;
@@ -78,7 +78,7 @@ function addVideos(viewer: PhotoSwipe): void {
   });
 }
 
-/* ---- pictures that have another shape than their message says ---- */
+// Pictures that have another shape than their message says
 
 function correctSize({ slide, content }: { slide: Slide; content: Content }): void {
   const { element } = content;
@@ -91,7 +91,7 @@ function correctSize({ slide, content }: { slide: Slide; content: Content }): vo
   slide.resize();
 }
 
-/* ---- what could not be loaded ---- */
+// What could not be loaded
 
 function addRetry(viewer: PhotoSwipe, { texts }: ViewerRequest): void {
   viewer.addFilter('contentErrorElement', (_, content) => {
@@ -118,7 +118,7 @@ function addRetry(viewer: PhotoSwipe, { texts }: ViewerRequest): void {
   });
 }
 
-/* ---- the menu of a long press ---- */
+// The menu of a long press
 
 async function saveWithToast(src: string, texts: MediaViewerTexts): Promise<void> {
   try {

@@ -18,7 +18,7 @@ interface PickRequest {
   multiple?: boolean;
 }
 
-/* ---- keeping picked files readable ---- */
+// Keeping picked files readable
 
 interface KeepOptions {
   wait?: (ms: number) => Promise<void>;
@@ -52,7 +52,7 @@ export async function materializeFiles(files: readonly File[], options: KeepOpti
   return kept;
 }
 
-/* ---- the system's own picker ---- */
+// The system's own picker
 
 /** Ends the pick that is still open. */
 let endPendingPick = () => {};

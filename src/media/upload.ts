@@ -4,7 +4,7 @@ import { progressFraction } from '@/format/fileSize';
 import { IMSDK } from '@/im/imsdk';
 import type { ImSdkResult } from '@/im/types';
 
-/* ---- files by path, in the desktop shell ---- */
+// Files by path, in the desktop shell
 
 const isPlainPath = (path: string) => /^[\x20-\x7e]+$/.test(path);
 
@@ -22,7 +22,7 @@ export async function desktopFilePathOf(file: File): Promise<string> {
   return path;
 }
 
-/* ---- uploading ---- */
+// Uploading
 
 let lastStamp = 0;
 
@@ -39,7 +39,7 @@ export async function uploadFileToIm(file: File): Promise<ImSdkResult<{ url: str
   return IMSDK.uploadFile({ name, contentType: file.type, uuid: newOperationID(), cause: '', ...content });
 }
 
-/* ---- how far an upload is ---- */
+// How far an upload is
 
 interface UploadProgressRecord {
   uuid: string;

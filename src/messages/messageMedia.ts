@@ -13,7 +13,7 @@ export function mediaKindOf({ contentType }: ImMessage): MediaKind | undefined {
   return contentType === CHAT_CONTENT_TYPES.video ? 'video' : undefined;
 }
 
-/* ---- what pictures carry in `ex` ---- */
+// What pictures carry in `ex`
 
 const textIn = (ex: string, name: 'caption' | 'groupId') => {
   const value = parseRecord(ex)?.[name];
@@ -48,7 +48,7 @@ export function groupImageMessages(messages: readonly ImMessage[]): {
   return { list, groups };
 }
 
-/* ---- stickers ---- */
+// Stickers
 
 /** What a sticker message says in plain text, in every language. */
 export const STICKER_SUMMARY = '[sticker]';
@@ -85,7 +85,7 @@ export function stickerMessageData(sticker: StickerPicture & { animated?: boolea
   return JSON.stringify({ customType: CUSTOM_MESSAGE_TYPE.Sticker, data: { url, ...size, animated } });
 }
 
-/* ---- saving ---- */
+// Saving
 
 const EXTENSION_OF_SUBTYPE: Readonly<Record<string, string>> = { jpeg: 'jpg', quicktime: 'mov' };
 

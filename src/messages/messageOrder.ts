@@ -6,7 +6,7 @@ import { messageTypeEntryOf } from './registry';
 const SENDING = 1;
 const RECENTLY_DELETED_MAX = 2000;
 
-/* ---- order ---- */
+// Order
 
 const isAcknowledged = ({ seq = 0 }: ImMessage) => seq > 0;
 
@@ -40,7 +40,7 @@ export function normalizeMessageOrder(list: ImMessage[]): ImMessage[] {
   return [...placed.filter(({ status }) => status !== SENDING), ...sending.sort(bySendTime)];
 }
 
-/* ---- what a chat lists ---- */
+// What a chat lists
 
 const SYNC_SIGNALS: readonly unknown[] = [
   CUSTOM_MESSAGE_TYPE.PinUpdate,
@@ -79,7 +79,7 @@ export function latestMessageIDOf({ latestMsg }: Pick<ImConversation, 'latestMsg
   }
 }
 
-/* ---- the same message twice ---- */
+// The same message twice
 
 /** The incoming messages that are neither listed nor named twice. */
 export function newMessagesOnly(list: readonly ImMessage[], incoming: readonly ImMessage[]): ImMessage[] {

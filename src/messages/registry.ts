@@ -47,7 +47,7 @@ interface MessageTypeEntry {
   noticeCard?(message: ImMessage): NoticeCardKind;
 }
 
-/* ---- summaries ---- */
+// Summaries
 
 const textRef = (key: string, params?: Record<string, unknown>): SummaryDescriptor => ({ key, params });
 /** Peers fill the parts of a message: what should be a text may be anything. */
@@ -94,7 +94,7 @@ const pinTipSummary: SummaryBuilder = (message) => {
   return textOf(text) ? literalText(text) : textRef('messageDescription.pinnedMessageFallback');
 };
 
-/* ---- entries ---- */
+// Entries
 
 type EntryOptions = Pick<MessageTypeEntry, 'hiddenWhen' | 'noticeCard'> & Partial<Pick<MessageTypeEntry, 'hiddenIn'>>;
 

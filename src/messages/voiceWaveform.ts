@@ -58,7 +58,7 @@ export function parseVoiceWaveform(ex: string): number[] | undefined {
 export const waveformBars = (values: readonly number[] | undefined, count: number): number[] =>
   bars(count, (bar) => (values?.length ? Math.max(0, ...spanOf(values, bar, count)) : 0));
 
-/* ---- which voice messages the user has listened to ---- */
+// Which voice messages the user has listened to
 
 const playedKey = (clientMsgID: string) => `vrel_voice_played_${clientMsgID}`;
 /** Holds for this run where storage refuses writes. */

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react';
 
-/* ---- the die ---- */
+// The die
 
 /** Centres of the pips on a face of 100 by 100. */
 const PIP_LAYOUT: Record<number, [x: number, y: number][]> = {
@@ -123,7 +123,7 @@ export function DiceArt({ value, size = 86 }: DiceArtProps) {
   );
 }
 
-/* ---- rock, paper, scissors ---- */
+// Rock, paper, scissors
 
 export type Hand = 'rock' | 'paper' | 'scissors';
 

@@ -21,7 +21,7 @@ const TOAST_ERROR_HIDE_MS = 4000;
 const { getState, setState } = useFeedbackStore;
 let lastID = 0;
 
-/* ---- toast ---- */
+// Toast
 
 let lastToast = { text: '', at: Number.NEGATIVE_INFINITY };
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
@@ -44,7 +44,7 @@ export function hideToast(id?: number) {
   setState({ toast: null });
 }
 
-/* ---- confirm and prompt ---- */
+// Confirm and prompt
 
 /** Dialogs that arrived while a forced one was open: forced ones in their order, and the newest other one. */
 const waiting: ConfirmRequest[] = [];
@@ -163,7 +163,7 @@ export function clearConfirmError() {
   if (confirm?.error) setState({ confirm: { ...confirm, error: null } });
 }
 
-/* ---- action sheet ---- */
+// Action sheet
 
 function isLayerOpen() {
   const { sheet, menuGrid, confirm, overlay, formSheet, sessionEnd } = getState();
@@ -181,7 +181,7 @@ export function closeActionSheet() {
   setState({ sheet: null });
 }
 
-/* ---- menu grid ---- */
+// Menu grid
 
 let clickGuardMs = () => 0;
 let endClickGuard = () => {};
@@ -226,7 +226,7 @@ export function closeMenuGrid(value: string | null = null) {
   menuGrid.resolve(value);
 }
 
-/* ---- overlay ---- */
+// Overlay
 
 interface OverlayHandle {
   close: () => void;
@@ -262,7 +262,7 @@ export function closeOverlay(id?: number) {
   overlay.onGone?.();
 }
 
-/* ---- form sheet ---- */
+// Form sheet
 
 export interface FormSheetHandle {
   close: () => void;
@@ -291,7 +291,7 @@ export function closeFormSheet(id?: number, forced = false) {
   formSheet.onClose?.();
 }
 
-/* ---- session end ---- */
+// Session end
 
 let pendingSessionEnd: Promise<void> | undefined;
 

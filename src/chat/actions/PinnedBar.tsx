@@ -18,7 +18,7 @@ import { canUnpin } from './messageRules';
 import { parsePinnedMessage, pinnedBarSegments, pinnedBarTitleOf, pinnedListTitle, pinPreviewText } from './pinHelpers';
 import { type PinnedMessage, unpinAllWithConfirm } from './pinsStore';
 
-/* ---- the bar ---- */
+// The bar
 
 interface PinnedBarProps {
   /** the one that is shown */
@@ -88,7 +88,7 @@ export function PinnedBar(props: PinnedBarProps) {
   );
 }
 
-/* ---- all pinned messages ---- */
+// All pinned messages
 
 interface PinnedListProps {
   menu: MessageMenuContext;

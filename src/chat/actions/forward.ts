@@ -37,7 +37,7 @@ interface ForwardOutcome {
 const bySendTime = (messages: readonly ImMessage[]) =>
   messages.toSorted((a, b) => (a.sendTime ?? 0) - (b.sendTime ?? 0));
 
-/* ---- building ---- */
+// Building
 
 /** "Chat history with Ann and Ben"; messages of a group are named after it. */
 function mergeTitleFor(messages: readonly ImMessage[]): string {
@@ -65,7 +65,7 @@ async function buildCollected(originalMsg: ImMessage): Promise<ImMessage> {
   return (await IMSDK.createCustomMessage({ data, extension: '', description })).data;
 }
 
-/* ---- forwarding ---- */
+// Forwarding
 
 const sendTo = ({ userID = '', groupID = '' }: ForwardTarget, message: ImMessage) =>
   IMSDK.sendMessage({ recvID: userID, groupID, message });
@@ -156,7 +156,7 @@ export async function forwardWithPicker(
   return sent > 0;
 }
 
-/* ---- saving for oneself ---- */
+// Saving for oneself
 
 type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly' | 'server' };
 

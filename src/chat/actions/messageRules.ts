@@ -5,7 +5,7 @@ import { CUSTOM_MESSAGE_TYPE as CUSTOM } from '@/messages/customTypes';
 import { isMediaExpired } from '@/messages/mediaExpiry';
 import { type BubbleKind, bubbleKindOf } from '@/messages/registry';
 
-/* ---- what a message is ---- */
+// What a message is
 
 const isOneOf = (types: readonly unknown[], value: unknown) => types.includes(value);
 
@@ -33,7 +33,7 @@ export function isMenuMediaExpired(message: ImMessage): boolean {
   return isOneOf(MEDIA_TYPES, original.contentType) && isMediaExpired(original);
 }
 
-/* ---- what may be done with it ---- */
+// What may be done with it
 
 const FORWARDABLE_TYPES = [
   TYPE.text,
@@ -71,7 +71,7 @@ export function canPinMessage(kind: ChatKind, groupManager: boolean, message: Im
 /** The server lets nobody else take pins away. */
 export const canUnpin = (kind: ChatKind, groupManager: boolean): boolean => kind !== 'group' || groupManager;
 
-/* ---- the menu ---- */
+// The menu
 
 export type MessageAction =
   | 'copy'

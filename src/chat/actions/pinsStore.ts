@@ -60,7 +60,7 @@ const update = (conversationID: string, change: Partial<PinsState>) =>
 const warn = (what: string, conversationID: string, error: unknown) =>
   diagLog(`pins: ${what} ${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
 
-/* ---- loading ---- */
+// Loading
 
 async function refreshPins(conversationID: string): Promise<void> {
   if (!conversationID) return;
@@ -118,7 +118,7 @@ export function usePins(conversationID: string): Pick<PinsState, 'items' | 'phas
   return { items, phase, loadFailed, refresh: useCallback(() => void refreshPins(conversationID), [conversationID]) };
 }
 
-/* ---- changing ---- */
+// Changing
 
 type PinResult = { ok: true } | { ok: false; reason: 'limit' | 'seqPending' | 'server' };
 
@@ -180,7 +180,7 @@ async function unpinAll(conversationID: string): Promise<boolean> {
   return true;
 }
 
-/* ---- pins whose message is gone ---- */
+// Pins whose message is gone
 
 /** Whether a message that could not be located is gone for good, or only lies outside of what is loaded. */
 export async function isPinDead(conversationID: string, { messageID }: PinnedMessage): Promise<boolean> {
@@ -200,7 +200,7 @@ export function dropDeadPin(conversationID: string, { messageID, operatorID }: P
   }
 }
 
-/* ---- asking and telling ---- */
+// Asking and telling
 
 const PIN_FAILURE_KEYS = {
   limit: 'chat.pinLimitReached',

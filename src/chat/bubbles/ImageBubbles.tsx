@@ -36,7 +36,7 @@ function isLongImage(width: number | undefined, height: number | undefined): boo
   return box !== undefined && Math.abs(box.width / box.height - width / height) > 0.01;
 }
 
-/* ---- captions ---- */
+// Captions
 
 /** Below this width a caption would be a column of single words. */
 const CAPTIONED_MIN_WIDTH = 200;
@@ -52,7 +52,7 @@ function Captioned({ caption, width, children }: { caption: string; width?: numb
   );
 }
 
-/* ---- one picture or video ---- */
+// One picture or video
 
 export function ImageBubbleMedia({ message, onOpen }: MediaMessageProps) {
   const { t } = useTranslation([MOBILE_NS, 'translation'], { nsMode: 'fallback' });
@@ -114,7 +114,7 @@ export function VideoBubbleMedia({ message, onOpen }: MediaMessageProps) {
   );
 }
 
-/* ---- pictures that were sent together ---- */
+// Pictures that were sent together
 
 const GROUP_WIDTH = 240;
 

@@ -62,7 +62,7 @@ interface MessageBubbleProps extends MessageActions {
   imageGroup?: ImMessage[];
 }
 
-/* ---- messages that were saved from another chat ---- */
+// Messages that were saved from another chat
 
 /** What the copy in the saved chat has of its own: its place there and how it was sent. */
 const OWN_FIELDS_OF_COPY = [
@@ -91,7 +91,7 @@ export function expandCollected(wrapper: ImMessage): ImMessage | undefined {
   return { ...original, ...Object.fromEntries(own) };
 }
 
-/* ---- who wrote it ---- */
+// Who wrote it
 
 function SenderName({ userID, groupID }: { userID: string; groupID?: string }) {
   const name = useDisplayName(userID, { groupID });
@@ -104,7 +104,7 @@ function SenderAvatar({ message, groupID }: { message: ImMessage; groupID?: stri
   return <Avatar id={sendID} name={useSenderName(message, groupID)} src={faceURL} size="md" />;
 }
 
-/* ---- content by kind ---- */
+// Content by kind
 
 interface BubbleContent {
   /** "bubble" when absent */

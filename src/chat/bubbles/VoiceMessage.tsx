@@ -42,7 +42,7 @@ export function VoiceMessage({ message, isSelf }: { message: ImMessage; isSelf: 
   );
 }
 
-/* ---- stickers ---- */
+// Stickers
 
 interface StickerLimits {
   max: number;

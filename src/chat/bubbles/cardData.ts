@@ -36,7 +36,7 @@ export function groupInviteOf(message: ImMessage): GroupInviteData | undefined {
   return { token: textOf(token), groupName: textOf(groupName).trim(), faceURL: textOf(faceURL) };
 }
 
-/* ---- calls ---- */
+// Calls
 
 export interface CallRecord {
   isVideo: boolean;
@@ -67,7 +67,7 @@ export function callRecordOf(message: ImMessage, isSelf: boolean): CallRecord {
   return { isVideo: mediaType === 'video', direction, outcome: outcome() };
 }
 
-/* ---- merged messages ---- */
+// Merged messages
 
 const isMessage = (value: unknown): value is ImMessage =>
   typeof value === 'object' && value !== null && 'contentType' in value && typeof value.contentType === 'number';

@@ -9,7 +9,7 @@ import { expiredVersion, isMediaExpired, probeExpiredUrl, subscribeExpired } fro
 import { mediaKindOf, mediaSaveFileName } from '@/messages/messageMedia';
 import { showToast } from '@/ui/feedback';
 
-/* ---- media that the server no longer has ---- */
+// Media that the server no longer has
 
 /** Looks again whenever a file was found gone. */
 export function useMediaExpired(message: ImMessage): boolean {
@@ -22,7 +22,7 @@ export function probeMediaOnFailure(url: string | undefined): void {
   void probeExpiredUrl(resolveMediaUrl(url));
 }
 
-/* ---- saving ---- */
+// Saving
 
 type SaveResult = 'saved' | 'denied' | 'failed' | 'unsupported';
 

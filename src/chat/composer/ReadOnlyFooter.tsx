@@ -4,8 +4,6 @@ import { formatListTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import './readOnlyFooter.css';
 
-export type BlockedMode = Exclude<ComposeMode, { mode: 'normal' }>;
-
 const TEXT_KEYS = {
   official: 'uirOfficialReadOnlyHint',
   removed: 'uirChatRemoved',

@@ -109,7 +109,7 @@ export function receiveMessages(state: ListState, { messages, selfID, hasMoreNew
   return state.hasMoreNew || state.isAtBottom ? next : { ...next, newCount: state.newCount + arrived.length };
 }
 
-/* ---- the reader moves ---- */
+// The reader moves
 
 export const growOlder = (state: ListState): ListState => {
   const { start, end } = state.range;
@@ -148,7 +148,7 @@ export const showAround = (state: ListState, index: number): ListState => ({
 export const returnToBottom = (state: ListState): ListState =>
   isAtTail(state) ? { ...state, bottomCalls: state.bottomCalls + 1 } : showNewest(state);
 
-/* ---- row heights ---- */
+// Row heights
 
 const ROW_HEIGHTS_MAX = 200;
 /** by conversation, the latest last */
