@@ -1,4 +1,5 @@
 import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { isIos } from '@/base/runtime';
 import { growthBelow, type HeldRow, heldRowsOf } from './heldRows';
 import {
@@ -33,6 +34,16 @@ export interface ListScrollOptions extends ListFacts {
   /** These two tell whether a page was added. */
   onLoadOld: () => Promise<boolean>;
   onLoadNewer: () => Promise<boolean>;
+}
+
+/** What has been done for the list as it was drawn last. */
+interface Placed {
+  bottomCalls: number;
+  unreadID: string;
+  /** a message that has to come into the middle */
+  target: string;
+  /** where the list stood before rows were taken away */
+  offset?: number;
 }
 
 /** Asks for one page at a time; after one that brought nothing, only once the reader has moved on. */
@@ -74,7 +85,7 @@ export function useListScroll(options: ListScrollOptions) {
   /** as the last scroll event found it */
   const offset = useRef(0);
   const held = useRef<HeldRow[]>([]);
-  const placed = useRef({ bottomCalls: 0, unreadID: '', target: '' });
+  const placed = useRef<Placed>({ bottomCalls: 0, unreadID: '', target: '' });
   const scheduleLook = useRef(() => {});
 
   /** Before the new rows are seen. At the newest end nothing has to be measured: the list stays there by itself. */
@@ -87,7 +98,7 @@ export function useListScroll(options: ListScrollOptions) {
     const isCalled = state.bottomCalls !== placed.current.bottomCalls;
     placed.current.bottomCalls = state.bottomCalls;
     if (isCalled && offset.current !== 0) view.scrollTop = 0;
-    else if (!isCalled && !isFollowing(state)) keepPlace(view, rows, held.current);
+    else if (!isCalled && !isFollowing(state)) keepPlace(view, rows, held.current, placed.current.offset);
 
     const row = target && rows.querySelector(`[data-msg-id="${CSS.escape(target)}"]`);
     if (row) {
@@ -113,9 +124,15 @@ export function useListScroll(options: ListScrollOptions) {
     let frame = 0;
     let restTimer: ReturnType<typeof setTimeout> | undefined;
 
-    /** Applies a change unless it changes nothing. */
+    /**
+     * Applies a change at once: what is decided next must know of it. The offset is read before, as the browser
+     * itself moves a list that has become shorter.
+     */
     const change = (next: (state: ListState) => ListState) => {
-      if (next(latest.current.state) !== latest.current.state) setState(next);
+      if (next(latest.current.state) === latest.current.state) return;
+      placed.current.offset = view.scrollTop;
+      flushSync(() => setState(next));
+      placed.current.offset = undefined;
     };
     let grown: unknown;
     /** One step at a time, and never in the way of a frame. */
@@ -209,9 +226,9 @@ export function useListScroll(options: ListScrollOptions) {
 }
 
 /** Makes up for what has changed below the row that is read. */
-function keepPlace(view: HTMLElement, rows: HTMLElement, held: readonly HeldRow[]): void {
+function keepPlace(view: HTMLElement, rows: HTMLElement, held: readonly HeldRow[], from?: number): void {
   const growth = growthBelow(held, rows);
-  if (Math.abs(growth) >= 0.5) view.scrollTop -= growth;
+  if (Math.abs(growth) >= 0.5) view.scrollTop = (from ?? view.scrollTop) - growth;
 }
 
 /** Scrolls so that the middle of a row stands in the middle of the visible area. */
