@@ -3,7 +3,8 @@ import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { customPayloadData, customPayloadOf, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { DiceArt, type Hand, HandArt } from '@/ui/GameArt';
+import { DiceArt } from '@/ui/DiceArt';
+import { type Hand, HandArt } from '@/ui/HandArt';
 import './gameBubble.css';
 import { diceMotion, diceRun, handMotion, rpsRun, shouldAnimateGame, useGameAnimation } from './gameAnimation';
 

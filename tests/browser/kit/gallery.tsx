@@ -16,11 +16,12 @@ import { CheckRow } from '@/ui/CheckRow';
 import { ChoiceChips } from '@/ui/ChoiceChips';
 import { CodeField } from '@/ui/CodeField';
 import { CoinArt } from '@/ui/CoinArt';
+import { DiceArt } from '@/ui/DiceArt';
 import { EmptyBlock } from '@/ui/EmptyBlock';
 import { EntryRow } from '@/ui/EntryRow';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import * as feedback from '@/ui/feedback';
-import { DiceArt, HandArt } from '@/ui/GameArt';
+import { HandArt } from '@/ui/HandArt';
 import { IconButton } from '@/ui/IconButton';
 import {
   DiceIcon,

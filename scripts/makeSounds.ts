@@ -1,4 +1,4 @@
-/** Makes the app's three sounds from soft sine tones: `npx tsx build/makeSounds.ts`. The files are committed. */
+/** Makes the app's three sounds from soft sine tones: `npx tsx scripts/makeSounds.ts`. The files are committed. */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { Mp3Encoder } from '@breezystack/lamejs';
 

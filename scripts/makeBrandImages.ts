@@ -1,11 +1,11 @@
 /**
  * Draws the app's icons and start-up pictures from the brand mark into public/:
- * `npx tsx build/brandImages.ts` after a change of the mark or of the list of phones.
+ * `npx tsx scripts/makeBrandImages.ts` after a change of the mark or of the list of phones.
  */
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { STARTUP_DEVICES, startupImageName } from './startupImages';
+import { STARTUP_DEVICES, startupImageName } from '../build/startupImages';
 
 const PUBLIC = join(import.meta.dirname, '../public');
 const TEAL = '#00796B';
