@@ -158,8 +158,8 @@ function scriptDigests(html: string): string[] {
 }
 
 function securityPolicy(digests: string[], env: Record<string, string>): string {
-  const { VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE, VITE_ROOM_URL } = env;
-  const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE, VITE_ROOM_URL]
+  const { VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE } = env;
+  const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE]
     .filter((url) => url !== undefined && URL.canParse(url))
     .map((url = '') => `${new URL(url).protocol}//${new URL(url).host}`);
   return [
