@@ -204,7 +204,7 @@ const tellingMemberOf = (group: readonly ImMessage[]) =>
   group.find(({ status }) => status === SENDING) ?? group.find(({ status }) => status === FAILED) ?? group.at(-1);
 
 /** Anybody can send the payload of an official notice; only the official account's own looks like one. */
-const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
+export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
   conversationKind === 'official' || conversationKind === 'system' || stored.sendID === OFFICIAL_ACCOUNT_ID;
 
 function TypeCard({ message }: { message: ImMessage }) {
