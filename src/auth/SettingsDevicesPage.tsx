@@ -129,7 +129,7 @@ export default function SettingsDevicesPage() {
         <AsyncView
           slot="devices"
           status={view ? 'data' : status === 'error' ? 'error' : 'loading'}
-          skeleton={<SkeletonList variant="setting" count={3} />}
+          skeleton={<SkeletonList variant="setting" count={3} card />}
           errorTitleKey="settings_devices.error.load"
           errorDescriptionKey=""
           onRetry={reload}

@@ -35,7 +35,7 @@ export default function BlacklistPage() {
         fill
         slot="blacklist"
         status={listStatusOf(phase, items.length)}
-        skeleton={<SkeletonList variant="contact" />}
+        skeleton={<SkeletonList variant="contact" card />}
         empty={{ icon: <Ban />, titleKey: 'blacklistEmpty', descriptionKey: 'blacklistEmptyDesc' }}
         errorTitleKey="uirBlacklistLoadFailed"
         onRetry={() => void reload().catch(() => {})}

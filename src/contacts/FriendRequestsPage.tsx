@@ -56,7 +56,7 @@ export default function FriendRequestsPage() {
         fill
         slot="friend-requests"
         status={listStatusOf(phase, items.length)}
-        skeleton={<SkeletonList variant="contactSub" />}
+        skeleton={<SkeletonList variant="contactSub" card />}
         empty={{
           art: 'contacts',
           titleKey: 'uirFriendRequestsEmptyTitle',

@@ -139,7 +139,7 @@ export default function SearchPage() {
           fill
           slot="search"
           status={hasContent ? 'data' : busy ? 'loading' : results?.anyFailed ? 'error' : 'empty'}
-          skeleton={<SkeletonList variant="conversation" />}
+          skeleton={<SkeletonList variant="conversation" card />}
           empty={{
             icon: <SearchX />,
             titleKey: conversationID ? 'uirSearchNoMessagesTitle' : 'uirSearchNoResultTitle',

@@ -19,6 +19,8 @@ interface SkeletonListProps {
   count?: number;
   /** where people have smaller avatars than in most lists */
   avatar?: AvatarSize;
+  /** the rows that come lie on a card */
+  card?: boolean;
 }
 
 const TITLE_WIDTHS = [0.4, 0.55, 0.35, 0.5, 0.45, 0.3];
@@ -48,7 +50,7 @@ export function Skeleton({ shape, width = 1, avatar = 'lg', onBrand }: SkeletonP
   );
 }
 
-interface SkeletonRowProps extends Omit<SkeletonListProps, 'count'> {
+interface SkeletonRowProps extends Omit<SkeletonListProps, 'count' | 'card'> {
   index?: number;
 }
 
@@ -75,9 +77,9 @@ function SkeletonRow({ variant, index = 0, avatar = 'md' }: SkeletonRowProps) {
   }
 }
 
-export function SkeletonList({ variant, count = 6, avatar }: SkeletonListProps) {
+export function SkeletonList({ variant, count = 6, avatar, card }: SkeletonListProps) {
   return (
-    <div aria-hidden="true" data-vq-role="skeleton-list">
+    <div className="vq-skellist" data-card={card ? 'true' : undefined} aria-hidden="true" data-vq-role="skeleton-list">
       {Array.from({ length: count }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a placeholder is its position
         <SkeletonRow key={index} variant={variant} index={index} avatar={avatar} />
