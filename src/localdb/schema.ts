@@ -1,3 +1,12 @@
+/** Requests to join: the user's own, and those that they may answer. */
+const GROUP_REQUEST_COLUMNS = `group_id varchar(64), group_name text, notification varchar(255), introduction varchar(255),
+     face_url varchar(255), create_time integer, status integer, creator_user_id varchar(64),
+     group_type integer, owner_user_id varchar(64), member_count integer, user_id varchar(64),
+     nickname varchar(255), user_face_url varchar(255), gender integer, handle_result integer,
+     req_msg varchar(255), handle_msg varchar(255), req_time integer, handle_user_id varchar(64),
+     handle_time integer, ex varchar(1024), attached_info varchar(1024), join_source integer,
+     inviter_user_id text`;
+
 /** The tables that every database has, in the order of their making. */
 const TABLES: [name: string, columns: string, primaryKey: string][] = [
   [
@@ -54,17 +63,7 @@ const TABLES: [name: string, columns: string, primaryKey: string][] = [
      display_is_read numeric`,
     'group_id',
   ],
-  [
-    'local_group_requests',
-    `group_id varchar(64), group_name text, notification varchar(255), introduction varchar(255),
-     face_url varchar(255), create_time integer, status integer, creator_user_id varchar(64),
-     group_type integer, owner_user_id varchar(64), member_count integer, user_id varchar(64),
-     nickname varchar(255), user_face_url varchar(255), gender integer, handle_result integer,
-     req_msg varchar(255), handle_msg varchar(255), req_time integer, handle_user_id varchar(64),
-     handle_time integer, ex varchar(1024), attached_info varchar(1024), join_source integer,
-     inviter_user_id text`,
-    'group_id, user_id',
-  ],
+  ['local_group_requests', GROUP_REQUEST_COLUMNS, 'group_id, user_id'],
   [
     'local_group_members',
     `group_id varchar(64), user_id varchar(64), nickname varchar(255), user_group_face_url varchar(255),
@@ -73,17 +72,7 @@ const TABLES: [name: string, columns: string, primaryKey: string][] = [
      attached_info varchar(1024)`,
     'group_id, user_id',
   ],
-  [
-    'local_admin_group_requests',
-    `group_id varchar(64), group_name text, notification varchar(255), introduction varchar(255),
-     face_url varchar(255), create_time integer, status integer, creator_user_id varchar(64),
-     group_type integer, owner_user_id varchar(64), member_count integer, user_id varchar(64),
-     nickname varchar(255), user_face_url varchar(255), gender integer, handle_result integer,
-     req_msg varchar(255), handle_msg varchar(255), req_time integer, handle_user_id varchar(64),
-     handle_time integer, ex varchar(1024), attached_info varchar(1024), join_source integer,
-     inviter_user_id text`,
-    'group_id, user_id',
-  ],
+  ['local_admin_group_requests', GROUP_REQUEST_COLUMNS, 'group_id, user_id'],
   [
     'local_friend_requests',
     `from_user_id varchar(64), from_nickname varchar(255), from_face_url varchar(255), to_user_id varchar(64),

@@ -4,6 +4,7 @@ import { AMOUNT_INT_DIGITS, filterAmountInput } from '@/format/amountInput';
 import { codePointCount } from '@/format/graphemes';
 import './field.css';
 import './button.css';
+import { FieldBox } from './FieldBox';
 import { type Markers, markersOf } from './markers';
 import type { EnterKeyHint, TextFieldHandle } from './TextField';
 import { writeControl } from './useTextControl';
@@ -98,17 +99,7 @@ export function AmountField(props: AmountFieldProps) {
   const isActionOff = !action?.onClick || disabled;
   return (
     <div className="vq-field vq-amount">
-      {label && (
-        <label className="vq-field__label" htmlFor={id}>
-          {label}
-        </label>
-      )}
-      <div
-        className="vq-field__box"
-        data-focus-ring="container"
-        data-error={error ? 'true' : undefined}
-        data-disabled={disabled ? 'true' : undefined}
-      >
+      <FieldBox id={id} label={label} error={Boolean(error)} disabled={disabled}>
         {symbol && (
           <span className="vq-amount__symbol" aria-hidden="true">
             {symbol}
@@ -159,7 +150,7 @@ export function AmountField(props: AmountFieldProps) {
             <span className="vq-btn__label">{action.label}</span>
           </button>
         )}
-      </div>
+      </FieldBox>
       <div className="vq-field__fb" data-tone={error ? 'error' : 'hint'} id={noteId}>
         {error ? (
           <span className="vq-amount__error" role="alert">

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import './listRow.css';
 import { type Markers, markersOf } from './markers';
+import { RowText } from './RowText';
 import { SwitchButton, type SwitchButtonProps } from './SwitchRow';
 import { UnreadBadge } from './UnreadBadge';
 import { UnreadDot } from './UnreadDot';
@@ -49,18 +50,7 @@ export function EntryRow(props: EntryRowProps) {
   const content = (
     <>
       {leading ?? (icon && <span className="vq-lrow__icon">{icon}</span>)}
-      <span className="vq-lrow__main">
-        <span className="vq-lrow__title">
-          <span className="vq-lrow__name" data-lines="2">
-            {label}
-          </span>
-        </span>
-        {subtitle && (
-          <span className="vq-lrow__sub" data-lines="2">
-            {subtitle}
-          </span>
-        )}
-      </span>
+      <RowText label={label} subtitle={subtitle} />
       <EndArea {...props} />
     </>
   );

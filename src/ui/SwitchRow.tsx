@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import './listRow.css';
 import './switch.css';
 import { type Markers, markersOf } from './markers';
+import { RowText } from './RowText';
 import { Spinner } from './Spinner';
 import { SwitchRefused, type SwitchWriteMode } from './switchRefused';
 import { useSwitchWrite } from './useSwitchWrite';
@@ -82,18 +83,7 @@ export function SwitchRow(props: SwitchRowProps) {
       {...markersOf(props)}
     >
       {icon && <span className="vq-lrow__icon">{icon}</span>}
-      <span className="vq-lrow__main">
-        <span className="vq-lrow__title">
-          <span className="vq-lrow__name" data-lines="2">
-            {label}
-          </span>
-        </span>
-        {subtitle && (
-          <span className="vq-lrow__sub" data-lines={fullSubtitle ? 'all' : '2'}>
-            {subtitle}
-          </span>
-        )}
-      </span>
+      <RowText label={label} subtitle={subtitle} fullSubtitle={fullSubtitle} />
       <span className="vq-sw" data-pending={isPending ? 'true' : undefined}>
         <Track isOn={shown} isPending={isPending} />
       </span>

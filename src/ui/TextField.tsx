@@ -2,6 +2,7 @@ import { CircleX, Eye, EyeOff } from 'lucide-react';
 import { type CSSProperties, type ReactNode, type Ref, useId, useState } from 'react';
 import { countGraphemes, truncateGraphemes } from '@/format/graphemes';
 import './field.css';
+import { FieldBox } from './FieldBox';
 import { IconButton } from './IconButton';
 import { type Markers, markersOf } from './markers';
 import { useGrowingHeight } from './useGrowingHeight';
@@ -101,18 +102,7 @@ export function TextField(props: TextFieldProps) {
 
   return (
     <div className="vq-field">
-      {label && (
-        <label className="vq-field__label" htmlFor={id}>
-          {label}
-        </label>
-      )}
-      <div
-        className="vq-field__box"
-        data-focus-ring="container"
-        data-error={error ? 'true' : undefined}
-        data-multiline={multiline ? 'true' : undefined}
-        data-disabled={disabled ? 'true' : undefined}
-      >
+      <FieldBox id={id} label={label} error={error} disabled={disabled} multiline={multiline}>
         {leading}
         {multiline ? (
           <textarea {...shared} rows={1} style={{ '--vq-tf-rows': maxRows } as CSSProperties} />
@@ -134,7 +124,7 @@ export function TextField(props: TextFieldProps) {
             {isRevealed ? <EyeOff className="vq-icon" /> : <Eye className="vq-icon" />}
           </IconButton>
         )}
-      </div>
+      </FieldBox>
       {maxLength && counter && (
         <span className="vq-field__counter" aria-hidden="true">
           {countGraphemes(text, unit)}/{maxLength}
