@@ -3,7 +3,7 @@ import { cleanup, render } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
 import { MergeViewerStack } from './MergeViewer';
-import { MessageBubble } from './MessageBubble';
+import { expandCollected, isGenuineNotice, MessageBubble } from './MessageBubble';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, sdkRuntime: 'worker' }));
 vi.mock('@/api/userApi', () => ({ findUsersFull: async () => ({ data: { users: [] } }) }));
@@ -91,4 +91,36 @@ test.each(Object.keys(MESSAGES))('a broken or hostile message is drawn and break
     expect(show, JSON.stringify(content)).not.toThrow();
     expect(view.container.querySelector('[onerror]')).toBeNull();
   }
+});
+
+test.each([
+  ['from a friend', 'single', '200000002', false],
+  ['from the official account, in a group', 'group', '10000', true],
+  ['in the official chat', 'official', '10000', true],
+  ['wrapped in a message that a friend saved', 'saved', '200000001', false],
+] as const)('a notice %s is genuine: %#', (_, kind, sendID, expected) => {
+  expect(isGenuineNotice(kind, { sendID } as ImMessage)).toBe(expected);
+});
+
+const wrapper = (originalMsg: object) =>
+  ({
+    clientMsgID: 'wrapper',
+    sendID: 'me',
+    sendTime: 2,
+    contentType: 110,
+    customElem: { data: JSON.stringify({ customType: 300, originalMsg }), description: '', extension: '' },
+  }) as ImMessage;
+
+test('a saved message is shown as it was, in the place of its wrapper', () => {
+  const original = {
+    clientMsgID: 'original',
+    sendID: 'ann',
+    sendTime: 1,
+    contentType: 101,
+    textElem: { content: 'hi' },
+  };
+  const shown = expandCollected(wrapper(original));
+  expect(shown).toMatchObject({ clientMsgID: 'wrapper', sendID: 'ann', sendTime: 1, textElem: { content: 'hi' } });
+  expect(expandCollected(wrapper(wrapper(original)))).toBeUndefined();
+  expect(expandCollected(wrapper({ text: 'no message' }))).toBeUndefined();
 });
