@@ -71,12 +71,14 @@ export function Avatar(props: AvatarProps) {
   const dye = avatarPalette(avatarPaletteSlot(id || name));
   const colors = icon ? AVATAR_SYSTEM_COLORS : deleted ? AVATAR_NEUTRAL_COLORS : dye;
   const initial = deleted ? '?' : avatarInitial(name, isGroup);
+  const label = name || (isGroup ? t('placeholder.groupAvatar') : undefined);
 
   const avatar = (
     <span
       className={`vq-av vq-av--${size}`}
       role="img"
-      aria-label={name || (isGroup ? t('placeholder.groupAvatar') : undefined)}
+      aria-label={label}
+      aria-hidden={label ? undefined : true}
       data-vq-role={hasLogo ? 'avatar-logo' : icon ? 'avatar-icon' : 'avatar'}
       data-logo={hasLogo ? 'true' : undefined}
       style={{ background: colors.bg, color: colors.text }}

@@ -69,9 +69,9 @@ function GroupSection<T>({ group, range, rowHeight, hasHead, renderItem, itemKey
       style={{ '--vq-ixl-n': items.length } as CSSProperties}
     >
       {hasHead && (
-        <h3 className="vq-ixl__head" data-vq-role="ixl-head">
+        <h2 className="vq-ixl__head" data-vq-role="ixl-head">
           {letter}
-        </h3>
+        </h2>
       )}
       {range.start > 0 && <div style={{ height: range.start * rowHeight }} />}
       {items.slice(range.start, range.end).map((item) => (
