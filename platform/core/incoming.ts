@@ -1,6 +1,6 @@
 import type { ConvState, ImEvents, MessageChange } from '@platform/wire';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImConversation, ImMessage } from '@/im/types';
-import { conversationIDOf } from './conversationIDs';
 import { mergeState } from './conversationState';
 import type { Conversations } from './conversations';
 import type { CoreEnvironment } from './environment';
@@ -11,6 +11,9 @@ import { isCallSignal } from './signals';
 
 const DELETED = 4;
 const REMEMBERED_SIGNALS = 500;
+
+const conversationIDOf = ({ groupID, sendID, recvID }: ImMessage) =>
+  groupID ? groupConversationID(groupID) : pairConversationID(sendID, recvID);
 
 export interface Incoming {
   /** Live messages that arrived together. */

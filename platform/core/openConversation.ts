@@ -1,6 +1,6 @@
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImConversation, ImFriend, ImGroup, ImUser } from '@/im/types';
 import type { Connection } from './connection';
-import { groupConversationID, peerConversationID } from './conversationIDs';
 import type { Conversations } from './conversations';
 import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
@@ -45,7 +45,7 @@ export function createOpenConversation({ self, db, lane, conversations, request 
   }
 
   return async ({ userID, groupID }, { named } = { named: true }) => {
-    const conversationID = groupID ? groupConversationID(groupID) : peerConversationID(self().userID, userID);
+    const conversationID = groupID ? groupConversationID(groupID) : pairConversationID(self().userID, userID);
     const known = conversations.get(conversationID);
     if (known) return known;
     // Without an answer the chat is nameless until its first message.

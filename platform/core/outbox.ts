@@ -1,8 +1,8 @@
 import type { ConvState, ImRequests } from '@platform/wire';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import { hasLocalMedia, type MessageFiles, type UploadFile, uploadAttachments } from './attachments';
 import type { Connection } from './connection';
-import { groupConversationID, peerConversationID } from './conversationIDs';
 import { mergeState, parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection, noConnection } from './coreError';
@@ -195,7 +195,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
       recvID: groupID ? '' : recvID,
       groupID,
       sessionType: groupID ? 3 : 1,
-      conversationID: groupID ? groupConversationID(groupID) : peerConversationID(selfID, recvID),
+      conversationID: groupID ? groupConversationID(groupID) : pairConversationID(selfID, recvID),
       status: SENDING,
     };
     if (isOnlineOnly || isCallSignal(message)) return deliver(addressed, true, isOnlineOnly);

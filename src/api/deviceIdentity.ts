@@ -1,6 +1,7 @@
 import { BUILD_INFO } from '@/base/buildInfo';
 import { randomUuid } from '@/base/ids';
 import { VrelDevice } from '@/base/plugins';
+import { textOf } from '@/base/records';
 import { desktopShell, isAndroidShell } from '@/base/runtime';
 import { readLocal, writeLocal } from '@/base/storage';
 import { raceWithDefault } from '@/base/timers';
@@ -33,8 +34,6 @@ export function getLocalDeviceId(): string {
 
 /** What the server learns about this device with every sign-in. */
 export const devicePayload = () => ({ deviceID: getLocalDeviceId(), appVersion: BUILD_INFO.version, ...facts });
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** Asks the phone shell who this device is; always completes. */
 export async function readDeviceFacts(timeoutMs = 1000): Promise<void> {

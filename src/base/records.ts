@@ -7,6 +7,8 @@ export const isRecord = (value: unknown): value is JsonRecord =>
 /** The fields of a record; anything else has none. */
 export const fieldsOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
 /** The record that a JSON text holds. */
 export function parseRecord(text: unknown): JsonRecord | undefined {
   if (typeof text !== 'string' || !text) return undefined;

@@ -4,6 +4,7 @@ import { openChat, openGroupConversation } from '@/conversations/openChat';
 import { formatFileSize } from '@/format/fileSize';
 import { formatListDay } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { groupConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
 import { displayNameFromCache, displayNameOf } from '@/store/displayNames';
 import { useVerified } from '@/store/useVerifiedStore';
@@ -59,7 +60,7 @@ export function GroupHitRow({ hit, keyword }: HitRowProps<GroupHit>) {
   return (
     <ListRow
       testId="search-group-row"
-      conversationID={`sg_${groupID}`}
+      conversationID={groupConversationID(groupID)}
       leading={<Avatar id={groupID} name={groupName} src={faceURL} isGroup size="md" />}
       title={<HitText parts={splitAtHit(groupName || groupID, keyword)} />}
       subtitle={t('uirChatMembers', { v1: memberCount, count: memberCount })}

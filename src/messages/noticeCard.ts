@@ -1,3 +1,4 @@
+import { textOf } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import { customPayloadData } from './customPayload';
 
@@ -20,7 +21,6 @@ export interface VerifyCodeParams {
 export type NoticeCardKind =
   { card: 'verifyCode'; params: VerifyCodeParams } | { card: 'link'; route: 'verification' } | { card: 'notice' };
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const wholeOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.trunc(value) : 0);
 
 export function verifyCodeParamsOf(data: Record<string, unknown>): VerifyCodeParams {

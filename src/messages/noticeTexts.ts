@@ -1,5 +1,5 @@
 import { ACCOUNT_DELETION_REJECTED, DELETION_BLOCKER_KEYS, parseDeletionBlockers } from '@/api/deletionNotice';
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, textOf } from '@/base/records';
 import { padTwo } from '@/format/timeTexts';
 import { t } from '@/i18n/i18n';
 import { isChinese } from '@/i18n/localePreference';
@@ -10,8 +10,6 @@ export interface OfficialNoticeTexts {
   title: string;
   content: string;
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** "03-07 09:05", with the year in front when it is another one. */
 export function noticeTimeText(timestamp: number, now: number): string {

@@ -1,4 +1,4 @@
-import { parseRecord } from '@/base/records';
+import { parseRecord, textOf } from '@/base/records';
 import { formatDuration } from '@/format/duration';
 import { safeDownloadName } from '@/format/fileNames';
 import { isSystemAdminUser, senderNicknameOf } from '@/format/names';
@@ -51,7 +51,6 @@ interface MessageTypeEntry {
 
 const textRef = (key: string, params?: Record<string, unknown>): SummaryDescriptor => ({ key, params });
 /** Peers fill the parts of a message: what should be a text may be anything. */
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const literalText = (value: unknown): SummaryDescriptor => ({ text: textOf(value) });
 const says =
   (key: string): SummaryBuilder =>

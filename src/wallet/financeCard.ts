@@ -1,3 +1,4 @@
+import { textOf } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import { customPayloadData, customPayloadOf, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
@@ -20,7 +21,6 @@ export interface TransferCard {
   remark: string;
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 const integerOf = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isSafeInteger(value) ? value : undefined;
 

@@ -72,7 +72,7 @@ test('with no device signed in the security answer opens the door; signing out k
 });
 
 test('a recovery lets the device in when its time has come, unless the password changed', async () => {
-  const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, recoveryWaitMs: 300 });
+  const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, recoveryWaitMs: 2000 });
   await register('locked');
   const { challengeID } = (await signIn('locked', 'last-resort')).data;
   const first = (await call('/account/device/recovery/request', { challengeID })).data;

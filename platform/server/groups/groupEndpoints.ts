@@ -3,6 +3,7 @@ import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { groupConversationID } from '@/im/conversationIds';
 import { behindInviteLink, disallowsLeave, enableInviteLink, extrasOf, type GroupExtras } from './groupExtras';
 
 const DISMISSED = 2;
@@ -68,7 +69,7 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
     db.transact(() => {
       im.dismiss(groupID);
       db.run('delete from groupExtras where groupID = ?', groupID);
-      dropPins(db, `sg_${groupID}`);
+      dropPins(db, groupConversationID(groupID));
     });
   });
 }

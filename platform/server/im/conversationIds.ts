@@ -1,7 +1,4 @@
-/** User and group IDs hold no "_", so conversation IDs can be taken apart. */
-export const pairConversation = (a: string, b: string) => (a < b ? `si_${a}_${b}` : `si_${b}_${a}`);
-
-export const groupConversation = (groupID: string) => `sg_${groupID}`;
+import { pairConversationID } from '@/im/conversationIds';
 
 type ConversationParties = { pair: [string, string] } | { groupID: string };
 
@@ -9,7 +6,7 @@ export function partiesOf(conversationID: string): ConversationParties | null {
   const [kind, first, second, ...rest] = conversationID.split('_');
   if (!first || rest.length > 0) return null;
   if (kind === 'sg' && second === undefined) return { groupID: first };
-  if (kind === 'si' && second && pairConversation(first, second) === conversationID) return { pair: [first, second] };
+  if (kind === 'si' && second && pairConversationID(first, second) === conversationID) return { pair: [first, second] };
   return null;
 }
 

@@ -1,7 +1,8 @@
 import type { ConvState } from '@platform/wire';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import { CODE } from './codes';
-import { groupConversation, pairConversation, partiesOf, peerOf } from './conversationIds';
+import { partiesOf, peerOf } from './conversationIds';
 import { friendRow } from './friends';
 import { groupRow } from './groups';
 import type { Im } from './im';
@@ -61,7 +62,7 @@ function createConversation(im: Im, conversationID: string, groupID: string): Co
 }
 
 export function openPair(im: Im, a: string, b: string): ConversationRow {
-  const conversationID = pairConversation(a, b);
+  const conversationID = pairConversationID(a, b);
   const known = conversationRow(im, conversationID);
   if (known) return known;
   const conversation = createConversation(im, conversationID, '');
@@ -77,7 +78,7 @@ export function openPair(im: Im, a: string, b: string): ConversationRow {
 }
 
 export function openGroupConversation(im: Im, groupID: string): ConversationRow {
-  const conversationID = groupConversation(groupID);
+  const conversationID = groupConversationID(groupID);
   return conversationRow(im, conversationID) ?? createConversation(im, conversationID, groupID);
 }
 

@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/wire';
+import { groupConversationID } from '@/im/conversationIds';
 import type { ImGroup } from '@/im/types';
 import { CODE } from './codes';
-import { groupConversation } from './conversationIds';
 import { askToJoin, settleRequest, showOpenRequests } from './groupRequests';
 import {
   groupRecord,
@@ -126,7 +126,7 @@ export function dismissGroup(im: Im, userID: string, groupID: string): void {
   for (const memberID of members) closeMembership(im, groupID, memberID, seq, ver);
   const group = groupRow(im, groupID);
   if (group) tell(im, members, 'OnGroupDismissed', groupRecord(group), { ver });
-  for (const memberID of members) tellConversation(im, memberID, groupConversation(groupID), ver);
+  for (const memberID of members) tellConversation(im, memberID, groupConversationID(groupID), ver);
 }
 
 export function transferGroup(
@@ -201,7 +201,7 @@ export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Ar
       userID,
       groupID,
     );
-    if (changes.notification) markAnnounced(im, groupConversation(groupID), userID);
+    if (changes.notification) markAnnounced(im, groupConversationID(groupID), userID);
   }
   tellGroup(im, groupID, im.clock.tick());
   if (changes.groupName !== undefined) {

@@ -1,5 +1,5 @@
+import { groupConversationID } from '@/im/conversationIds';
 import type { ImGroup } from '@/im/types';
-import { groupConversation } from './conversationIds';
 import { conversationRow, openGroupConversation, sideRow, stateWriter } from './conversations';
 import { groupRecord, memberIDs, memberRecord, memberRow, requireGroup } from './groups';
 import { type Im, tell } from './im';
@@ -80,7 +80,7 @@ export function expel(im: Im, groupID: string, userIDs: string[], byUserID: stri
   for (const member of leaving) {
     tell(im, [member.userID], 'OnJoinedGroupDeleted', group, { ver });
     tell(im, remaining, 'OnGroupMemberDeleted', memberRecord(member), { ver });
-    tellConversation(im, member.userID, groupConversation(groupID), ver);
+    tellConversation(im, member.userID, groupConversationID(groupID), ver);
   }
   tell(im, remaining, 'OnGroupInfoChanged', group, { ver });
 }
@@ -93,7 +93,7 @@ export function closeMembership(im: Im, groupID: string, userID: string, endSeq:
     endSeq,
     ver,
     userID,
-    groupConversation(groupID),
+    groupConversationID(groupID),
   );
 }
 

@@ -1,6 +1,7 @@
 import { MESSAGE_ELEMENTS } from '@platform/wire';
+import { groupConversationID } from '@/im/conversationIds';
 import type { ImMessage, MessageStatus } from '@/im/types';
-import { groupConversation, peerOf } from './conversationIds';
+import { peerOf } from './conversationIds';
 import type { Im } from './im';
 import { userRow } from './users';
 
@@ -80,7 +81,7 @@ export function messageWriter(im: Im, conversationID: string, groupID: string) {
       senderPlatformID: row.platformID,
       ex: row.ex,
       localEx: '',
-      conversationID: groupID ? groupConversation(groupID) : conversationID,
+      conversationID: groupID ? groupConversationID(groupID) : conversationID,
       ...elementOf(row, viewer.userID),
     };
   };

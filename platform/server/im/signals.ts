@@ -1,8 +1,8 @@
 import { newMessageID } from '@platform/messageID';
 import type { CustomSignal } from '@platform/server/ports';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import type { Caller } from './caller';
-import { groupConversation, pairConversation } from './conversationIds';
 import { memberIDs } from './groups';
 import { type Im, tell } from './im';
 import { type MessageRow, messageWriter } from './messageRecords';
@@ -28,7 +28,7 @@ interface Passing {
 function passingMessage(im: Im, { userID: sendID, platformID }: Caller, to: Receiver, message: Passing): ImMessage {
   const now = im.now();
   const row: MessageRow = {
-    conversationID: to.groupID ? groupConversation(to.groupID) : pairConversation(sendID, to.recvID),
+    conversationID: to.groupID ? groupConversationID(to.groupID) : pairConversationID(sendID, to.recvID),
     seq: 0,
     sendID,
     clientMsgID: message.clientMsgID,

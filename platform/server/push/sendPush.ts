@@ -1,5 +1,6 @@
 import type { Platform } from '@platform/server/platform';
 import { sendNotification, WebPushError } from 'web-push';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import type { PushKeys } from './pushKeys';
 
@@ -30,13 +31,12 @@ export function pushPayload(userID: string, message: ImMessage, groupName: strin
   const { groupID, sendID, senderNickname, contentType } = message;
   const text = writtenText(message)?.slice(0, TEXT_MAX);
   const title = groupID ? groupName : senderNickname;
-  const [first, second] = [sendID, userID].sort();
   return {
     title,
     body: '',
     badge,
     data: {
-      conversationID: groupID ? `sg_${groupID}` : `si_${first}_${second}`,
+      conversationID: groupID ? groupConversationID(groupID) : pairConversationID(sendID, userID),
       contentType,
       customType: customTypeOf(message),
       // the worker titles by the sender first, which would hide the group's name

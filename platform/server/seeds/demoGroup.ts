@@ -1,5 +1,6 @@
 import { addPin, EVERYBODY } from '@platform/server/chats/pins';
 import type { Platform } from '@platform/server/platform';
+import { groupConversationID } from '@/im/conversationIds';
 import { quote, text } from './demoChats';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
@@ -97,8 +98,9 @@ export function playGroup({ db, im }: Platform, stage: Stage, media: Awaited<Ret
   const ridge = say(4 * HOUR, oskar, group, media.ridge);
   const question = say(4 * HOUR - 3, alice, group, quote('Is the path past the chapel open?', ridge));
   say(4 * HOUR - 6, oskar, group, text('Open since Friday'));
-  addPin(db, `sg_${groupID}`, EVERYBODY, ridge, ben);
-  const pinned = { conversationID: `sg_${groupID}`, senderName: 'Ben Castor', text: 'Ben Castor pinned a message' };
+  const conversationID = groupConversationID(groupID);
+  addPin(db, conversationID, EVERYBODY, ridge, ben);
+  const pinned = { conversationID, senderName: 'Ben Castor', text: 'Ben Castor pinned a message' };
   stage.post(4 * HOUR - 8, ben, group, 'pin_tip', pinned);
   for (const member of [alice, ben, chen]) stage.read(member, { ...question, seq: question.seq + 2 });
 

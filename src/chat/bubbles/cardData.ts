@@ -1,3 +1,4 @@
+import { textOf } from '@/base/records';
 import { formatClockDuration } from '@/format/duration';
 import { isBlankName } from '@/format/text';
 import { tMobile } from '@/i18n/i18n';
@@ -6,8 +7,6 @@ import { customPayloadData } from '@/messages/customPayload';
 import { senderDisplayName } from '@/messages/senderName';
 
 /* What the cards show. Everything in a message comes from a peer: what should be a text may be anything. */
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 interface ContactCardData {
   userID: string;

@@ -1,9 +1,10 @@
 import { vibrateOnMessage } from '@/base/haptics';
-import { type JsonRecord, parseRecord } from '@/base/records';
+import { type JsonRecord, parseRecord, textOf } from '@/base/records';
 import { isDesktopShell } from '@/base/runtime';
 import { diagLog } from '@/diagnostics/diagLog';
 import { isSystemAdminUser, OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { emitDraftEvent } from '@/im/appEvents';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import { isCallSignalMessage } from '@/messages/customPayload';
 import { pushStoredMessage, useMessageStore } from '@/messages/useMessageStore';
@@ -27,17 +28,14 @@ const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
 /** '' when the message belongs to no conversation of the signed-in user. */
 export function conversationIdOf({ groupID, sendID, recvID }: ImMessage): string {
-  if (groupID) return `sg_${groupID}`;
+  if (groupID) return groupConversationID(groupID);
   const selfID = selfUserID();
   const peerID = sendID === selfID ? recvID : sendID;
-  if (!selfID || !peerID) return '';
-  return selfID < peerID ? `si_${selfID}_${peerID}` : `si_${peerID}_${selfID}`;
+  return selfID && peerID ? pairConversationID(selfID, peerID) : '';
 }
 
 const payloadOf = ({ contentType, customElem }: ImMessage) =>
   contentType === CUSTOM ? parseRecord(customElem?.data) : undefined;
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function parseDraftUpdate(message: ImMessage): DraftPush | null {
   const payload = payloadOf(message);
