@@ -24,7 +24,8 @@ function visibleRows(above: number, visibleHeight: number, rowHeight: number, co
 export function ConversationList({ conversations }: { conversations: ImConversation[] }) {
   const scroller = useScrollHost();
   const list = useRef<HTMLDivElement>(null);
-  const [rowHeight] = useState(() => readCssPx('--vrel-size-list-row-conversation') ?? 72);
+  /** more in large type */
+  const [rowHeight, setRowHeight] = useState(() => readCssPx('--vrel-size-list-row-conversation') ?? 72);
   const [range, setRange] = useState<RowRange>(() => ({
     start: 0,
     end: Math.ceil(window.innerHeight / rowHeight) + 1,
@@ -37,6 +38,8 @@ export function ConversationList({ conversations }: { conversations: ImConversat
     const look = () => {
       frame = 0;
       if (!list.current || scroller.clientHeight === 0) return;
+      const drawnHeight = list.current.firstElementChild?.getBoundingClientRect().height;
+      if (drawnHeight) setRowHeight(drawnHeight);
       const above = scroller.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
       const next = visibleRows(above, scroller.clientHeight, rowHeight, count);
       setRange((current) => (current.start === next.start && current.end === next.end ? current : next));

@@ -38,7 +38,9 @@ export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPin
     if (isListOpen) setIsListOpen(false);
     if (!loadFailed || readOnlyGroup) return null;
     return (
-      <InlineNotice tone="danger" text={t('uirPinnedLoadFailed')} action={{ label: t('retry'), onPress: onReload }} />
+      <div className="vq-chatp__notice">
+        <InlineNotice tone="danger" text={t('uirPinnedLoadFailed')} action={{ label: t('retry'), onPress: onReload }} />
+      </div>
     );
   }
 
