@@ -27,11 +27,22 @@ vi.mock('@/im/imsdk', () => ({
       const messageList = world.history.slice(start + 1, start + 1 + count);
       return { data: { messageList, isEnd: start + 1 + count >= world.history.length } };
     },
+    findMessageList: async ([{ clientMsgIDList }]: [{ clientMsgIDList: string[] }]) => ({
+      data: {
+        findResultItems: [
+          { messageList: world.history.filter(({ clientMsgID }) => clientMsgIDList.includes(clientMsgID)) },
+        ],
+      },
+    }),
     getAdvancedHistoryMessageList: async () => ({ data: { messageList: world.history.slice(-20), isEnd: true } }),
   },
 }));
 vi.mock('@/messages/useMessageStore', () => ({
   currentPushMark: () => 0,
+  updateStoredMessage: (message: ImMessage) => {
+    const listed = world.shard.messageList.find(({ clientMsgID }) => clientMsgID === message.clientMsgID);
+    Object.assign(listed ?? {}, message);
+  },
   getMessageShard: () => ({ ...world.shard, anchorGen: 1, initLoading: false }),
   useMessageStore: {
     getState: () => ({
@@ -113,6 +124,13 @@ test('a list that lags behind its conversation reads on to the end', async () =>
   expect(listedSeqs()).toEqual(range(51, 100));
   await resyncActiveConversationIfStale('open', 'm200');
   expect(listedSeqs()).toEqual(range(51, 200));
+});
+
+test('a message that an earlier page left on its way shows how far it has come', async () => {
+  const [last] = messages(200, 200);
+  world.shard.messageList = [...messages(190, 199), { clientMsgID: 'm200', seq: 0, status: 1 }];
+  await resyncActiveConversationIfStale('open', 'm200');
+  expect(world.shard.messageList.at(-1)).toEqual(last);
 });
 
 test('a list without a known message, or with one that was cleared elsewhere, is read anew', async () => {

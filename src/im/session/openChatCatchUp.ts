@@ -1,7 +1,7 @@
 import { readErrCode } from '@/api/errorText';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
-import { currentPushMark, getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { currentPushMark, getMessageShard, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 
 /** Keeps the open chat's list whole over lost connections, without moving a reader. */
 
@@ -48,9 +48,22 @@ export async function catchUpOpenChat(): Promise<void> {
   if (hasCaughtUp && beforeSync === point) beforeSync = null;
 }
 
-/** The conversation has a newer message than its open list: reads on to it. */
+/** What an earlier page left on its way is sent by the core: nobody on this page hears how that went. */
+async function refreshSending(conversationID: string): Promise<void> {
+  const sending = getMessageShard(conversationID).messageList.filter(({ status }) => status === SENDING);
+  if (sending.length === 0) return;
+  const clientMsgIDList = sending.map(({ clientMsgID }) => clientMsgID);
+  const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList }]);
+  const copies = data.findResultItems?.flatMap(({ messageList }) => messageList) ?? [];
+  for (const copy of copies) if (copy.status !== SENDING) updateStoredMessage(copy);
+}
+
+/** The conversation has changed: reads on when it has a newer message than its open list. */
 export async function resyncActiveConversationIfStale(conversationID: string, latestID: string): Promise<void> {
   if (!isOpen(conversationID)) return;
+  await refreshSending(conversationID).catch((error: unknown) =>
+    diagLog(`messages on their way not read: ${describeError(error)}`, 'warn'),
+  );
   const { messageList } = getMessageShard(conversationID);
   if ((messageList.at(-1)?.clientMsgID ?? '') === latestID) return;
   if (messageList.some(({ status }) => status === SENDING)) return;
