@@ -224,6 +224,13 @@ test('the time of an upload does not run out, and the page waits for it', async 
   expect([sendingSinceOf(voice), isReloadHeld()]).toEqual([undefined, false]);
 });
 
+test('a voice message whose file went with an earlier page is not sent again', async () => {
+  const soundElem = { sourceUrl: 'blob:http://localhost/earlier' } as ImMessage['soundElem'];
+  const left = { clientMsgID: 'm7', contentType: 103, status: 3, soundElem } as ImMessage;
+  expect(await resendChatMessage(FRIEND, left)).toEqual({ clientMsgID: 'm7', status: 'failed' });
+  expect(core.send).not.toHaveBeenCalled();
+});
+
 test('why a message failed is remembered until it is sent', async () => {
   core.send.mockImplementationOnce(refuse(1702));
   await sendAndSettle(FRIEND, hello);
