@@ -170,10 +170,13 @@ export async function openFailedMessageMenu(
   opener?: Element,
 ): Promise<void> {
   const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
+  const resend = { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> };
+  // What was picked does not outlive the page: such a file cannot be sent any more.
+  const isGone = messages.every(isMenuMediaExpired);
   const choice = await showMenuGrid({
     preview: tMobile(isTooLarge ? 'imageSend.failedTooLarge' : 'sendFailed'),
     items: [
-      { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> },
+      ...(isGone ? [] : [resend]),
       { id: 'delete', label: tMobile('delete'), icon: <Trash2 className="vq-icon" />, danger: true },
     ],
     opener,
