@@ -16,6 +16,8 @@ interface Person {
   status?: number;
   role?: 'admin';
   verifiedOrgName?: string;
+  /** has no security question yet: the app asks for one */
+  isUnprotected?: true;
 }
 
 export const alice = '200000001';
@@ -45,7 +47,7 @@ const PEOPLE: Person[] = [
   { userID: ines, nickname: 'Ines Duarte', signature: 'Choir on Mondays' },
   { userID: oskar, nickname: 'Oskar Lind', light: 'night' },
   { userID: linYue, nickname: '林悦' },
-  { userID: vic, nickname: 'Vic' },
+  { userID: vic, account: 'vic', nickname: 'Vic', isUnprotected: true },
 ];
 
 export const DEMO_ACCOUNTS = PEOPLE.flatMap(({ account }) => account ?? []);
@@ -81,7 +83,7 @@ export function createPeople(platform: Platform, stage: Stage, faces: Map<string
       });
       sendNotice(platform, person.userID, { i18nKey: 'welcome' });
     });
-    storeAnswer(db, person.userID, secrets.questionID, secrets.answerHash);
+    if (!person.isUnprotected) storeAnswer(db, person.userID, secrets.questionID, secrets.answerHash);
     db.run(
       'update users set signature = ?, status = ?, verifiedOrgName = ?, verifiedAt = ? where userID = ?',
       person.signature ?? '',
