@@ -100,3 +100,28 @@ test('it stays while the keyboard opens and the text grows', async ({ page }) =>
   });
   expect(drift).toBeLessThanOrEqual(1);
 });
+
+test('a flick up and back down moves the rows by just as much as the finger does', async ({ page }) => {
+  const moves = await page.locator('.vq-mlist__scroller').evaluate(async (list) => {
+    const middle = () => {
+      const { left, top, width, height } = list.getBoundingClientRect();
+      const rows = document.elementsFromPoint(left + width / 2, top + height / 2);
+      return rows.find((element) => element.classList.contains('vq-mlist__item'));
+    };
+    const off: number[] = [];
+    for (let frame = 0; frame < 600; frame += 1) {
+      const row = middle();
+      // the lower edge: above it the time may go, once the message before is there
+      const before = row?.getBoundingClientRect().bottom ?? 0;
+      const offset = list.scrollTop;
+      list.scrollTop += frame < 300 ? -120 : 120;
+      const moved = offset - list.scrollTop;
+      await new Promise(requestAnimationFrame);
+      if (row?.isConnected) off.push(Math.abs(row.getBoundingClientRect().bottom - before - moved));
+    }
+    return { worst: Math.max(...off), followed: off.length };
+  });
+  expect(moves.worst).toBeLessThanOrEqual(1);
+  expect(moves.followed).toBeGreaterThan(500);
+  await expect(row(page, 'Not today')).not.toHaveCount(0);
+});
