@@ -1,5 +1,6 @@
 import { type CDPSession, chromium, type Page } from '@playwright/test';
 import { rowOfBen, signInAsAlice, startLongChat } from '../tests/app/longChat';
+import { chatRow } from '../tests/app/people';
 
 const MESSAGES = 20_000;
 const FLICK_MESSAGES = 2000;
@@ -8,8 +9,6 @@ const ROUNDS = 5;
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, deviceScaleFactor: 2 };
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-const rowOf = (page: Page, name: string) =>
-  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
 
 async function leaveChat(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Back' }).click();
@@ -100,7 +99,7 @@ async function heapAfterChats(page: Page, cdp: CDPSession, names: string[]): Pro
     await page.locator('[data-vq-role="chats-scroller"]').evaluate((list, rows) => {
       list.scrollTop = rows * 72;
     }, index);
-    await rowOf(page, name).tap();
+    await chatRow(page, name).tap();
     await page.locator('[data-msg-id]').first().waitFor();
     await leaveChat(page);
   }

@@ -1,6 +1,7 @@
-import { type Browser, expect, type Page, test } from '@playwright/test';
-import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
-import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+import { expect, type Page, test } from '@playwright/test';
+import { ALICE, BEN, startLongChat } from './longChat';
+import { chatRow, composerInput, leaveChat, openApp, openChat, openPhone, write } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
 test.beforeAll(async () => {
@@ -8,27 +9,7 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => platform.stop());
 
-async function signIn(browser: Browser, account: string): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
-  await page.goto(platform.url);
-  await page.getByTestId('login-account').fill(account);
-  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
-  await page.getByTestId('login-submit').click();
-  await page.getByTestId('conversation-row').first().waitFor();
-  return page;
-}
-
-const chatRow = (page: Page, name: string) =>
-  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
 const unreadMark = (page: Page, name: string) => chatRow(page, name).locator('[data-vq-role="unread-badge"]');
-const openChat = (page: Page, name: string) => chatRow(page, name).click();
-const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
-const input = (page: Page) => page.locator('[data-vq-role="composer-input"]');
-
-async function write(page: Page, text: string): Promise<void> {
-  await input(page).fill(text);
-  await page.locator('[data-vq-role="composer-send"]').click();
-}
 
 /** The last texts of the open chat, each with how far it has come when it is an own one. */
 const lastTexts = (page: Page, count: number) =>
@@ -44,7 +25,10 @@ const lastTexts = (page: Page, count: number) =>
 test('two people write to each other, and both see the same, also after a reload and a restart', async ({
   browser,
 }) => {
-  const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
+  const [alice, ben] = await Promise.all([
+    openPhone(browser, platform.url, 'alice'),
+    openPhone(browser, platform.url, 'ben'),
+  ]);
   await openChat(alice, 'Ben Castor');
   await expect(unreadMark(ben, 'Alice Moor')).toHaveCount(0);
 
@@ -59,9 +43,9 @@ test('two people write to each other, and both see the same, also after a reload
   await expect(ben.getByRole('separator')).toHaveText('New messages');
   await expect.poll(() => lastTexts(alice, 2)).toEqual(['one · read', 'two · read']);
 
-  await input(alice).pressSequentially('thr');
+  await composerInput(alice).pressSequentially('thr');
   await expect(ben.getByText('typing…')).toBeVisible();
-  await input(alice).fill('');
+  await composerInput(alice).fill('');
 
   for (const n of [3, 4, 5]) {
     await write(ben, `ben ${n}`);
@@ -90,7 +74,7 @@ test('two people write to each other, and both see the same, also after a reload
 
 test('what could not be sent says so, and is sent once when it is tried again', async ({ page }) => {
   const chat = await startLongChat({ count: 1 });
-  await signInAsAlice(page, chat.url);
+  await openApp(page, chat.url, 'alice');
   await openChat(page, 'Ben Castor');
   chat.im.request(BEN, 'addBlack', { toUserID: ALICE });
   await write(page, 'are you there?');

@@ -1,5 +1,6 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+import { bubble, chatRow, composerInput, leaveChat, openChat, openPhone, sendButton, write } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
 test.beforeAll(async () => {
@@ -7,30 +8,7 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => platform.stop());
 
-async function signIn(browser: Browser, account: string): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
-  await page.goto(platform.url);
-  await page.getByTestId('login-account').fill(account);
-  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
-  await page.getByTestId('login-submit').click();
-  await expect(page.getByTestId('tab-chats')).toBeVisible();
-  return page;
-}
-
-/** By the avatar: other rows may quote the name. */
-const chatRow = (page: Page, name: string) =>
-  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
-const openChat = (page: Page, name: string) => chatRow(page, name).click();
-const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
-
-const input = (page: Page) => page.locator('[data-vq-role="composer-input"]');
-const sendButton = (page: Page) => page.locator('[data-vq-role="composer-send"]');
-const bubble = (page: Page, text: string) => page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });
-
-async function write(page: Page, text: string): Promise<void> {
-  await input(page).fill(text);
-  await sendButton(page).click();
-}
+const signIn = (browser: Browser, account: string) => openPhone(browser, platform.url, account);
 
 async function chooseInMenu(page: Page, text: string, action: string): Promise<void> {
   await bubble(page, text).hover();
@@ -43,38 +21,38 @@ async function chooseInMenu(page: Page, text: string, action: string): Promise<v
 test('a draft stays with its chat, over other chats and a reload', async ({ browser }) => {
   const alice = await signIn(browser, 'alice');
   await openChat(alice, 'Ben Castor');
-  await input(alice).fill('half a thought');
+  await composerInput(alice).fill('half a thought');
   await leaveChat(alice);
   await expect(chatRow(alice, 'Ben Castor')).toContainText('half a thought');
   await openChat(alice, 'Oskar Lind');
-  await expect(input(alice)).toHaveValue('');
+  await expect(composerInput(alice)).toHaveValue('');
   await leaveChat(alice);
 
   await openChat(alice, 'Ben Castor');
-  await expect(input(alice)).toHaveValue('half a thought');
-  await input(alice).pressSequentially(' more');
+  await expect(composerInput(alice)).toHaveValue('half a thought');
+  await composerInput(alice).pressSequentially(' more');
   await alice.reload();
-  await expect(input(alice)).toHaveValue('half a thought more');
+  await expect(composerInput(alice)).toHaveValue('half a thought more');
 
   await sendButton(alice).click();
   await expect(bubble(alice, 'half a thought more').getByRole('img', { name: 'Delivered' })).toBeVisible();
   await alice.reload();
   await expect(bubble(alice, 'half a thought more')).toBeVisible();
-  await expect(input(alice)).toHaveValue('');
+  await expect(composerInput(alice)).toHaveValue('');
 });
 
 test('the word that an input method is still composing is sent too, and Enter sends nothing', async ({ browser }) => {
   const ben = await signIn(browser, 'ben');
   await openChat(ben, 'Olive Hart');
-  await input(ben).click();
+  await composerInput(ben).click();
   await ben.keyboard.type('first line');
   await ben.keyboard.press('Enter');
   const keyboard = await ben.context().newCDPSession(ben);
   await keyboard.send('Input.imeSetComposition', { text: 'second', selectionStart: 6, selectionEnd: 6 });
   await sendButton(ben).click();
   await expect(bubble(ben, 'first line\nsecond')).toHaveCount(1);
-  await expect(input(ben)).toHaveValue('');
-  await expect(input(ben)).toBeFocused();
+  await expect(composerInput(ben)).toHaveValue('');
+  await expect(composerInput(ben)).toBeFocused();
 });
 
 test('an answer carries what it answers, for both sides', async ({ browser }) => {
@@ -84,7 +62,7 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await openChat(chen, 'Alice Moor');
   await chooseInMenu(chen, 'Which tea?', 'Reply');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
-  await expect(input(chen)).toBeFocused();
+  await expect(composerInput(chen)).toBeFocused();
   await write(chen, 'The green one');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toHaveCount(0);
   for (const page of [alice, chen]) {
@@ -96,12 +74,12 @@ test('an operator changes a text; what was being written is there again afterwar
   const olive = await signIn(browser, 'olive');
   await openChat(olive, 'Alice Moor');
   await write(olive, 'Dinner at six');
-  await input(olive).fill('and bring');
+  await composerInput(olive).fill('and bring');
   await chooseInMenu(olive, 'Dinner at six', 'Edit');
-  await expect(input(olive)).toHaveValue('Dinner at six');
+  await expect(composerInput(olive)).toHaveValue('Dinner at six');
   await write(olive, 'Dinner at seven');
   await expect(bubble(olive, 'Dinner at seven')).toContainText('Edited');
-  await expect(input(olive)).toHaveValue('and bring');
+  await expect(composerInput(olive)).toHaveValue('and bring');
 
   const alice = await signIn(browser, 'alice');
   await openChat(alice, 'Olive Hart');
@@ -112,5 +90,5 @@ test('where one cannot write, the chat says why', async ({ browser }) => {
   const alice = await signIn(browser, 'alice');
   await openChat(alice, 'Vrelmoot Official');
   await expect(alice.locator('[data-vq-role="readonly-footer"]')).toHaveText('Official notifications only');
-  await expect(input(alice)).toHaveCount(0);
+  await expect(composerInput(alice)).toHaveCount(0);
 });

@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
-import { signUp } from './signUp';
+import { bubble, openPhone, signUp, write } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
 test.beforeAll(async () => {
@@ -9,11 +9,7 @@ test.beforeAll(async () => {
 test.afterAll(() => platform.stop());
 
 async function signIn(browser: Browser, account: string): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
-  await page.goto(platform.url);
-  await page.getByTestId('login-account').fill(account);
-  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
-  await page.getByTestId('login-submit').click();
+  const page = await openPhone(browser, platform.url, account);
   await page.getByTestId('tab-contacts').click();
   return page;
 }
@@ -27,8 +23,6 @@ const confirm = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
 const friend = (page: Page, name: string) => page.getByTestId('friend-row').filter({ hasText: name });
 const request = (page: Page, name: string) => page.getByTestId('friend-request-row').filter({ hasText: name });
-const bubble = (page: Page, text: string) => page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });
-
 const refused = (page: Page) => shown(page).locator('[data-vq-role="brow-failed"]');
 
 async function openContacts(page: Page): Promise<void> {
@@ -50,11 +44,6 @@ async function ask(page: Page, account: string, message: string): Promise<void> 
   await press(page, 'Add friend');
   await shown(page).getByRole('textbox').fill(message);
   await press(page, 'Send');
-}
-
-async function write(page: Page, text: string): Promise<void> {
-  await page.locator('[data-vq-role="composer-input"]').last().fill(text);
-  await page.locator('[data-vq-role="composer-send"]').last().click();
 }
 
 test('two new people find each other, write, name, block and part', async ({ browser }) => {
@@ -207,6 +196,7 @@ test('a search finds people and messages, and opens them', async ({ browser }) =
   await field.fill('castor');
   await expect(alice.getByTestId('search-friend-row').locator('mark')).toHaveText('Castor');
   await field.fill('HERON');
+  for (const tab of ['Friends', 'Messages', 'All']) await shown(alice).getByRole('tab', { name: tab }).click();
   await alice.getByTestId('search-message-row').click();
   await expect(bubble(alice, 'the heron is back').last()).toBeInViewport();
   await press(alice, 'Back');

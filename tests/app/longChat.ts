@@ -5,6 +5,7 @@ import { startPlatform } from '@platform/server/main';
 import type { ImPort } from '@platform/server/ports';
 import type { Page } from '@playwright/test';
 import type { PictureElem } from '@/im/types';
+import { chatRow, openApp } from './people';
 import { DEMO_PASSWORD } from './platform';
 
 export const ALICE = '200000001';
@@ -85,13 +86,6 @@ function lastSeqOf(im: ImPort, conversationID: string): number {
   return messages.at(-1)?.seq ?? 0;
 }
 
-export async function signInAsAlice(page: Page, url: string): Promise<void> {
-  await page.goto(url);
-  await page.getByTestId('login-account').fill('alice');
-  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
-  await page.getByTestId('login-submit').click();
-  await page.getByTestId('conversation-row').first().waitFor();
-}
+export const signInAsAlice = (page: Page, url: string) => openApp(page, url, 'alice');
 
-export const rowOfBen = (page: Page) =>
-  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name: 'Ben Castor', exact: true }) });
+export const rowOfBen = (page: Page) => chatRow(page, 'Ben Castor');

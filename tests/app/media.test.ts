@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import sharp from 'sharp';
-import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+import { openChat, openPhone } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
 test.beforeAll(async () => {
@@ -9,23 +10,9 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => platform.stop());
 
-async function signIn(browser: Browser, account: string): Promise<Page> {
-  // Requests that a service worker answers cannot be broken off by a test.
-  const context = await browser.newContext({ serviceWorkers: 'block' });
-  const page = await context.newPage();
-  await page.goto(platform.url);
-  await page.getByTestId('login-account').fill(account);
-  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
-  await page.getByTestId('login-submit').click();
-  await expect(page.getByTestId('tab-chats')).toBeVisible();
-  return page;
-}
-
-async function openChat(page: Page, name: string): Promise<void> {
-  const avatar = page.getByRole('img', { name, exact: true });
-  await page.getByTestId('conversation-row').filter({ has: avatar }).click();
-  await expect(page.locator('[data-vq-role="composer-input"]')).toBeVisible();
-}
+// Requests that a service worker answers cannot be broken off by a test.
+const signIn = (browser: Browser, account: string) =>
+  openPhone(browser, platform.url, account, { serviceWorkers: 'block' });
 
 const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
 

@@ -1,5 +1,6 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
-import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+import { openPhone } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
 
 // The people of the demo data stay signed in from test to test; each goes through many screens.
 test.describe.configure({ mode: 'default', timeout: 120_000 });
@@ -10,16 +11,8 @@ let platform: TestPlatform;
 let alice: Page;
 let ben: Page;
 
-async function signIn(browser: Browser, account: string): Promise<Page> {
-  const context = await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] });
-  const page = await context.newPage();
-  await page.goto(platform.url);
-  await page.getByTestId('login-account').fill(account);
-  await page.getByTestId('login-password').fill(DEMO_PASSWORD);
-  await page.getByTestId('login-submit').click();
-  await expect(page.getByTestId('tab-chats')).toBeVisible();
-  return page;
-}
+const signIn = (browser: Browser, account: string) =>
+  openPhone(browser, platform.url, account, { permissions: ['clipboard-read', 'clipboard-write'] });
 
 test.beforeAll(async ({ browser }) => {
   platform = await startTestPlatform();

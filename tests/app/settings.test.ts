@@ -1,4 +1,5 @@
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
+import { openPhone, signIn } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
@@ -8,21 +9,6 @@ test.beforeAll(async () => {
   platform = await startTestPlatform();
 });
 test.afterAll(() => platform.stop());
-
-async function signIn(page: Page, account: string, password = DEMO_PASSWORD): Promise<void> {
-  await page.getByTestId('login-account').fill(account);
-  await page.getByTestId('login-password').fill(password);
-  await page.getByTestId('login-submit').tap();
-}
-
-/** A phone of its own, signed in. */
-async function openPhone(browser: Browser, account: string): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
-  await page.goto(platform.url);
-  await signIn(page, account);
-  await expect(page.getByTestId('tab-me')).toBeVisible();
-  return page;
-}
 
 async function openSetting(page: Page, name: string): Promise<void> {
   await page.getByTestId('tab-me').tap();
@@ -35,7 +21,7 @@ const isDark = (page: Page) => page.evaluate(() => document.documentElement.clas
 const keptKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage));
 
 test('language and theme change on every screen at once, and are there at the next start', async ({ browser }) => {
-  const page = await openPhone(browser, 'alice');
+  const page = await openPhone(browser, platform.url, 'alice');
   await page.getByTestId('tab-contacts').tap();
   await expect(page.getByRole('heading', { name: 'Contacts' })).toBeVisible();
   await page.evaluate(() => Object.assign(window, { isSamePage: true }));
@@ -61,7 +47,7 @@ test('language and theme change on every screen at once, and are there at the ne
 });
 
 test('the account keeps its sound switch, which stays as it was when it cannot be saved', async ({ browser }) => {
-  const page = await openPhone(browser, 'olive');
+  const page = await openPhone(browser, platform.url, 'olive');
   const sound = page.getByTestId('notifications-sound');
   await openSetting(page, 'notifications');
   await page.route('**/api/user/update', (route) => route.abort());
@@ -78,7 +64,7 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
 });
 
 test('a password that was changed ends the session and opens the next one', async ({ browser }) => {
-  const page = await openPhone(browser, 'ben');
+  const page = await openPhone(browser, platform.url, 'ben');
   await openSetting(page, 'password');
   await page.getByTestId('password-current').fill('Wrong-harbour-4');
   await page.getByTestId('password-next').fill(NEW_PASSWORD);
@@ -94,8 +80,8 @@ test('a password that was changed ends the session and opens the next one', asyn
 });
 
 test('another phone is removed, and then the person signs out without a trace', async ({ browser }) => {
-  const own = await openPhone(browser, 'chen');
-  const lost = await openPhone(browser, 'chen');
+  const own = await openPhone(browser, platform.url, 'chen');
+  const lost = await openPhone(browser, platform.url, 'chen');
   await openSetting(own, 'devices');
   await own.getByTestId('device-other').tap();
   await own.getByTestId('device-remove').tap();
@@ -116,14 +102,9 @@ test('another phone is removed, and then the person signs out without a trace', 
 
 test('who lacks a security question is asked for one, in the end without a way around it', async ({ browser }) => {
   const page = await (await browser.newContext()).newPage();
-  await page.route('**/api/account/login', async (route) => {
-    const response = await route.fetch();
-    const reply = await response.json();
-    await route.fulfill({ response, json: { ...reply, data: { ...reply.data, needSecuritySetup: true } } });
-  });
   const prompt = page.getByRole('alertdialog', { name: 'Secure your account' });
   await page.goto(platform.url);
-  await signIn(page, 'dana');
+  await signIn(page, 'vic');
   await prompt.getByRole('button', { name: 'Not now' }).tap();
   await expect(prompt).toBeHidden();
 
@@ -141,6 +122,7 @@ test('who lacks a security question is asked for one, in the end without a way a
   await prompt.getByRole('button', { name: 'Set it up' }).tap();
 
   // A tap on the button that is not ready yet says what is missing.
+  await page.getByTestId('setup-question').tap({ trial: true });
   await page.getByTestId('setup-submit').tap({ force: true });
   await expect(page.locator('#setup-question-band')).toHaveText('Choose a question');
   await page.getByTestId('setup-question').tap();

@@ -1,11 +1,11 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
+import { NEW_ACCOUNT, signIn, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 const ACCOUNT = 'maren9';
 const PHONE = '13812345678';
-const PASSWORD = 'autumnpath9';
+const { password: PASSWORD, answer: ANSWER } = NEW_ACCOUNT;
 const NEW_PASSWORD = 'winterpath7';
-const ANSWER = 'Rook';
 
 let platform: TestPlatform;
 test.beforeAll(async () => {
@@ -13,8 +13,7 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => platform.stop());
 
-/** Another phone: a browser that nobody has used yet. */
-async function openPhone(browser: Browser): Promise<Page> {
+async function openUnusedPhone(browser: Browser): Promise<Page> {
   const page = await (await browser.newContext()).newPage();
   await page.goto(platform.url);
   return page;
@@ -28,27 +27,6 @@ const chooseQuestion = async (page: Page, field: string) => {
   await page.getByText('What was the name of your first pet?').click();
 };
 const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
-
-async function signIn(page: Page, account: string, password: string): Promise<void> {
-  await fillIn(page, { 'login-account': account, 'login-password': password });
-  await page.getByTestId('login-submit').click();
-}
-
-async function register(page: Page): Promise<void> {
-  await page.getByTestId('login-register').click();
-  await fillIn(page, {
-    'register-account': ACCOUNT,
-    'register-nickname': 'Maren Holt',
-    'register-phone': PHONE,
-    'register-password': PASSWORD,
-    'register-password2': PASSWORD,
-    'register-answer': ANSWER,
-    'register-invite': platform.invitation,
-  });
-  await chooseQuestion(page, 'register-question');
-  await page.getByTestId('register-agree').check();
-  await page.getByTestId('register-submit').click();
-}
 
 /** What the browser keeps of a session, read as the next user of it could. */
 const keptOf = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name) ?? '', key);
@@ -69,12 +47,10 @@ async function loginCodeOn(page: Page): Promise<string> {
 test('an account from its invitation to a second phone, a new password and a phone that is removed', async ({
   browser,
 }) => {
-  const first = await openPhone(browser);
-  const second = await openPhone(browser);
+  const first = await signUp(browser, platform, { account: ACCOUNT, nickname: 'Maren Holt', phone: PHONE });
+  const second = await openUnusedPhone(browser);
 
-  await test.step('sign up, and sign out without a trace', async () => {
-    await register(first);
-    await expectSignedIn(first);
+  await test.step('sign out without a trace', async () => {
     // The page of an account whose password was given by somebody else can only change it or sign out.
     await first.evaluate(() => localStorage.setItem('vrel_must_change_password', '1'));
     await first.reload();
@@ -87,7 +63,7 @@ test('an account from its invitation to a second phone, a new password and a pho
   });
 
   await test.step('let another phone in by the security question while no phone is signed in', async () => {
-    const other = await openPhone(browser);
+    const other = await openUnusedPhone(browser);
     await signIn(other, ACCOUNT, PASSWORD);
     await chooseQuestion(other, 'verify-question');
     await other.getByTestId('verify-answer').fill('Crow');

@@ -1,0 +1,82 @@
+/** What people do in the built app, whatever a test is about. */
+import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
+import { DEMO_PASSWORD, type TestPlatform } from './platform';
+
+/** Fills in the sign-in page that is open. */
+export async function signIn(page: Page, account: string, password = DEMO_PASSWORD): Promise<void> {
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(password);
+  await page.getByTestId('login-submit').click();
+}
+
+/** Opens the app and signs one of the demo accounts in, until the chats are there. */
+export async function openApp(page: Page, url: string, account: string): Promise<void> {
+  await page.goto(url);
+  await signIn(page, account);
+  await page.getByTestId('conversation-row').first().waitFor();
+}
+
+/** A phone of its own, signed in. */
+export async function openPhone(
+  browser: Browser,
+  url: string,
+  account: string,
+  options?: BrowserContextOptions,
+): Promise<Page> {
+  const page = await (await browser.newContext(options)).newPage();
+  await openApp(page, url, account);
+  return page;
+}
+
+interface Newcomer {
+  account: string;
+  nickname: string;
+  phone: string;
+  locale?: string;
+  dark?: boolean;
+}
+
+export const NEW_ACCOUNT = { password: 'autumnpath9', answer: 'Rook' };
+
+/** A new account on a phone of its own; its security question asks for the first pet. */
+export async function signUp(browser: Browser, platform: TestPlatform, newcomer: Newcomer): Promise<Page> {
+  const { account, nickname, phone, locale, dark } = newcomer;
+  const context = await browser.newContext({ locale });
+  if (dark) await context.addInitScript(() => localStorage.setItem('vrel.theme', 'dark'));
+  const page = await context.newPage();
+  await page.goto(platform.url);
+  await page.getByTestId('login-register').click();
+  const fields = {
+    'register-account': account,
+    'register-nickname': nickname,
+    'register-phone': phone,
+    'register-password': NEW_ACCOUNT.password,
+    'register-password2': NEW_ACCOUNT.password,
+    'register-answer': NEW_ACCOUNT.answer,
+    'register-invite': platform.invitation,
+  };
+  for (const [field, text] of Object.entries(fields)) await page.getByTestId(field).fill(text);
+  await page.getByTestId('register-question').click();
+  await page.getByText(/first pet|第一只宠物/).click();
+  await page.getByTestId('register-agree').check();
+  await page.getByTestId('register-submit').click();
+  await page.getByTestId('tab-chats').waitFor();
+  return page;
+}
+
+/** By the avatar: other rows may quote the name. */
+export const chatRow = (page: Page, name: string) =>
+  page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
+export const openChat = (page: Page, name: string) => chatRow(page, name).click();
+export const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
+
+export const bubble = (page: Page, text: string) =>
+  page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });
+/** Of the chat on top; another one may lie below it. */
+export const composerInput = (page: Page) => page.locator('[data-vq-role="composer-input"]').last();
+export const sendButton = (page: Page) => page.locator('[data-vq-role="composer-send"]').last();
+
+export async function write(page: Page, text: string): Promise<void> {
+  await composerInput(page).fill(text);
+  await sendButton(page).click();
+}
