@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useMemo } from 'react';
+import { type MouseEvent, type ReactNode, useMemo, useRef } from 'react';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
 import {
   finishPageAnimation,
@@ -52,9 +52,28 @@ function keepFocus(event: MouseEvent): void {
   event.preventDefault();
 }
 
+/** Taps closer together than this are one double tap. */
+const DOUBLE_TAP_PX = 30;
+
+/** The second tap of a quick double tap belongs to the page that was tapped, not to the one that slides in there. */
+function useDoubleTapGuard(isMoving: boolean) {
+  const lastTap = useRef({ x: 0, y: 0 });
+  return (event: MouseEvent) => {
+    const { clientX: x, clientY: y } = event;
+    const isSecond = Math.hypot(x - lastTap.current.x, y - lastTap.current.y) < DOUBLE_TAP_PX;
+    lastTap.current = { x, y };
+    // a click without a pointer, by keyboard or screen reader, has no count
+    if (isMoving && isSecond && event.detail > 0) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+  };
+}
+
 /** The tabs' pages, each on top of the one that opened it. */
 export function StackView({ renderPage, tabBar }: { renderPage: PageRenderer; tabBar: ReactNode }) {
   const { tab, stacks, entering, leaving } = useNavStore();
+  const guardDoubleTap = useDoubleTapGuard(entering !== null);
   const currentTop = stacks[tab].length - 1;
   const underIndex = stacks[tab][currentTop]?.key === entering ? currentTop - 1 : -1;
 
@@ -91,8 +110,8 @@ export function StackView({ renderPage, tabBar }: { renderPage: PageRenderer; ta
   const rootsVisible = currentTop === 0 || underIndex === 0;
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the press does nothing but keep the focus
-    <div className="vq-stack" onMouseDown={entering ? keepFocus : undefined}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only holds back what comes during an animation
+    <div className="vq-stack" onMouseDown={entering ? keepFocus : undefined} onClickCapture={guardDoubleTap}>
       <div className="vq-stack__roots" data-vq-role="stack-roots" data-visible={rootsVisible} inert={!rootsVisible}>
         <div className="vq-stack__area">
           {NAV_TABS.map((owner) => stacks[owner].slice(0, 1).map((entry) => layerOf(owner, entry, 0)))}
