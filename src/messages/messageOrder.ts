@@ -66,8 +66,10 @@ export function noteDeletedMessage(clientMsgID: string): void {
   }
 }
 
+export const isDeletedMessage = (clientMsgID: string): boolean => recentlyDeleted.has(clientMsgID);
+
 export const isListableMessage = (message: ImMessage): boolean =>
-  !isHiddenMessage(message) && !recentlyDeleted.has(message.clientMsgID);
+  !isHiddenMessage(message) && !isDeletedMessage(message.clientMsgID);
 
 /** The message that a conversation's list ends with; '' when that cannot be told. */
 export function latestMessageIDOf({ latestMsg }: Pick<ImConversation, 'latestMsg'>): string {

@@ -48,6 +48,8 @@ interface MessageState {
   shards: Record<string, MessageShard>;
   /** the conversation on the chat screen; '' = none */
   activeConversationID: string;
+  /** the message that was deleted last, listed or not */
+  lastDeletedID: string;
   openConversation(conversationID: string, options?: { unread?: number; selfID?: string; latestID?: string }): void;
   closeConversation(conversationID: string): void;
   /** A page that replaces the list or, with `older`, goes before it. False when it came too late. */
@@ -150,6 +152,7 @@ export const useMessageStore = create<MessageState>()((set, get) => {
   return {
     shards: {},
     activeConversationID: '',
+    lastDeletedID: '',
 
     openConversation: (conversationID, { unread = 0, selfID = '', latestID = '' } = {}) => {
       lastGeneration += 1;
@@ -267,6 +270,7 @@ export const useMessageStore = create<MessageState>()((set, get) => {
     dropDeletedMessage: (clientMsgID) => {
       if (!clientMsgID) return;
       noteDeletedMessage(clientMsgID);
+      set({ lastDeletedID: clientMsgID });
       for (const [conversationID, { messageList, unreadDividerID }] of Object.entries(get().shards)) {
         const index = messageList.findIndex((message) => message.clientMsgID === clientMsgID);
         if (index < 0) continue;

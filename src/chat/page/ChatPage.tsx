@@ -40,6 +40,7 @@ import type { RenderMessage } from './MessageRow';
 import { useLocate } from './useLocate';
 import { useMessageMenu } from './useMessageMenu';
 import { useMessageSelection } from './useMessageSelection';
+import { ABOUT_NOTHING, useWritingAbout } from './useWritingAbout';
 
 const CHAT_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
 const COMPOSE_BLOCKED_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-bg-disabled' } as const;
@@ -104,14 +105,6 @@ function useMessageActions(
   );
 }
 
-/** The message that is being answered or changed: one at a time. */
-interface WritingAbout {
-  replyTo?: ImMessage;
-  editing?: ImMessage;
-}
-
-const ABOUT_NOTHING: WritingAbout = {};
-
 function ChatTopBar({ subject }: { subject: ChatSubject }) {
   const { t } = useTranslation(MOBILE_NS);
   const typing = useTypingIndicator(subject.conversationID);
@@ -153,7 +146,7 @@ export default function ChatPage() {
   const { items, rows, imageGroups } = useListedMessages(history.items, kind);
   const list = useRef<MessageListHandle>(null);
   const composer = useRef<ChatComposerHandle>(null);
-  const [writingAbout, setWritingAbout] = useState(ABOUT_NOTHING);
+  const [writingAbout, setWritingAbout] = useWritingAbout();
   const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
   const { locate, find } = useLocate(list, { messages: items, imageGroups, load: history.locate });
