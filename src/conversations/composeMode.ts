@@ -42,7 +42,11 @@ export function composeModeOf(facts: ComposeFacts): ComposeMode {
   return { mode: 'normal' };
 }
 
-export function useComposeMode(conversation: ImConversation | undefined): ComposeMode {
+/** A conversation, or what the address of one that is not stored tells about it. */
+type AddressedChat = Pick<ImConversation, 'conversationID' | 'conversationType' | 'userID' | 'groupID'> &
+  Partial<Pick<ImConversation, 'showName' | 'latestMsg'>>;
+
+export function useComposeMode(conversation: AddressedChat | undefined): ComposeMode {
   const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
   const goneKind = useChatGoneStatus(conversation);
   const groupID = conversation?.groupID ?? '';

@@ -4,12 +4,12 @@ import type { ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
-import { useChatGoneStatus } from '@/store/useChatGoneStore';
+import { useChatGoneStatus, useChatGoneStore } from '@/store/useChatGoneStore';
 import { useLightStatusStore } from '@/store/useLightStatusStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
-import { useComposeMode } from './composeMode';
+import { type ComposeMode, useComposeMode } from './composeMode';
 import { parseConversationID, useKnownConversation } from './conversationId';
 import { resolveConversationTitle } from './conversationTexts';
 
@@ -32,6 +32,8 @@ export interface ChatSubject {
   /** the title opens a page */
   hasTitleTarget: boolean;
   canStartCall: boolean;
+  composeMode: ComposeMode;
+  /** nothing can be written, or there is nobody to write to */
   composeBlocked: boolean;
   /** the user no longer belongs to the group, or there is none any more */
   readOnlyGroup: boolean;
@@ -53,22 +55,33 @@ export function useChatSubject(conversationID: string): ChatSubject {
     selfUserID,
   });
 
+  // A link may lead to a chat that is not stored, with somebody who does not exist.
+  const addressed = parsed && { conversationID, conversationType: parsed.sessionType, userID, groupID: groupOfChat };
+  const chat = conversation ?? addressed;
+
   const peerID = (kind === 'single' && userID) || undefined;
   const groupID = (kind === 'group' && groupOfChat) || undefined;
-  const deleted = useChatGoneStatus(conversation) === 'deletedAccount' && kind === 'single';
+  const targetUserID = (kind !== 'group' && userID) || undefined;
+  const deleted = useChatGoneStatus(chat) === 'deletedAccount' && kind === 'single';
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
   useEffect(() => {
     if (peerID) useLightStatusStore.getState().ensureFetched(peerID);
   }, [peerID]);
+  const isStored = conversation !== undefined;
+  useEffect(() => {
+    if (peerID && !isStored) useChatGoneStore.getState().ensureUsersChecked([peerID], selfUserID);
+  }, [peerID, isStored, selfUserID]);
   const group = useGroupView(groupID);
   const { online } = usePresence(deleted ? undefined : peerID);
   const isVerified = useVerified((kind === 'single' && !deleted) || kind === 'official' ? userID : undefined);
-  const { mode } = useComposeMode(conversation);
+  const composeMode = useComposeMode(chat);
+  const { mode } = composeMode;
 
   const titleOf = (): string => {
-    if (peer && !deleted) return peerName;
-    if (conversation) return resolveConversationTitle(conversation, selfUserID, deleted);
+    if (deleted) return t('chatGone.deletedAccountName');
+    if (peer) return peerName;
+    if (conversation) return resolveConversationTitle(conversation, selfUserID);
     if (kind === 'saved') return t('placeholder.savedMessages');
     return kind === 'group' ? group?.groupName || t('placeholder.groupChat') : '';
   };
@@ -80,13 +93,14 @@ export function useChatSubject(conversationID: string): ChatSubject {
     title: titleOf(),
     peerID,
     groupID,
-    targetUserID: (kind !== 'group' && userID) || undefined,
+    targetUserID,
     faceURL: (peer ?? group)?.faceURL || (peerID || groupID ? conversation?.faceURL : undefined),
     deleted,
     verified: isVerified,
     hasTitleTarget: kind === 'single' || kind === 'group',
     canStartCall: kind === 'single' && !deleted,
-    composeBlocked: mode !== 'normal',
+    composeMode,
+    composeBlocked: mode !== 'normal' || !(targetUserID || groupID),
     readOnlyGroup: mode === 'removed' || mode === 'disbanded',
     memberCount: group?.memberCount,
     peerStatus: peer?.status,

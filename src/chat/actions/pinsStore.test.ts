@@ -31,6 +31,13 @@ test('a late answer does not replace a newer one, and a failed load keeps what i
   expect(idsOf(result.current.items)).toBe('a b');
 });
 
+test('a chat that one takes no part in has no pins, which is no failure', async () => {
+  calls.post.mockRejectedValue({ errCode: 1002, errMsg: 'Not a conversation of yours' });
+  const { result } = renderHook(() => usePins('foreign'));
+  await act(async () => {});
+  expect(result.current).toMatchObject({ phase: 'ready', loadFailed: false, items: [] });
+});
+
 test('a chat holds a hundred pins of each kind', async () => {
   const own = Array.from({ length: 100 }, (_, index) => pin(`m${index}`, 0));
   calls.post.mockResolvedValue({ data: own });

@@ -2,6 +2,7 @@ import { useCallback, useEffect } from 'react';
 import { create } from 'zustand';
 import { businessApi } from '@/api/client';
 import { getUserID } from '@/api/credentials';
+import { readErrCode } from '@/api/errorText';
 import { resolveMessageSeq } from '@/conversations/resolveMessageSeq';
 import { findLocalMessage } from '@/conversations/sendPrepared';
 import type { ChatSubject } from '@/conversations/useChatSubject';
@@ -47,6 +48,7 @@ interface PinsState {
 
 const PIN_LIMIT_PER_TYPE = 100;
 const DELETED = 4;
+const NOT_ALLOWED = 1002;
 const INITIAL: PinsState = { items: [], phase: 'loading', loadFailed: false, gen: 0, appliedGen: 0 };
 
 /** By conversation, for the whole session: a chat that is opened again shows its pins at once. */
@@ -66,20 +68,23 @@ async function refreshPins(conversationID: string): Promise<void> {
   if (!conversationID) return;
   const gen = pinsStateOf(conversationID).gen + 1;
   update(conversationID, { gen });
-  const loaded = await businessApi.post<PinnedMessage[]>('/msg/get_pins', { conversationID }).then(
-    ({ data }) => sortPins(Array.isArray(data) ? data : []),
-    (error) => {
-      warn('get_pins', conversationID, error);
-      return undefined;
-    },
-  );
+  let items: PinnedMessage[] | undefined;
+  let loadFailed = false;
+  try {
+    const { data } = await businessApi.post<PinnedMessage[]>('/msg/get_pins', { conversationID });
+    items = sortPins(Array.isArray(data) ? data : []);
+  } catch (error) {
+    warn('get_pins', conversationID, error);
+    // Who takes no part in the chat has no pins to miss: another try would be refused as well.
+    loadFailed = readErrCode(error) !== NOT_ALLOWED;
+  }
   // The answer to an earlier load must not replace that to a later one.
   if (gen <= pinsStateOf(conversationID).appliedGen) return;
   update(conversationID, {
     appliedGen: gen,
     phase: 'ready',
-    loadFailed: !loaded,
-    items: loaded ?? pinsStateOf(conversationID).items,
+    loadFailed,
+    items: items ?? pinsStateOf(conversationID).items,
   });
 }
 

@@ -2,7 +2,6 @@ import { Plus } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SendTarget } from '@/conversations/buildMessages';
-import { useComposeMode } from '@/conversations/composeMode';
 import { flushAllDrafts } from '@/conversations/draftSaver';
 import { type EditResult, editChatMessage } from '@/conversations/messageChanges';
 import { sendChatMessage } from '@/conversations/sendChatMessage';
@@ -153,7 +152,8 @@ function Composer(props: ChatComposerAreaProps) {
 
 /** All that lies below the messages of a chat: writing, or why one cannot. */
 export function ChatComposerArea(props: ChatComposerAreaProps) {
-  const mode = useComposeMode(props.subject.conversation);
-  if (mode.mode !== 'normal') return <ReadOnlyFooter mode={mode} />;
+  const { composeMode, composeBlocked } = props.subject;
+  if (composeMode.mode !== 'normal') return <ReadOnlyFooter mode={composeMode} />;
+  if (composeBlocked) return null;
   return <Composer key={props.target.conversationID} {...props} />;
 }

@@ -45,11 +45,12 @@ import { ABOUT_NOTHING, useWritingAbout } from './useWritingAbout';
 const CHAT_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
 const COMPOSE_BLOCKED_BARS = { top: '--vrel-surface-bar', bottom: '--vrel-bg-disabled' } as const;
 
-function emptyTextsOf({ kind, title }: ChatSubject): EmptyBlockProps {
+function emptyTextsOf({ kind, title, composeBlocked }: ChatSubject): EmptyBlockProps {
   if (kind === 'official') {
     return { art: 'notification', titleKey: 'uirOfficialEmptyTitle', descriptionKey: 'uirOfficialEmptyDesc' };
   }
   if (kind === 'saved') return { art: 'saved', titleKey: 'uirSavedEmptyTitle', descriptionKey: 'uirSavedEmptyDesc' };
+  if (composeBlocked) return { art: 'conversation', titleKey: 'uirChatEmptyTitle' };
   const values = { v1: title };
   return { art: 'conversation', titleKey: 'uirChatEmptyTitle', descriptionKey: 'uirChatEmptyDesc', values };
 }
@@ -110,7 +111,8 @@ function ChatTopBar({ subject }: { subject: ChatSubject }) {
   const typing = useTypingIndicator(subject.conversationID);
   const { canSeePresence } = useCapabilities();
   const { conversation, peerID, kind, hasTitleTarget } = subject;
-  const openInfo = () => conversation && openChatInfo(conversation);
+  const openInfo = conversation && (() => openChatInfo(conversation));
+  const openPeer = peerID ? () => openProfile(peerID) : undefined;
   return (
     <TopBar
       back
@@ -121,13 +123,15 @@ function ChatTopBar({ subject }: { subject: ChatSubject }) {
           subject={subject}
           showsPresence={canSeePresence && kind === 'single'}
           typing={typing}
-          onOpen={hasTitleTarget ? () => (peerID ? openProfile(peerID) : openInfo()) : undefined}
+          onOpen={hasTitleTarget ? (openPeer ?? openInfo) : undefined}
         />
       }
       right={
-        <IconButton label={t('uirChatInfo')} onClick={openInfo}>
-          <EllipsisVertical className="vq-icon" />
-        </IconButton>
+        openInfo && (
+          <IconButton label={t('uirChatInfo')} onClick={openInfo}>
+            <EllipsisVertical className="vq-icon" />
+          </IconButton>
+        )
       }
     />
   );

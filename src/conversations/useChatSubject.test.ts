@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { renderHook, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImGroup } from '@/im/types';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useContactStore } from '@/store/useContactStore';
+import { useUserStore } from '@/store/useUserStore';
+import { useChatSubject } from './useChatSubject';
+
+const JOINED = 'team';
+const KNOWN = 'ann';
+
+vi.mock('@/im/imsdk', () => ({
+  sdkRuntime: 'worker',
+  IMSDK: {
+    getUsersInfo: async (ids: string[]) => ({ data: ids.filter((userID) => userID === KNOWN).map(userOf) }),
+    getSpecifiedGroupsInfo: async () => ({ data: [] }),
+    getSpecifiedGroupMembersInfo: async ({ groupID }: { groupID: string }) => ({
+      data: groupID === JOINED ? [{ groupID, userID: 'me', roleLevel: 20 }] : [],
+    }),
+    subscribeUsersStatus: async () => ({ data: [] }),
+    unsubscribeUsersStatus: async () => ({ data: [] }),
+  },
+}));
+vi.mock('@/api/userApi', () => ({
+  findUsersFull: async (ids: string[]) => ({ data: { users: ids.filter((id) => id === KNOWN).map(userOf) } }),
+}));
+
+const userOf = (userID: string) => ({ userID, nickname: userID, faceURL: '', ex: '' });
+
+beforeEach(() => {
+  useUserStore.getState().updateSelfInfo({ userID: 'me', nickname: 'Me' });
+  useConnectionStore.getState().onSyncFinish();
+  useContactStore.setState({ groupListLoadState: 'ready', groupList: [{ groupID: JOINED } as ImGroup] });
+});
+
+test.each([
+  [`sg_${JOINED}`, 'normal', false],
+  ['sg_unknown', 'removed', true],
+  [`si_${KNOWN}_me`, 'normal', false],
+  ['si_me_nobody', 'deletedPeer', true],
+  ['si_one_another', 'normal', true],
+])('the address %s alone tells whether one can write there', async (conversationID, mode, composeBlocked) => {
+  const { result } = renderHook(() => useChatSubject(conversationID));
+  await waitFor(() => expect(result.current).toMatchObject({ composeMode: { mode }, composeBlocked }));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(result.current).toMatchObject({ composeMode: { mode }, composeBlocked });
+});
