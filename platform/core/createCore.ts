@@ -8,6 +8,7 @@ const OFFLINE_START_AFTER_MS = 5000;
 const LOGIN_WITHIN_MS = 40_000;
 const RELOGIN_WITHIN_MS = 15_000;
 const RESUMED_SENDS_WITHIN_MS = 1000;
+const EARLY_CALL_WAITS_MS = 10_000;
 
 const loggedOut = () => new CoreError(CODE.NotLoggedIn, 'logged out');
 
@@ -23,6 +24,24 @@ export function createCore(env: CoreEnvironment) {
   /** A sign-out in the middle of a login closes what that login has opened. */
   const inTurn = createLane();
   let endLogin: ((error: CoreError) => void) | null = null;
+  const earlyCalls: (() => void)[] = [];
+
+  /** A page that starts in a chat reads it before its login has opened the account; null when no login is awaited. */
+  function opening(): Promise<void> | null {
+    const isStarting = !account && (state === 'opening' || logins === 0);
+    if (!isStarting) return null;
+    return new Promise((resolve) => {
+      const stopTimer = env.after(EARLY_CALL_WAITS_MS, resolve);
+      earlyCalls.push(() => {
+        stopTimer();
+        resolve();
+      });
+    });
+  }
+
+  function admitEarlyCalls() {
+    for (const admit of earlyCalls.splice(0)) admit();
+  }
 
   async function accountOf(credentials: Credentials): Promise<Account> {
     if (account && account.selfID !== credentials.userID) await closeAccount();
@@ -106,7 +125,7 @@ export function createCore(env: CoreEnvironment) {
     logins += 1;
     const login = logins;
     try {
-      const opened = await inTurn(() => accountOf(credentials));
+      const opened = await inTurn(() => accountOf(credentials)).finally(admitEarlyCalls);
       if (login !== logins) throw loggedOut();
       await connect(opened, credentials, withinMs);
       state = 'in';
@@ -126,5 +145,5 @@ export function createCore(env: CoreEnvironment) {
     await inTurn(closeAccount);
   }
 
-  return { login, logout, operations: () => (state === 'out' ? null : (account?.operations ?? null)) };
+  return { login, logout, opening, operations: () => (state === 'out' ? null : (account?.operations ?? null)) };
 }

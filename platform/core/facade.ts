@@ -86,6 +86,9 @@ const ARGUMENTS: Record<keyof Operations | 'login' | 'logout', 0 | 1> = {
   refuseGroupApplication: 1,
 };
 
+/** These wait for a login that is under way. All others fail at once: the app shows what it could not send yet. */
+const READING = /^(get|find)/;
+
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** What crosses to the app: a plain record, no error object. */
@@ -129,6 +132,8 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
       const count = ARGUMENTS[name as keyof typeof ARGUMENTS];
       const operationID = [args[count]].find(isText) ?? randomUuid();
       try {
+        const opening = READING.test(name) ? core.opening() : null;
+        if (opening) await opening;
         const operations: Record<string, unknown> = { ...core.operations(), login, logout };
         const operation = operations[name];
         if (typeof operation !== 'function') throw new CoreError(CODE.NotLoggedIn, 'not logged in');

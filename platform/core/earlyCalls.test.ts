@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createTestDevice, newest, say, startStoredServer, type TestServer, textsOf } from './testDevices';
+
+// Every device brings its own SQLite, which busy machines take long to start.
+vi.setConfig({ testTimeout: 40_000 });
+
+let server: TestServer;
+
+beforeAll(async () => {
+  server = await startStoredServer();
+});
+
+afterAll(() => server.remove());
+
+test('a reloaded page reads its chat before it has logged in, also without a connection', async () => {
+  for (const userID of ['gil', 'hal']) server.port().putUser({ userID, nickname: userID, faceURL: '' });
+  server.port().befriend('gil', 'hal');
+  const before = await createTestDevice(server, 'gil');
+  await before.login();
+  await before.seen('OnSyncServerFinish');
+  await say(before, { recvID: 'hal' }, 'Hello');
+
+  const device = before.reload();
+  device.isOffline = true;
+  const reading = device.call('getAdvancedHistoryMessageList', newest('si_gil_hal'));
+  await expect(device.call('createTextMessage', 'Early')).rejects.toMatchObject({ errCode: 10101 });
+  const login = device.login();
+  expect(textsOf((await reading).messageList)).toContain('Hello');
+  await login;
+  await device.logout();
+  await expect(device.call('getSelfUserInfo')).rejects.toMatchObject({ errCode: 10101 });
+  device.end();
+});
