@@ -23,9 +23,11 @@ test('a reloaded page reads its chat before it has logged in, also without a con
   const device = before.reload();
   device.isOffline = true;
   const reading = device.call('getAdvancedHistoryMessageList', newest('si_gil_hal'));
+  const marking = device.call('markConversationMessageAsRead', 'si_gil_hal');
   await expect(device.call('createTextMessage', 'Early')).rejects.toMatchObject({ errCode: 10101 });
   const login = device.login();
   expect(textsOf((await reading).messageList)).toContain('Hello');
+  await marking;
   await login;
   await device.logout();
   await expect(device.call('getSelfUserInfo')).rejects.toMatchObject({ errCode: 10101 });

@@ -87,7 +87,7 @@ const ARGUMENTS: Record<keyof Operations | 'login' | 'logout', 0 | 1> = {
 };
 
 /** These wait for a login that is under way. All others fail at once: the app shows what it could not send yet. */
-const READING = /^(get|find)/;
+const READING = /^(get|find|mark)/;
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
