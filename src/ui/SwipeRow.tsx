@@ -179,9 +179,11 @@ export function SwipeRow({ rowKey, actions, disabled = false, defaultOpen = fals
               onPointerUp={(event) => {
                 const press = actionPress.current;
                 if (!press) return;
+                swallowClicksFor(CLICK_SUPPRESSION_MS);
+                // a swipe that began on an action ends as one on the row
+                if (gesture.current?.phase === 'drag') return;
                 event.stopPropagation();
                 gesture.current = null;
-                swallowClicksFor(CLICK_SUPPRESSION_MS);
                 const isStill =
                   Math.abs(event.clientX - press.x) <= SLOP_PX && Math.abs(event.clientY - press.y) <= SLOP_PX;
                 if (isStill) pressAction(action);

@@ -162,7 +162,16 @@ test('a request that is sent twice and answered on two phones ends the same for 
     await press(page, 'View');
   }
 
-  await Promise.all([press(phone, 'Accept'), press(tablet, 'Reject')]);
+  // Both at once: a click that waits for its button to stand still can find the request answered by the other phone.
+  const buttons = await Promise.all([
+    shown(phone).getByRole('button', { name: 'Accept' }).elementHandle(),
+    shown(tablet).getByRole('button', { name: 'Reject' }).elementHandle(),
+  ]);
+  await Promise.all(
+    buttons.map((button) =>
+      button?.evaluate((element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true }))),
+    ),
+  );
   const outcomes = [phone, tablet].map((page) =>
     page.locator('[data-testid="process-done"], [data-testid="friend-request-row"]').first().textContent(),
   );

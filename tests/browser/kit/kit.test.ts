@@ -108,6 +108,7 @@ test('a swipe reveals the actions of a row; a tap elsewhere only closes it', asy
   await expect(pin).toBeVisible();
   await page.getByTestId('two').tap();
   await expect(pin).toHaveCount(0);
+  // at once, while the row still slides shut and the finger may land on one of its actions
   await drag(finger, start, -160, 0);
   await pin.tap();
   await expect(pin).toHaveCount(0);
