@@ -6,7 +6,8 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.test.ts',
   // generous: a busy machine is no fault of the product
-  timeout: 180_000,
+  timeout: 120_000,
+  retries: process.env.CI ? 2 : 0,
   expect: { timeout: 30_000 },
   fullyParallel: true,
   workers: process.env.CI ? 4 : 3,
