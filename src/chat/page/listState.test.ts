@@ -64,10 +64,12 @@ describe('further up', () => {
     expect([atEnd.isAtBottom, atEnd.newCount]).toEqual([true, 0]);
   });
 
-  test('an older page leaves the rows as they are', () => {
-    const state = receiveMessages({ ...reading, range: { start: 0, end: 60 } }, facts(messages(-39, 100)));
-    expect(shown(state)).toBe('m1..m60');
-    expect(shown(growOlder(state))).toBe('m-19..m60');
+  test('an older page shows its first rows at once only where the oldest row was drawn', () => {
+    const older = facts(messages(-39, 100));
+    const atEnd = receiveMessages({ ...reading, range: { start: 0, end: 60 } }, older);
+    expect(shown(atEnd)).toBe('m-19..m60');
+    expect(shown(growOlder(atEnd))).toBe('m-39..m60');
+    expect(shown(receiveMessages({ ...reading, range: { start: 10, end: 60 } }, older))).toBe('m11..m60');
   });
 
   test('a deleted first or last row does not move the others', () => {

@@ -71,14 +71,18 @@ export function openList(
   return { messages, range, hasMoreNew, isAtBottom: true, newCount: 0, bottomCalls: 0 };
 }
 
-/** The same rows in a list that has changed around them or lost some of them. */
+/**
+ * The same rows in a list that has changed around them or lost some of them. An older page shows its first rows at once
+ * if the oldest one was drawn: that one may lose its time, and a list that gets shorter moves under a reader at its end.
+ */
 function carryRange({ messages: before, range }: ListState, messages: readonly ImMessage[]): RowRange {
   const placeOf = (row: ImMessage) => indexOfMessage(messages, row.clientMsgID);
   const kept = before.slice(range.start, range.end);
   const first = kept.find((row) => placeOf(row) >= 0);
   const last = kept.findLast((row) => placeOf(row) >= 0);
-  const carried = first && last && { start: placeOf(first), end: placeOf(last) + 1 };
-  return carried && carried.start < carried.end ? carried : newestRange(messages.length);
+  if (!first || !last || placeOf(first) > placeOf(last)) return newestRange(messages.length);
+  const lead = range.start === 0 ? STEP : 0;
+  return { start: Math.max(0, placeOf(first) - lead), end: placeOf(last) + 1 };
 }
 
 const showNewest = (state: ListState): ListState => ({

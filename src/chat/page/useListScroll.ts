@@ -111,7 +111,8 @@ export function useListScroll(options: ListScrollOptions) {
       placeDivider(view, unreadDivider.current);
       if (view.scrollTop < -NEAR_BOTTOM_PX) setState((current) => moveTo(current, false));
     }
-    if (!isFollowing(state)) held.current = heldRowsOf(view, rows);
+    // What was held before the list followed is out of date once the reader moves up again.
+    held.current = isFollowing(state) ? [] : heldRowsOf(view, rows);
     scheduleLook.current();
   });
 
