@@ -63,7 +63,11 @@ test('the row that is read stays where it is while older messages load', async (
     await page.locator('.vq-mlist__scroller').evaluate((list) => {
       list.scrollTop = -(list.scrollHeight - list.clientHeight - 300);
     });
-    const drift = await driftDuring(page, () => expect.poll(() => countOf(page)).not.toBe(before));
+    const drift = await driftDuring(page, async () => {
+      await expect.poll(() => countOf(page)).not.toBe(before);
+      // the first rows of a page come at once, the others frame by frame
+      await page.waitForTimeout(300);
+    });
     expect(drift).toBeLessThanOrEqual(1);
   }
 });
