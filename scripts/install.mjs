@@ -23,6 +23,8 @@ export function installPackages() {
 }
 
 const CHROMIUM_NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** the same browser without its own windows: half the work, but no notifications */
+const LIGHT_NAMES = ['chromium-headless-shell'];
 
 function findOnPath(names) {
   for (const folder of (process.env.PATH ?? '').split(':')) {
@@ -34,17 +36,20 @@ function findOnPath(names) {
   return '';
 }
 
-/** The browser for the tests: a setting, PATH, Debian's packages, or the test tool's own download. */
+/**
+ * The browsers for the tests: a setting, PATH, Debian's packages, or the test tool's own download.
+ * `whole` can do everything, `light` is enough for most tests and may be the same.
+ */
 export function installChromium() {
-  const found = process.env.CHROMIUM_PATH || findOnPath(CHROMIUM_NAMES);
-  if (found) return found;
-  if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
+  const setting = process.env.CHROMIUM_PATH;
+  if (setting) return { whole: setting, light: setting };
+  if (!findOnPath(CHROMIUM_NAMES) && process.getuid?.() === 0 && findOnPath(['apt-get'])) {
     run('apt-get', ['update', '-qq']);
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], {
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'chromium-headless-shell'], {
       DEBIAN_FRONTEND: 'noninteractive',
     });
-    return findOnPath(CHROMIUM_NAMES);
   }
-  run(bin('playwright'), ['install', 'chromium']);
-  return '';
+  const whole = findOnPath(CHROMIUM_NAMES);
+  if (!whole) run(bin('playwright'), ['install', 'chromium']);
+  return { whole, light: whole && (findOnPath(LIGHT_NAMES) || whole) };
 }

@@ -6,4 +6,6 @@ run(bin('tsc'), []);
 run(bin('biome'), ['check', '--error-on-warnings', '.']);
 run(bin('vitest'), ['run']);
 run(bin('vite'), ['build', '--logLevel', 'warn']);
-run(bin('playwright'), ['test'], { CHROMIUM_PATH: installChromium() });
+const { whole, light } = installChromium();
+run(bin('playwright'), ['test'], { CHROMIUM_PATH: light });
+if (light !== whole) run(bin('playwright'), ['test', '-g', 'notification'], { CHROMIUM_PATH: whole });
