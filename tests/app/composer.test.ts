@@ -77,6 +77,9 @@ test('an operator changes a text; what was being written is there again afterwar
   await composerInput(olive).fill('and bring');
   await chooseInMenu(olive, 'Dinner at six', 'Edit');
   await expect(composerInput(olive)).toHaveValue('Dinner at six');
+  // typed at a person's pace: a tap right after a long press still belongs to the press
+  await composerInput(olive).fill('');
+  await composerInput(olive).pressSequentially('Dinner at', { delay: 80 });
   await write(olive, 'Dinner at seven');
   await expect(bubble(olive, 'Dinner at seven')).toContainText('Edited');
   await expect(composerInput(olive)).toHaveValue('and bring');
