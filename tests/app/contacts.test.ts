@@ -173,9 +173,11 @@ test('a request that is sent twice and answered on two phones ends the same for 
     ),
   );
   const outcomes = [phone, tablet].map((page) =>
-    page.locator('[data-testid="process-done"], [data-testid="friend-request-row"]').first().textContent(),
+    page.locator('[data-testid="process-done"], [data-testid="friend-request-row"]').first(),
   );
-  const [first, second] = (await Promise.all(outcomes)).map((text) => /Approved|Declined/.exec(text ?? '')?.[0]);
+  for (const outcome of outcomes) await expect(outcome).toContainText(/Approved|Declined/);
+  const texts = await Promise.all(outcomes.map((outcome) => outcome.textContent()));
+  const [first, second] = texts.map((text) => /Approved|Declined/.exec(text ?? '')?.[0]);
   expect(first).toBeDefined();
   expect(second).toBe(first);
 
