@@ -70,8 +70,14 @@ test('an account from its invitation to a second phone, a new password and a pho
     await other.getByTestId('verify-answer-submit').click();
     await expect(other.getByText('Incorrect answer')).toBeVisible();
     await other.getByTestId('verify-answer').fill(ANSWER);
-    await other.getByTestId('verify-answer-submit').click();
-    await expectSignedIn(other);
+    // a tap that comes while the refusal is still being shown is not taken
+    await expect(async () => {
+      await other
+        .getByTestId('verify-answer-submit')
+        .click({ timeout: 1_000 })
+        .catch(() => undefined);
+      await expect(other.getByTestId('tab-chats')).toBeVisible({ timeout: 8_000 });
+    }).toPass();
     await other.close();
   });
 
@@ -89,6 +95,8 @@ test('an account from its invitation to a second phone, a new password and a pho
   });
 
   await test.step('remove the second phone', async () => {
+    // its chats are there: it is connected and hears of its removal at once
+    await expect(second.getByText('Vrelmoot Official').first()).toBeVisible();
     await first.request.post(`${platform.url}/api/account/device/remove`, {
       headers: { token: await keptOf(first, 'vrel_chat_token'), operationID: 'test' },
       data: { deviceID: await keptOf(second, 'vrel_device_id') },
