@@ -44,7 +44,7 @@ async function loginCodeOn(page: Page): Promise<string> {
   return code;
 }
 
-// Fails now and then on a busy machine at signing in again; until that is understood it runs only by hand.
+// Fails now and then, for a reason not yet known; until it is, the test runs only by hand.
 test.skip(Boolean(process.env.CI), 'not yet reliable');
 
 test('an account from its invitation to a second phone, a new password and a phone that is removed', async ({
@@ -73,14 +73,8 @@ test('an account from its invitation to a second phone, a new password and a pho
     await other.getByTestId('verify-answer-submit').click();
     await expect(other.getByText('Incorrect answer')).toBeVisible();
     await other.getByTestId('verify-answer').fill(ANSWER);
-    // a tap that comes while the refusal is still being shown is not taken
-    await expect(async () => {
-      await other
-        .getByTestId('verify-answer-submit')
-        .click({ timeout: 1_000 })
-        .catch(() => undefined);
-      await expect(other.getByTestId('tab-chats')).toBeVisible({ timeout: 8_000 });
-    }).toPass();
+    await other.getByTestId('verify-answer-submit').click();
+    await expectSignedIn(other);
     await other.close();
   });
 
