@@ -2,11 +2,11 @@
 import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
 import { DEMO_PASSWORD, type TestPlatform } from './platform';
 
-/** Fills in the sign-in page that is open. */
+/** Fills in the sign-in page that is open; by the keyboard, since two taps within 200 ms are one to a button. */
 export async function signIn(page: Page, account: string, password = DEMO_PASSWORD): Promise<void> {
   await page.getByTestId('login-account').fill(account);
   await page.getByTestId('login-password').fill(password);
-  await page.getByTestId('login-submit').click();
+  await page.getByTestId('login-password').press('Enter');
 }
 
 /** Opens the app and signs one of the demo accounts in, until the chats are there. */

@@ -44,9 +44,6 @@ async function loginCodeOn(page: Page): Promise<string> {
   return code;
 }
 
-// Fails now and then, for a reason not yet known; until it is, the test runs only by hand.
-test.skip(Boolean(process.env.CI), 'not yet reliable');
-
 test('an account from its invitation to a second phone, a new password and a phone that is removed', async ({
   browser,
 }) => {
@@ -73,7 +70,8 @@ test('an account from its invitation to a second phone, a new password and a pho
     await other.getByTestId('verify-answer-submit').click();
     await expect(other.getByText('Incorrect answer')).toBeVisible();
     await other.getByTestId('verify-answer').fill(ANSWER);
-    await other.getByTestId('verify-answer-submit').click();
+    // by the keyboard: a second tap this soon after the first would be a double tap
+    await other.getByTestId('verify-answer').press('Enter');
     await expectSignedIn(other);
     await other.close();
   });
