@@ -6,6 +6,8 @@ const MESSAGES = 20_000;
 const FLICK_MESSAGES = 2000;
 const OTHER_CHATS = 30;
 const ROUNDS = 5;
+/** Faster than anybody types. */
+const KEY_MS = 40;
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, deviceScaleFactor: 2 };
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
@@ -88,7 +90,7 @@ async function typingTime(page: Page, answer: () => void): Promise<number> {
   await input.focus();
   for (const letter of 'Bring the ladder on Thursday, and the key to the shed.') {
     if (letter === ' ') answer();
-    await page.keyboard.type(letter);
+    await page.keyboard.type(letter, { delay: KEY_MS });
   }
   await page.waitForTimeout(200);
   return slowest.evaluate(({ ms }) => ms);
