@@ -11,4 +11,8 @@ const stop = () => {
   for (const child of children) child.kill();
 };
 for (const child of children) child.on('exit', stop);
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop);
+process.on('SIGTERM', stop);
+// Ctrl+C reaches both by itself: they end in their own time
+process.on('SIGINT', () => {
+  for (const child of children) child.off('exit', stop);
+});

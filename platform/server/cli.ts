@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { startPlatform } from './main';
+import { findRunningServer } from './ops/opsRoute';
 import type { Welcome } from './seeds/prepareData';
 
 const { PORT = '4180', HOST, DATA_DIR = 'data', DEMO_PASSWORD = '', DEVICE_ENFORCE } = process.env;
@@ -16,12 +17,25 @@ function welcomeText({ invitation, demo }: Welcome) {
   return lines.join('\n');
 }
 
+const dataDir = resolve(DATA_DIR);
+
+function endWithReason(reason: string): never {
+  console.error(reason);
+  process.exit(1);
+}
+
+const runningAt = await findRunningServer(dataDir);
+if (runningAt) endWithReason(`Vrelmoot is running already at ${runningAt}`);
+
 const platform = await startPlatform({
   port: Number(PORT),
   host: HOST,
-  dataDir: resolve(DATA_DIR),
+  dataDir,
   appDir: resolve('dist'),
   settings: { demoPassword: DEMO_PASSWORD, enforceDevices: DEVICE_ENFORCE !== '0' },
+}).catch((error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EADDRINUSE') throw error;
+  return endWithReason(`Port ${PORT} is taken by another program: choose one with PORT=…`);
 });
 
 console.log(`Vrelmoot is ready at ${platform.url}`);

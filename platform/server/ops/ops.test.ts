@@ -1,8 +1,10 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { expect, test } from 'vitest';
-import { readOpsAccess } from './opsRoute';
+import { findRunningServer, readOpsAccess } from './opsRoute';
 
 async function prepare(settings = {}) {
   const platform = await startTestPlatform(settings);
@@ -48,4 +50,13 @@ test('who must change the password can do that first, even from a device that ju
   expect((await call('/account/devices', {}, data.chatToken)).errCode).toBe(0);
   const change = { currentPassword: passwordOf(PASSWORD), newPassword: passwordOf('mine now 1') };
   expect((await call('/account/password/change', change, data.chatToken)).errCode).toBe(0);
+});
+
+test('a second start on the same data finds the server that runs, and only while it runs', async () => {
+  const { dataDir, url, restart } = await prepare();
+  expect(await findRunningServer(dataDir)).toBe(url());
+  const before = readFileSync(join(dataDir, 'ops.json'));
+  await restart();
+  writeFileSync(join(dataDir, 'ops.json'), before);
+  expect(await findRunningServer(dataDir)).toBeNull();
 });
