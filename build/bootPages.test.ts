@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { JSDOM } from 'jsdom';
 import { expect, test } from 'vitest';
-import { completeEntryPage } from './bootPages';
+import { completeEntryPage, securityPolicy } from './bootPages';
 
 const page = completeEntryPage(readFileSync('index.html', 'utf8'), {
   sentinel: '',
@@ -79,6 +79,18 @@ test.each([
 test.each(['dark', 'light', 'x'])('theme %s', (theme) => {
   const { document } = open({ stored: { 'vrel.theme': theme } });
   expect(document.documentElement.classList.contains('dark')).toBe(theme === 'dark');
+});
+
+test('the policy lets the app reach every server that the build names, and no other', () => {
+  const policy = securityPolicy([], {
+    VITE_API_BASE: 'https://api.example/v1',
+    VITE_IM_WS_URL: 'wss://im.example/ws',
+    VITE_STORAGE_BASE: '/here',
+    VITE_MEDIA_ORIGINS: 'https://old.example, https://cdn.example:8443',
+  });
+  expect(policy.split('; ')).toContain(
+    "connect-src 'self' blob: data: https://api.example wss://im.example https://old.example https://cdn.example:8443",
+  );
 });
 
 test('every page is plain ASCII: the first script stands before the character set', () => {

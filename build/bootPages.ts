@@ -157,11 +157,12 @@ function scriptDigests(html: string): string[] {
   });
 }
 
-function securityPolicy(digests: string[], env: Record<string, string>): string {
-  const { VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE } = env;
-  const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE]
-    .filter((url) => url !== undefined && URL.canParse(url))
-    .map((url = '') => `${new URL(url).protocol}//${new URL(url).host}`);
+export function securityPolicy(digests: string[], env: Record<string, string>): string {
+  const { VITE_API_BASE = '', VITE_IM_WS_URL = '', VITE_STORAGE_BASE = '', VITE_MEDIA_BASE = '' } = env;
+  const fileOrigins = (env.VITE_MEDIA_ORIGINS ?? '').split(',').map((origin) => origin.trim());
+  const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE, ...fileOrigins]
+    .filter((url) => URL.canParse(url))
+    .map((url) => `${new URL(url).protocol}//${new URL(url).host}`);
   return [
     "default-src 'self'",
     `script-src 'self' 'wasm-unsafe-eval' ${digests.join(' ')}`,
@@ -173,6 +174,7 @@ function securityPolicy(digests: string[], env: Record<string, string>): string 
     "font-src 'self' data:",
     "object-src 'none'",
     "base-uri 'self'",
+    "frame-ancestors 'self'",
   ].join('; ');
 }
 
