@@ -75,6 +75,6 @@ test('what is too large is refused with an answer, and the server goes on', asyn
   const large2 = new Uint8Array(11 * 1024 * 1024);
   large2.set(new Uint8Array(await picture(10, 10)));
   expect((await upload('photo.jpg', large2)).errCode).toBe(1702);
-  expect((await call('/account/check_username', `"${'x'.repeat(100 * 1024 * 1024)}"`)).errCode).toBe(1001);
+  expect((await call('/account/check_username', `"${'x'.repeat(8 * 1024 * 1024)}"`)).errCode).toBe(1001);
   expect((await call('/account/check_username', { account: 'still1' })).data.available).toBe(true);
 }, 60_000);

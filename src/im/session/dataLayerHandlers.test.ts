@@ -1,0 +1,67 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImGroup, ImGroupMember, ImMessage } from '@/im/types';
+import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { useChatGoneStore } from '@/store/useChatGoneStore';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useContactStore } from '@/store/useContactStore';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStore } from '@/store/useUserStore';
+import { dataLayerHandlers } from './dataLayerHandlers';
+
+vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false, sdkRuntime: 'worker' }));
+vi.mock('@/notifications/messageSound', () => ({ messageSoundPlayer: { play: vi.fn() } }));
+
+const CHAT = 'si_ann_me';
+const message = (clientMsgID: string, seq: number, sendID: string) =>
+  ({
+    clientMsgID,
+    seq,
+    sendID,
+    recvID: sendID === 'me' ? 'ann' : 'me',
+    groupID: '',
+    sessionType: 1,
+    contentType: 101,
+    status: 2,
+    textElem: { content: clientMsgID },
+  }) as ImMessage;
+const listed = () => getMessageShard(CHAT).messageList;
+const member = (userID: string) => ({ groupID: 'g1', userID }) as ImGroupMember;
+
+beforeEach(() => {
+  useUserStore.setState({ selfInfo: { userID: 'me', nickname: '', faceURL: '' } });
+  useConnectionStore.getState().reset();
+  useConnectionStore.getState().onSyncFinish();
+  useConversationStore.setState({
+    currentConversation: { conversationID: CHAT, userID: 'ann', groupID: '' } as never,
+    conversationList: [],
+  });
+  useMessageStore.setState({ shards: {}, activeConversationID: '' });
+  useMessageStore.getState().openConversation(CHAT);
+  const { anchorGen } = getMessageShard(CHAT);
+  useMessageStore.getState().applyHistoryPage(CHAT, [message('own', 1, 'me')], true, false, anchorGen);
+  useChatGoneStore.getState().reset();
+  useContactStore.setState({ groupList: [{ groupID: 'g1' } as ImGroup] });
+});
+
+test('a new message joins the open chat, but for one that the end of a running sync brings', () => {
+  dataLayerHandlers.OnRecvNewMessages([message('live', 2, 'ann')]);
+  useConnectionStore.getState().onSyncStart(false);
+  dataLayerHandlers.OnRecvNewMessages([message('synced', 3, 'ann')]);
+  expect(listed().map(({ clientMsgID }) => clientMsgID)).toEqual(['own', 'live']);
+});
+
+test('a read receipt, alone or among others, marks the message as read at its time', () => {
+  dataLayerHandlers.OnRecvC2CReadReceipt([{ msgIDList: ['unknown'] }, { msgIDList: ['own'], readTime: 77 }]);
+  expect(listed()[0]).toMatchObject({ isRead: true, attachedInfoElem: { hasReadTime: 77 } });
+});
+
+test('only the own removal closes the chat of a group', () => {
+  dataLayerHandlers.OnGroupMemberDeleted(member('ann'));
+  expect(useChatGoneStore.getState().groupGone).toEqual({});
+  dataLayerHandlers.OnGroupMemberDeleted(member('me'));
+  expect(useChatGoneStore.getState().groupGone).toEqual({ g1: 'left' });
+  dataLayerHandlers.OnGroupDismissed({ groupID: 'g1' } as ImGroup);
+  expect(useChatGoneStore.getState().groupGone).toEqual({ g1: 'dismissed' });
+  expect(useContactStore.getState().groupList).toEqual([]);
+});
