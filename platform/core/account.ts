@@ -25,6 +25,7 @@ import { createSearch } from './search';
 import { createServerEvents } from './serverEvents';
 import { serverOperations } from './serverOperations';
 import { createSync } from './sync';
+import { createUnsentFiles } from './unsentFiles';
 import { openUserDatabase } from './userDatabase';
 
 /** The app gives up a heartbeat after 5 s and blocks the next ones while it is still open. */
@@ -97,11 +98,14 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
   });
   const history = createHistory({ db, lane, conversations, tables, request });
   const openConversation = createOpenConversation({ self: () => self, db, lane, conversations, request });
+  const unsentFiles = createUnsentFiles(env, database.name);
   const outbox = createOutbox({
-    ...{ selfID, env, db, lane, conversations, tables, history, connection, openConversation },
+    ...{ selfID, env, db, lane, conversations, tables, history, connection, openConversation, unsentFiles },
     upload: (picked) => uploadPicked(picked),
   });
-  const chatActions = createChatActions({ db, lane, conversations, tables, history, openConversation, request });
+  const chatActions = createChatActions({
+    ...{ db, lane, conversations, tables, history, openConversation, unsentFiles, request },
+  });
 
   function uploadPicked({ uuid, name, file }: PickedFile, onProgress?: (sent: number, total: number) => void) {
     const { apiAddr, token } = credentials;
@@ -154,7 +158,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
       platformID: () => credentials.platformID,
       now: env.now,
       serverNow: () => env.now() + clockAhead,
-      keepFiles: outbox.keepFiles,
+      keepFiles: unsentFiles.hold,
     }),
     ...chatActions,
     ...friends.reads,
@@ -190,8 +194,8 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
 
   try {
     self = userRecord((await db.record<ImUser>('getLoginUser', selfID)) ?? self);
-    await Promise.all([sync.load(), conversations.load(), readMarks.load()]);
-    await outbox.resume();
+    const [stored] = await Promise.all([unsentFiles.load(), sync.load(), conversations.load(), readMarks.load()]);
+    await outbox.resume(stored);
   } catch (error) {
     await database.close();
     throw error;

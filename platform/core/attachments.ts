@@ -25,15 +25,7 @@ export function hasLocalMedia({ pictureElem, videoElem, soundElem, fileElem }: I
   return urls.some((url) => url !== undefined && !isUploaded(url));
 }
 
-/** The message with its files uploaded and their addresses in place. */
-export async function uploadAttachments(
-  message: ImMessage,
-  files: MessageFiles | undefined,
-  upload: UploadFile,
-): Promise<ImMessage> {
-  if (!hasLocalMedia(message)) return message;
-  if (!files) throw new CoreError(CODE.UploadExpired, 'the picked file is gone');
-  const url = await upload(files.main);
+function withAddresses(message: ImMessage, url: string, snapshotUrl: string): ImMessage {
   const { pictureElem, videoElem, soundElem, fileElem } = message;
   if (pictureElem) {
     const { sourcePicture, bigPicture, snapshotPicture } = pictureElem;
@@ -46,11 +38,24 @@ export async function uploadAttachments(
       },
     };
   }
-  if (videoElem) {
-    const snapshotUrl = files.cover ? await upload(files.cover) : '';
-    return { ...message, videoElem: { ...videoElem, videoUrl: url, snapshotUrl } };
-  }
+  if (videoElem) return { ...message, videoElem: { ...videoElem, videoUrl: url, snapshotUrl } };
   if (soundElem) return { ...message, soundElem: { ...soundElem, sourceUrl: url } };
   if (fileElem) return { ...message, fileElem: { ...fileElem, sourceUrl: url } };
   return message;
 }
+
+/** The message with its files uploaded and their addresses in place. */
+export async function uploadAttachments(
+  message: ImMessage,
+  files: MessageFiles | undefined,
+  upload: UploadFile,
+): Promise<ImMessage> {
+  if (!hasLocalMedia(message)) return message;
+  if (!files) throw new CoreError(CODE.UploadExpired, 'the picked file is gone');
+  const url = await upload(files.main);
+  return withAddresses(message, url, files.cover ? await upload(files.cover) : '');
+}
+
+/** The message of an earlier page, with addresses by which this one can show its files. */
+export const withLocalAddresses = (message: ImMessage, { main, cover }: MessageFiles): ImMessage =>
+  withAddresses(message, URL.createObjectURL(main.file), cover ? URL.createObjectURL(cover.file) : '');

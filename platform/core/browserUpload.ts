@@ -8,6 +8,9 @@ interface UploadAnswer {
   data?: { url: string };
 }
 
+/** A network that is gone without a word. Short of the end the browser may have all but the answer in its buffers. */
+const STALLED_MS = 60_000;
+
 /** XMLHttpRequest, because it tells how much is sent, in workers too. */
 export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Upload): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -20,7 +23,13 @@ export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Up
     request.responseType = 'json';
     request.setRequestHeader('token', token);
     request.setRequestHeader('operationID', randomUuid());
-    request.upload.onprogress = ({ loaded }) => onProgress?.(Math.min(loaded, file.size), file.size);
+    let stallTimer = setTimeout(() => request.abort(), STALLED_MS);
+    request.upload.onprogress = ({ loaded }) => {
+      clearTimeout(stallTimer);
+      stallTimer = setTimeout(() => request.abort(), STALLED_MS);
+      onProgress?.(Math.min(loaded, file.size), file.size);
+    };
+    request.onloadend = () => clearTimeout(stallTimer);
     request.onerror = () => reject(noConnection());
     request.onabort = () => reject(noConnection());
     request.onload = () => {

@@ -7,6 +7,7 @@ import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import type { MessageTables } from './messageTables';
 import type { OpenConversation, Target } from './openConversation';
+import type { UnsentFiles } from './unsentFiles';
 
 const SENT = 2;
 
@@ -17,6 +18,7 @@ interface ChatActionParts {
   tables: MessageTables;
   history: History;
   openConversation: OpenConversation;
+  unsentFiles: UnsentFiles;
   request: Connection['request'];
 }
 
@@ -25,7 +27,7 @@ type ConversationSettings = { conversationID: string } & Partial<
 >;
 
 export function createChatActions(parts: ChatActionParts) {
-  const { db, lane, conversations, tables, history, openConversation, request } = parts;
+  const { db, lane, conversations, tables, history, openConversation, unsentFiles, request } = parts;
 
   /** A database method that changes a conversation's row by itself. */
   const changeRow = (conversationID: string, method: string, ...params: unknown[]) =>
@@ -40,6 +42,7 @@ export function createChatActions(parts: ChatActionParts) {
   ) {
     await request(operation, conversationID);
     await lane(() => tables.clear(conversationID));
+    unsentFiles.forgetChat(conversationID);
     const isCleared = operation === 'clearConversationAndDeleteAllMsg';
     await changeRow(conversationID, isCleared ? 'clearConversation' : 'resetConversation');
     conversations.announceUnread();
@@ -97,6 +100,7 @@ export function createChatActions(parts: ChatActionParts) {
     deleteMessage: ({ conversationID, clientMsgID }: { conversationID: string; clientMsgID: string }) =>
       lane(async () => {
         await db.runOnMessages('deleteConversationMsgs', conversationID, [clientMsgID]);
+        unsentFiles.forget(clientMsgID);
         const conversation = conversations.get(conversationID);
         if (!conversation || parseLatest(conversation.latestMsg)?.clientMsgID !== clientMsgID) return;
         const latest = await tables.newest(conversationID);

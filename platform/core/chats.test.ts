@@ -160,22 +160,57 @@ test('a refused message stays as failed in its place, can be sent again or delet
   expect((await ids()).at(-1)).toEqual(['let me in', 2]);
 });
 
-test('a picture is uploaded and sent; after a reload its picked file is gone', async () => {
-  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
-  const file = new File(['...'], 'cat.png', { type: 'image/png' });
-  const picture = { uuid: 'u1', type: 'image/png', size: 3, width: 1, height: 1, url: 'blob:here' };
+async function createPicture(device: TestDevice, name: string): Promise<ImMessage> {
+  const file = new File([name], name, { type: 'image/png' });
+  const picture = { uuid: name, type: 'image/png', size: 3, width: 1, height: 1, url: URL.createObjectURL(file) };
   const pictures = { sourcePicture: picture, bigPicture: picture, snapshotPicture: picture };
-  const message = await ann.call('createImageMessageByFile', { ...pictures, file });
-  const send = (device: TestDevice, sent: ImMessage) =>
-    device.call('sendMessage', { recvID: ben.userID, groupID: '', message: sent });
-  const sent = await send(ann, message);
-  expect(sent.pictureElem?.snapshotPicture.url).toMatch(/\/object\//);
+  return device.call('createImageMessageByFile', { ...pictures, file });
+}
 
-  const another = await ann.call('createImageMessageByFile', { ...pictures, file });
+const picturesOf = async (device: TestDevice, chat: string) => {
+  const { messageList } = await device.call('getAdvancedHistoryMessageList', newest(chat));
+  return messageList.filter(({ contentType }) => contentType === 102);
+};
+const addressesOf = (messages: ImMessage[]) => messages.map((message) => message.pictureElem?.sourcePicture.url ?? '');
+
+test('pictures that a reload caught on their way go out afterwards, once and in order', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const chat = chatOf(ann, ben);
+  ann.isOffline = true;
+  for (const name of ['one', 'two', 'three']) {
+    const message = await createPicture(ann, name);
+    ann.call('sendMessage', { recvID: ben.userID, groupID: '', message }).catch(() => {});
+  }
+  await expect.poll(() => picturesOf(ann, chat)).toHaveLength(3);
+
   const reloaded = ann.reload();
   devices.push(reloaded);
   await reloaded.login();
-  await expect(send(reloaded, another)).rejects.toMatchObject({ errCode: 1701 });
+  const urls = ['one', 'two', 'three'].map((name) => expect.stringContaining(`/object/${ann.userID}/${name}.png`));
+  await expect.poll(async () => addressesOf(await picturesOf(ben, chat))).toEqual(urls);
+  expect(await picturesOf(reloaded, chat)).toMatchObject([{ status: 2 }, { status: 2 }, { status: 2 }]);
+});
+
+test('a picture that was not sent shows after a reload, and can be sent again until it is deleted', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const chat = chatOf(ann, ben);
+  const send = (device: TestDevice, message: ImMessage) =>
+    device.call('sendMessage', { recvID: ben.userID, groupID: '', message });
+  ann.isOffline = true;
+  for (const name of ['one', 'two']) send(ann, await createPicture(ann, name)).catch(() => {});
+  await expect.poll(() => picturesOf(ann, chat)).toHaveLength(2);
+
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10 * 60_000);
+  const reloaded = ann.reload();
+  devices.push(reloaded);
+  await reloaded.login();
+  clock.mockRestore();
+  const [one, two] = (await picturesOf(reloaded, chat)) as [ImMessage, ImMessage];
+  expect([one.status, two.status]).toEqual([3, 3]);
+  expect(await (await fetch(one.pictureElem?.sourcePicture.url ?? '')).text()).toBe('one');
+  expect(await send(reloaded, one)).toMatchObject({ status: 2 });
+  await reloaded.call('deleteMessage', { conversationID: chat, clientMsgID: two.clientMsgID });
+  await expect(send(reloaded, two)).rejects.toMatchObject({ errCode: 1701 });
 });
 
 test('call signals ring once, and a call that was cancelled meanwhile comes as one batch', async () => {

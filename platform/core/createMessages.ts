@@ -15,7 +15,11 @@ interface CreateParts {
 
 /** These only build messages: nothing is stored or sent. */
 export function messageCreators({ self, platformID, now, serverNow, keepFiles }: CreateParts) {
+  let lastSendTime = 0;
+
   function create(contentType: number, element: Partial<ImMessage>): ImMessage {
+    // Pictures that are made in the same moment keep their order by it until they are sent.
+    lastSendTime = Math.max(serverNow(), lastSendTime + 1);
     const { userID, nickname, faceURL } = self();
     return {
       clientMsgID: newMessageID(now()),
@@ -28,7 +32,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
       contentType,
       status: 1,
       isRead: false,
-      sendTime: serverNow(),
+      sendTime: lastSendTime,
       createTime: now(),
       senderNickname: nickname,
       senderFaceUrl: faceURL,

@@ -1,3 +1,5 @@
+import type { MessageFiles } from './attachments';
+
 /** What the core needs from the place where it runs; tests bring their own. */
 
 export interface Socket {
@@ -39,6 +41,20 @@ export interface Upload {
   onProgress?(sentBytes: number, totalBytes: number): void;
 }
 
+export interface StoredFiles {
+  clientMsgID: string;
+  conversationID: string;
+  storedAt: number;
+  files: MessageFiles;
+}
+
+/** Keeps files beyond the page, apart for each owner. */
+export interface FileStorage {
+  read(owner: string): Promise<StoredFiles[]>;
+  write(owner: string, entry: StoredFiles): Promise<void>;
+  remove(owner: string, clientMsgID: string): Promise<void>;
+}
+
 export interface CoreEnvironment {
   now(): number;
   /** Runs something later; the result cancels it. */
@@ -46,6 +62,7 @@ export interface CoreEnvironment {
   openSocket(url: string, handlers: SocketHandlers): Socket;
   database: DatabaseChannel;
   claimDatabase(userID: string): Promise<DatabaseClaim>;
+  files: FileStorage;
   /** Gives the absolute URL of the stored file. */
   upload(upload: Upload): Promise<string>;
   emit(event: string, data?: unknown, failure?: { errCode: number; errMsg: string }): void;

@@ -4,6 +4,7 @@ import { createCore } from './createCore';
 import { claimDatabase } from './databaseClaim';
 import { createDatabaseWorker } from './databaseWorker';
 import { createFacade } from './facade';
+import { createFileStorage } from './fileStorage';
 import type { Sdk, SdkConfig } from './sdkTypes';
 
 let sdk: Sdk | null = null;
@@ -20,6 +21,7 @@ export function getSDK({ sqlWasmPath }: SdkConfig): Sdk {
       openSocket: openBrowserSocket,
       database: createDatabaseWorker(sqlWasmPath),
       claimDatabase,
+      files: createFileStorage(),
       upload: uploadByRequest,
       emit,
       logError: (text, error) => console.error(text, error),

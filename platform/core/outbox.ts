@@ -1,21 +1,24 @@
 import type { ConvState, ImRequests } from '@platform/wire';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
-import { hasLocalMedia, type MessageFiles, type UploadFile, uploadAttachments } from './attachments';
+import { hasLocalMedia, type UploadFile, uploadAttachments, withLocalAddresses } from './attachments';
 import type { Connection } from './connection';
 import { mergeState, parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection, noConnection } from './coreError';
-import type { CoreEnvironment } from './environment';
+import type { CoreEnvironment, StoredFiles } from './environment';
 import type { History } from './history';
-import { createLane, type Lane } from './lane';
+import { createLanes, type Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import { toRow } from './messageRows';
 import type { MessageTables } from './messageTables';
 import type { OpenConversation } from './openConversation';
 import { isCallSignal } from './signals';
+import type { UnsentFiles } from './unsentFiles';
 
 const GIVE_UP_MS = 25_000;
+/** An upload that breaks off is tried again after each of these. */
+const UPLOAD_PAUSES_MS = [1000, 2000, 4000, 8000];
 /** A message whose sending the end of the page interrupted is sent after all, unless it has grown old. */
 const RESUME_WITHIN_MS = 5 * 60_000;
 
@@ -31,11 +34,10 @@ interface SendArgument {
 
 interface Outbox {
   send(argument: SendArgument): Promise<ImMessage>;
-  keepFiles(clientMsgID: string, files: MessageFiles): void;
   /** A new connection is there: whatever has no answer yet goes out again, in the same order. */
   repeat(): void;
-  /** Takes up what the last page left unfinished. */
-  resume(): Promise<void>;
+  /** Takes up what earlier pages left unfinished, with the files that they have stored. */
+  resume(stored: StoredFiles[]): Promise<void>;
   /** Resolves when nothing waits for an answer. */
   settled(): Promise<unknown>;
   /** The session ends: nothing more goes out. */
@@ -61,23 +63,21 @@ interface OutboxParts {
   history: History;
   connection: Connection;
   openConversation: OpenConversation;
+  unsentFiles: UnsentFiles;
   upload: UploadFile;
 }
 
 export function createOutbox(parts: OutboxParts): Outbox {
-  const { selfID, env, db, lane, conversations, tables, history, connection, openConversation, upload } = parts;
-  const files = new Map<string, MessageFiles>();
+  const { selfID, env, db, lane, conversations, tables, history, connection, openConversation } = parts;
+  const { unsentFiles, upload } = parts;
   const underWay = new Map<string, Promise<ImMessage>>();
   /** Sent or about to be, in the order in which they became ready. */
   const waiting = new Set<Job>();
-  const preparation = new Map<string, Lane>();
+  const prepareInOrder = createLanes();
+  /** Pictures that were sent together keep their order. */
+  const uploadInOrder = createLanes();
+  let gaveUpUploadAt = Number.NEGATIVE_INFINITY;
   let closed = false;
-
-  function prepareInOrder<T>(conversationID: string, task: () => Promise<T>): Promise<T> {
-    const inOrder = preparation.get(conversationID) ?? createLane();
-    preparation.set(conversationID, inOrder);
-    return inOrder(task);
-  }
 
   async function acknowledge({ message: sent, isSignal }: Job, answer: ImRequests['sendMessage']['d']) {
     const conversationID = sent.conversationID ?? '';
@@ -86,7 +86,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
     await tables.store(conversationID, [message]);
     await db.run('deleteSendingMessage', conversationID, message.clientMsgID);
     if (answer.conversation) await showLatest(answer.conversation, message);
-    files.delete(message.clientMsgID);
+    unsentFiles.forget(message.clientMsgID);
     return message;
   }
 
@@ -105,7 +105,11 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const conversation = conversations.get(conversationID);
     if (!conversation) return;
     const latest = parseLatest(conversation.latestMsg);
-    if (latest && latest.clientMsgID !== message.clientMsgID && latest.sendTime > message.sendTime) return;
+    if (latest && latest.clientMsgID !== message.clientMsgID && latest.sendTime > message.sendTime) {
+      // For the open chat: nobody waits for what an earlier page had begun to send.
+      conversations.announceChanged([conversationID]);
+      return;
+    }
     const latestMsgSendTime = Math.max(conversation.latestMsgSendTime, message.sendTime);
     await conversations.store([{ ...conversation, latestMsg: JSON.stringify(failed), latestMsgSendTime }]);
   }
@@ -147,6 +151,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
       history.ensureNewest(conversationID),
     ]);
     if (stored && stored.seq > 0) return { sent: stored, written: Promise.resolve() };
+    unsentFiles.store(message);
     const written = lane(() =>
       Promise.all([
         stored ? tables.update(conversationID, clientMsgID, toRow(message)) : tables.insert(message),
@@ -157,18 +162,45 @@ export function createOutbox(parts: OutboxParts): Outbox {
     return { sent: null, written };
   }
 
-  async function withUploads(message: ImMessage): Promise<ImMessage> {
-    const uploaded = await uploadAttachments(message, files.get(message.clientMsgID), upload);
+  /** Outlasts a short loss of the network. What waited behind an upload that was given up gets one try. */
+  async function uploadPatiently(message: ImMessage, since: number): Promise<ImMessage> {
+    const pauses = gaveUpUploadAt > since ? [] : UPLOAD_PAUSES_MS;
+    for (let tries = 0; ; tries += 1) {
+      if (closed) throw noConnection();
+      try {
+        return await uploadAttachments(message, unsentFiles.get(message.clientMsgID), upload);
+      } catch (error) {
+        if (!isNoConnection(error)) throw error;
+        const pause = pauses[tries];
+        if (pause === undefined) {
+          gaveUpUploadAt = env.now();
+          throw error;
+        }
+        await new Promise<void>((resolve) => env.after(pause, resolve));
+      }
+    }
+  }
+
+  async function withUploads(message: ImMessage, since: number): Promise<ImMessage> {
+    const uploaded = await uploadPatiently(message, since);
     const { content } = toRow(uploaded);
     // In the lane, where the message itself is written first.
     await lane(() => tables.update(message.conversationID ?? '', message.clientMsgID, { content }));
     return uploaded;
   }
 
+  async function deliverWithFiles(message: ImMessage): Promise<ImMessage> {
+    const since = env.now();
+    const { delivered } = await uploadInOrder(message.conversationID ?? '', async () => ({
+      delivered: deliver(await withUploads(message, since), false, false),
+    }));
+    return delivered;
+  }
+
   /** A message without files is handed over at once, so that the next one cannot overtake it. */
   async function finish(message: ImMessage): Promise<ImMessage> {
     try {
-      return await deliver(hasLocalMedia(message) ? await withUploads(message) : message, false, false);
+      return await (hasLocalMedia(message) ? deliverWithFiles(message) : deliver(message, false, false));
     } catch (error) {
       // What the end of the session interrupts is taken up by the next one.
       if (!closed) await lane(() => fail(message));
@@ -209,7 +241,6 @@ export function createOutbox(parts: OutboxParts): Outbox {
   }
 
   return {
-    keepFiles: (clientMsgID, kept) => files.set(clientMsgID, kept),
     async send(argument) {
       const { recvID, groupID, message } = argument;
       if (!message?.clientMsgID || (!recvID && !groupID)) {
@@ -221,13 +252,21 @@ export function createOutbox(parts: OutboxParts): Outbox {
     repeat() {
       for (const job of waiting) transmit(job);
     },
-    async resume() {
+    async resume(stored) {
+      for (const { conversationID, clientMsgID, files } of stored) {
+        const message = await tables.find(conversationID, clientMsgID);
+        if (!message || message.seq > 0 || message.status > FAILED) unsentFiles.forget(clientMsgID);
+        else {
+          const { content } = toRow(withLocalAddresses(message, files));
+          await tables.update(conversationID, clientMsgID, { content });
+        }
+      }
       const left = await db.list<{ conversationID: string; clientMsgID: string }>('getAllSendingMessages');
       for (const { conversationID, clientMsgID } of left) {
         const message = await tables.find(conversationID, clientMsgID);
         if (!message || message.seq > 0) {
           await db.run('deleteSendingMessage', conversationID, clientMsgID);
-        } else if (hasLocalMedia(message) || env.now() - message.createTime > RESUME_WITHIN_MS) {
+        } else if (env.now() - message.createTime > RESUME_WITHIN_MS) {
           await fail(message);
         } else {
           // Nobody waits for it: its state tells how it went.
@@ -239,7 +278,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
     close() {
       closed = true;
       for (const job of waiting) settle(job, () => job.reject(noConnection()));
-      files.clear();
+      unsentFiles.close();
     },
   };
 }

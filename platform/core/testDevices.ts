@@ -11,8 +11,9 @@ import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { Operations } from './account';
+import { noConnection } from './coreError';
 import { createCore } from './createCore';
-import type { CoreEnvironment, DatabaseAnswer } from './environment';
+import type { CoreEnvironment, DatabaseAnswer, FileStorage, StoredFiles } from './environment';
 import { createFacade } from './facade';
 import { createLane } from './lane';
 
@@ -75,7 +76,7 @@ export interface TestDevice {
   names(): string[];
   /** The connection breaks without a word. */
   cut(): void;
-  /** As long as this is set no connection comes about. */
+  /** As long as this is set no connection comes about, and no upload. */
   isOffline: boolean;
   /** The next call of this database method fails. */
   failNext: string;
@@ -108,11 +109,20 @@ export function createTestDevice(server: TestServer, userID: string): Promise<Te
     vi.resetModules();
     vi.doMock('@/localdb/openSqlite', () => import('@/localdb/memorySqlite'));
     const { methods } = await import('@/localdb/methods');
-    return deviceOn(server, userID, methods as unknown as DatabaseMethods);
+    return deviceOn(server, userID, methods as unknown as DatabaseMethods, fileStorage());
   });
 }
 
-function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods): TestDevice {
+function fileStorage(): FileStorage {
+  const stored = new Map<string, StoredFiles>();
+  return {
+    read: async () => [...stored.values()],
+    write: async (_owner, entry) => void stored.set(entry.clientMsgID, entry),
+    remove: async (_owner, clientMsgID) => void stored.delete(clientMsgID),
+  };
+}
+
+function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, files: FileStorage): TestDevice {
   let socket: WebSocket | null = null;
   let isGone = false;
   const timers = new Set<NodeJS.Timeout>();
@@ -156,8 +166,12 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
       },
       restart() {},
     },
+    files,
     claimDatabase: async () => ({ prefix: '', release() {} }),
-    upload: async ({ uuid }) => `http://127.0.0.1/object/${userID}/${uuid}.png`,
+    async upload({ uuid }) {
+      if (device.isOffline) throw noConnection();
+      return `http://127.0.0.1/object/${userID}/${uuid}.png`;
+    },
     logError: (text, error) => console.error(userID, text, error),
   };
   const sdk = createFacade((emit) => createCore({ ...environment, emit }));
@@ -209,7 +223,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods):
     },
     reload(onServer = server) {
       device.end();
-      return deviceOn(onServer, userID, methods);
+      return deviceOn(onServer, userID, methods, files);
     },
   };
   return device;

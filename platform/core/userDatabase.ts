@@ -6,6 +6,8 @@ const REOPEN_AFTER_MS = 300;
 const CLOSE_WITHIN_MS = 5000;
 
 interface UserDatabase {
+  /** names the file among all of this browser */
+  name: string;
   /** After what the lane still has to do; never hangs. */
   close(): Promise<void>;
 }
@@ -28,6 +30,7 @@ export async function openUserDatabase(env: CoreEnvironment, lane: Lane, userID:
   }
 
   return {
+    name: prefix + userID,
     async close() {
       await new Promise<void>((resolve) => {
         const stopTimer = env.after(CLOSE_WITHIN_MS, () => {

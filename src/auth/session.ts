@@ -3,9 +3,11 @@ import { clearProfile, getUserID, useMustChangePasswordStore } from '@/api/crede
 import { setSessionExpiredHandler } from '@/api/sessionPolicy';
 import { unsubscribeWebPush } from '@/api/webPush';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { deleteIndexedDbQuietly } from '@/diagnostics/localDbCleanup';
 import { clearPreventiveRestore } from '@/diagnostics/preventiveRestore';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
+import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
 import {
   clearConversationSnapshot,
   hydrateConversationSnapshot,
@@ -62,22 +64,25 @@ const sessionEndReasonOf = (messageKey: string): SessionEndReason => REASONS_BY_
 const formerUserID = () => getUserID() || useUserStore.getState().selfInfo.userID;
 
 /** What the former user left in this browser and the next one must not see. */
-const USER_TRACES: (() => void)[] = [
+const USER_TRACES: (() => unknown)[] = [
   clearPayoutMemory,
   stopSnapshotWriter,
   clearCameraCapture,
   clearPreventiveRestore,
   () => clearConversationSnapshot(formerUserID()),
+  () => deleteIndexedDbQuietly(UNSENT_FILES_DATABASE),
 ];
 
-function clearUserTraces(): void {
-  for (const clear of USER_TRACES) {
+function clearUserTraces(): Promise<unknown> {
+  const clearing = USER_TRACES.map((clear) => {
     try {
-      clear();
+      return clear();
     } catch (error) {
       diagLog(`early clear step failed - ${describeError(error)}`, 'warn');
+      return undefined;
     }
-  }
+  });
+  return Promise.all(clearing);
 }
 
 const wipeSession = createWipe({
@@ -147,7 +152,7 @@ function installSessionHooks(): void {
 
 /** The app was closed while somebody signed out. */
 function finishSignOut(): void {
-  clearUserTraces();
+  void clearUserTraces();
   clearProfile();
   clearSigningOutMark();
 }

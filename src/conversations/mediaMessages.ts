@@ -8,7 +8,6 @@ import { prepareImage } from '@/media/image';
 import { IMAGE_MAX_EDGE, IMAGE_UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
 import { desktopFilePathOf } from '@/media/upload';
 import { prepareVideo } from '@/media/video';
-import { createLocalUrl } from '@/messages/mediaExpiry';
 import { STICKER_SUMMARY, type StickerPicture, stickerMessageData } from '@/messages/messageMedia';
 import { encodeWaveform, withVoiceWaveform } from '@/messages/voiceWaveform';
 
@@ -73,7 +72,7 @@ const readyPicture = (file: File, original: boolean) =>
   original ? readPicture(file).catch(() => compressPicture(file)) : compressPicture(file);
 
 async function createImageMessage({ file, width, height }: ReadyPicture): Promise<ImMessage> {
-  const url = createLocalUrl(file);
+  const url = URL.createObjectURL(file);
   if (isDesktopShell) {
     const { data: message } = await IMSDK.createImageMessageFromFullPath(await desktopFilePathOf(file));
     if (message.pictureElem) message.pictureElem.sourcePicture.url = url;
@@ -121,11 +120,11 @@ async function createVideoMessage(file: File): Promise<ImMessage> {
     videoType: file.type,
     snapshotPath: '',
     videoUUID: randomUuid(),
-    videoUrl: createLocalUrl(file),
+    videoUrl: URL.createObjectURL(file),
     videoSize: file.size,
     snapshotUUID: randomUuid(),
     snapshotSize: coverFile.size,
-    snapshotUrl: createLocalUrl(coverFile),
+    snapshotUrl: URL.createObjectURL(coverFile),
     snapshotWidth: video.coverWidth,
     snapshotHeight: video.coverHeight,
     snapShotType: coverFile.type,
@@ -141,7 +140,7 @@ async function createFileMessage(file: File): Promise<ImMessage> {
   if (isDesktopShell) {
     return (await IMSDK.createFileMessageFromFullPath({ filePath: await desktopFilePathOf(file), fileName })).data;
   }
-  const sourceUrl = createLocalUrl(file);
+  const sourceUrl = URL.createObjectURL(file);
   const message = { filePath: '', fileName, file, uuid: randomUuid(), fileType, fileSize, sourceUrl };
   return (await IMSDK.createFileMessageByFile(message)).data;
 }
@@ -150,7 +149,7 @@ async function createVoiceMessage(file: File, duration: number, levels: number[]
   const { data: message } = await IMSDK.createSoundMessageByFile({
     uuid: randomUuid(),
     soundPath: '',
-    sourceUrl: createLocalUrl(file),
+    sourceUrl: URL.createObjectURL(file),
     dataSize: file.size,
     duration: Math.max(1, Math.floor(duration)),
     soundType: file.type.includes('mp4') ? 'mp4' : 'webm',

@@ -1,16 +1,13 @@
 import { editMessageOnServer } from '@/api/messageApi';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { tMobile } from '@/i18n/i18n';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import type { ImMessage } from '@/im/types';
 import {
   forgetLocalFailedPlaceholder,
   isLocalFailedID,
   setLocalFailedRebuild,
   takeLocalFailedRebuild,
 } from '@/messages/localFailed';
-import { isMediaExpired } from '@/messages/mediaExpiry';
 import { removeStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
-import { showToast } from '@/ui/feedback';
 import type { SendTarget } from './buildMessages';
 import { messageDeletePath } from './deleteMessages';
 import { createInflightSet } from './idempotency';
@@ -21,14 +18,6 @@ const SENDING = 1;
 const FAILED = 3;
 /** Marks a text as edited, for everybody who reads it. */
 const EDITED_EX = JSON.stringify({ edited: true });
-
-/** Only the page that picked a file can send it. */
-const GONE_FILE_KEYS: Readonly<Record<number, string>> = {
-  [CHAT_CONTENT_TYPES.picture]: 'mediaExpiredImage',
-  [CHAT_CONTENT_TYPES.voice]: 'mediaExpiredVoice',
-  [CHAT_CONTENT_TYPES.video]: 'mediaExpiredVideo',
-  [CHAT_CONTENT_TYPES.file]: 'mediaExpiredFile',
-};
 
 const beingResent = createInflightSet();
 
@@ -64,11 +53,6 @@ async function resend(target: SendTarget, message: ImMessage): Promise<SendOutco
   if (stored && status !== SENDING && status !== FAILED) {
     updateStoredMessage(stored);
     return { clientMsgID, status: 'sent' };
-  }
-  const goneKey = GONE_FILE_KEYS[message.contentType];
-  if (status === FAILED && goneKey && isMediaExpired(message)) {
-    showToast(tMobile(goneKey), 'error');
-    return { clientMsgID, status: 'failed' };
   }
   noteSendingStart(clientMsgID);
   updateStoredMessage({ ...message, status: SENDING });

@@ -27,7 +27,7 @@ vi.mock('@/im/imsdk', () => {
     if (!core.canBuild) throw { errCode: -1, reason: 'VREL_MESSAGE_CREATE_FAILED' };
     core.builds += 1;
     const data = { clientMsgID: `m${core.builds}`, sendID: '1', recvID: '', groupID: '', status: 1, seq: 0, ex: '' };
-    return { data: { ...data, sendTime: core.builds, createTime: 1, ...fields } };
+    return { data: { ...data, sendTime: core.builds, createTime: Date.now(), ...fields } };
   };
   return {
     IMSDK: {
@@ -222,13 +222,6 @@ test('the time of an upload does not run out, and the page waits for it', async 
   release();
   if (result.ok) await result.settled;
   expect([sendingSinceOf(voice), isReloadHeld()]).toEqual([undefined, false]);
-});
-
-test('a voice message whose file went with an earlier page is not sent again', async () => {
-  const soundElem = { sourceUrl: 'blob:http://localhost/earlier' } as ImMessage['soundElem'];
-  const left = { clientMsgID: 'm7', contentType: 103, status: 3, soundElem } as ImMessage;
-  expect(await resendChatMessage(FRIEND, left)).toEqual({ clientMsgID: 'm7', status: 'failed' });
-  expect(core.send).not.toHaveBeenCalled();
 });
 
 test('why a message failed is remembered until it is sent', async () => {

@@ -15,7 +15,7 @@ import {
 import { createIdempotencyRegistry } from './idempotency';
 import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './mediaMessages';
 import { resendChatMessage } from './messageChanges';
-import { echoMessage, type SendOutcome, sendInTurn, sendPrepared } from './sendPrepared';
+import { echoMessage, type SendOutcome, sendPrepared } from './sendPrepared';
 
 export type SendInput = TextInput | MediaInput;
 
@@ -116,7 +116,8 @@ export async function sendChatMessage(
     return built;
   }
   for (const message of built) echoMessage(conversationID, message);
-  const settled = sendInTurn(target, built).then((outcomes) => {
+  // All at once, so that none goes with the page: the core sends them one after the other.
+  const settled = Promise.all(built.map((message) => sendPrepared(target, message))).then((outcomes) => {
     if (key) idempotency[areAllSent(outcomes) ? 'succeed' : 'fail'](key);
     return outcomes;
   });

@@ -1,5 +1,7 @@
-import { readErrCode } from '@/api/errorText';
+import { NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
+import { SERVER_ERROR_TEXT_KEYS } from '@/api/serverErrorKeys';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { t, tMobile } from '@/i18n/i18n';
 import { emitDraftEvent } from '@/im/appEvents';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
@@ -23,6 +25,7 @@ const SENT = 2;
 const FAILED = 3;
 
 const ALREADY_SENDING = 10204;
+const NO_CONNECTION = 90004;
 const TOO_LARGE = 1702;
 const NOT_FRIENDS = 1303;
 const FAILURE_CODES_MAX = 200;
@@ -50,23 +53,34 @@ const hasFile = ({ contentType }: ImMessage) => WITH_FILE.includes(contentType);
 // What is known of messages on their way
 
 const inFlight = createInflightSet();
-/** Messages that wait for the one before them. */
-const waiting = new Set<string>();
 const startedAt = new Map<string, number>();
 /** oldest first */
 const failureCodes = new Map<string, number>();
 
-export const isBeingSent = (clientMsgID: string): boolean => waiting.has(clientMsgID) || inFlight.has(clientMsgID);
+export const isBeingSent = inFlight.has;
 
 export function noteSendingStart(clientMsgID: string): void {
   startedAt.set(clientMsgID, Date.now());
 }
 
 /** Since when a message counts as being sent. The time of an upload does not run, however long it takes. */
-export const sendingSinceOf = (message: ImMessage): number | undefined =>
-  hasFile(message) && isBeingSent(message.clientMsgID) ? Date.now() : startedAt.get(message.clientMsgID);
+export function sendingSinceOf(message: ImMessage): number | undefined {
+  const { clientMsgID, createTime } = message;
+  // The core takes up what an earlier page had begun to send.
+  const isTakenUp = createTime < performance.timeOrigin;
+  if (hasFile(message) && (isTakenUp || isBeingSent(clientMsgID))) return Date.now();
+  return startedAt.get(clientMsgID) ?? (isTakenUp ? performance.timeOrigin : undefined);
+}
 
 export const failedAsTooLarge = (clientMsgID: string): boolean => failureCodes.get(clientMsgID) === TOO_LARGE;
+
+/** Why a message was not sent, as far as that is known. */
+export function failureTextOf(clientMsgID: string): string | undefined {
+  const errCode = failureCodes.get(clientMsgID);
+  if (errCode === NO_CONNECTION) return tMobile(NETWORK_TEXT_KEY);
+  const key = SERVER_ERROR_TEXT_KEYS[errCode ?? 0];
+  return key && t(key);
+}
 
 function rememberFailure(clientMsgID: string, code: number): void {
   failureCodes.delete(clientMsgID);
@@ -189,15 +203,4 @@ export async function sendPrepared(target: SendTarget, message: ImMessage): Prom
     inFlight.end(clientMsgID);
     releaseReload?.();
   }
-}
-
-/** Strictly one after the other; a failure does not stop the rest. */
-export async function sendInTurn(target: SendTarget, messages: readonly ImMessage[]): Promise<SendOutcome[]> {
-  for (const { clientMsgID } of messages) waiting.add(clientMsgID);
-  const outcomes: SendOutcome[] = [];
-  for (const message of messages) {
-    waiting.delete(message.clientMsgID);
-    outcomes.push(await sendPrepared(target, message));
-  }
-  return outcomes;
 }

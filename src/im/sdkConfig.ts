@@ -4,6 +4,9 @@ export const SDK_LOG_SETTINGS = verbose
   ? { debug: true, logLevel: 5, isLogStandardOutput: true }
   : { debug: false, logLevel: 3, isLogStandardOutput: false };
 
+/** Where the core keeps the picked files of unsent messages; a sign-out deletes it. */
+export const UNSENT_FILES_DATABASE = 'vrelmoot-unsent-files';
+
 /** What the core needs to start; its modules carry their content version. */
 export interface SdkConfig {
   coreWasmPath: string;

@@ -94,6 +94,7 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
         const code = isMediaProcessError(error) ? error.code : undefined;
         const failure = code && { textKey: MEDIA_ERROR_KEYS[code], retryable: isRetryableMediaError(code) };
         update({ phase: 'failed', failure });
+        latest.current.onFailed?.(thumbSrc);
       },
     );
     return () => {

@@ -14,18 +14,7 @@ const listeners = new Set<() => void>();
 export const isOlderThanDays = (time: number, days: number, now: number): boolean =>
   time > 0 && now - time > days * DAY_MS;
 
-/** Addresses of picked files; only the page that made one can read it. */
-const localUrls = new Set<string>();
-
-export function createLocalUrl(file: Blob): string {
-  const url = URL.createObjectURL(file);
-  localUrls.add(url);
-  return url;
-}
-
-/** Also true for a file that an earlier page picked and did not get sent. */
-export const hasExpiredUrl = (urls: readonly string[]): boolean =>
-  urls.some((url) => expiredUrls.has(url) || (url.startsWith('blob:') && !localUrls.has(url)));
+export const hasExpiredUrl = (urls: readonly string[]): boolean => urls.some((url) => expiredUrls.has(url));
 
 const mediaUrlsOf = ({ pictureElem, videoElem, fileElem, soundElem }: ImMessage) =>
   [
@@ -50,14 +39,15 @@ export function subscribeExpired(listener: () => void): () => void {
 
 /** Whether an object that could not be loaded is gone; anything but a clear answer is "no". */
 export async function probeExpiredUrl(url: string): Promise<boolean> {
-  if (!url.includes('/object/')) return false;
+  // A picked file that was not sent is on this device, or nowhere.
+  const isPicked = url.startsWith('blob:');
+  if (!isPicked && !url.includes('/object/')) return false;
   if (expiredUrls.has(url)) return true;
-  try {
-    const { status } = await fetch(url, { redirect: 'manual', cache: 'no-store' });
-    if (status !== GONE) return false;
-  } catch {
-    return false;
-  }
+  const isGone = await fetch(url, { redirect: 'manual', cache: 'no-store' }).then(
+    ({ status }) => status === GONE,
+    () => isPicked,
+  );
+  if (!isGone) return false;
   expiredUrls.add(url);
   for (const listener of [...listeners]) listener();
   return true;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
-import { createLocalUrl, isMediaExpired, isOlderThanDays, probeExpiredUrl, subscribeExpired } from './mediaExpiry';
+import { isMediaExpired, isOlderThanDays, probeExpiredUrl, subscribeExpired } from './mediaExpiry';
 import { groupImageMessages, mediaSaveFileName, stickerMessageData, stickerOfMessage } from './messageMedia';
 import { encodeWaveform, parseVoiceWaveform, peakLevelOf, waveformBars, withVoiceWaveform } from './voiceWaveform';
 
@@ -69,9 +69,9 @@ test('media expire with their age, and as soon as one is found gone', async () =
   answers.mockRestore();
 });
 
-test('a picked file that an earlier page did not get sent is gone', () => {
-  const voice = (sourceUrl: string) => isMediaExpired(message({ soundElem: { sourceUrl } as ImMessage['soundElem'] }));
-  expect([voice(createLocalUrl(new Blob())), voice('blob:http://localhost/earlier')]).toEqual([false, true]);
+test('a picked file is there as long as it can be read', async () => {
+  const kept = URL.createObjectURL(new Blob(['x']));
+  expect([await probeExpiredUrl(kept), await probeExpiredUrl('blob:nodedata:earlier')]).toEqual([false, true]);
 });
 
 test('a waveform shows the same to everybody, and nothing when it is spoiled', () => {

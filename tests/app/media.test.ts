@@ -101,3 +101,24 @@ test('photos whose upload broke off are sent again, in their order', async ({ br
   await alice.getByRole('button', { name: 'Photo 2 of 2' }).click();
   await expect.poll(() => sizeOfPicture(alice)).toEqual([300, 400]);
 });
+
+test('photos that a reload caught on their way arrive all the same, once and in order', async ({ browser }) => {
+  const [ben, olive] = await Promise.all([signIn(browser, 'ben'), signIn(browser, 'olive')]);
+  await Promise.all([openChat(ben, 'Olive Hart'), openChat(olive, 'Ben Castor')]);
+  const uploads = '**/api/im/object/upload';
+  await ben.route(uploads, () => {
+    // no answer, as on a network that has gone quiet
+  });
+  await pick(ben, 'photo', [await photo('one.jpg', 400, 300, 'tomato'), await photo('two.jpg', 300, 400, 'teal')]);
+  await role(ben, 'isp-send').getByRole('button', { name: 'Send (2)' }).click();
+  await expect(role(ben, 'imggroup-cell')).toHaveCount(2);
+  await ben.reload();
+  await expect(role(ben, 'imggroup-cell').locator('img')).toHaveCount(2);
+
+  await ben.unroute(uploads);
+  await ben.reload();
+  await expect(role(olive, 'imggroup-cell')).toHaveCount(2);
+  await olive.getByRole('button', { name: 'Photo 2 of 2' }).click();
+  await expect.poll(() => sizeOfPicture(olive)).toEqual([300, 400]);
+  await expect(role(ben, 'imggroup-cell')).toHaveCount(2);
+});

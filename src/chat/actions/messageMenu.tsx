@@ -17,7 +17,7 @@ import { saveToAlbumWithToast } from '@/chat/bubbles/saveMessageMedia';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { deleteMessagesWithConfirm } from '@/conversations/deleteMessages';
 import { deleteFailedMessage, resendChatMessage } from '@/conversations/messageChanges';
-import { failedAsTooLarge } from '@/conversations/sendPrepared';
+import { failedAsTooLarge, failureTextOf } from '@/conversations/sendPrepared';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -170,19 +170,19 @@ export async function openFailedMessageMenu(
   opener?: Element,
 ): Promise<void> {
   const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
+  const [reason] = messages.flatMap(({ clientMsgID }) => failureTextOf(clientMsgID) ?? []);
+  const failed = [tMobile('sendFailed'), reason].filter(Boolean).join(' · ');
   const resend = { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> };
-  // What was picked does not outlive the page: such a file cannot be sent any more.
   const isGone = messages.every(isMenuMediaExpired);
   const choice = await showMenuGrid({
-    preview: tMobile(isTooLarge ? 'imageSend.failedTooLarge' : 'sendFailed'),
+    preview: isTooLarge ? tMobile('imageSend.failedTooLarge') : failed,
     items: [
       ...(isGone ? [] : [resend]),
       { id: 'delete', label: tMobile('delete'), icon: <Trash2 className="vq-icon" />, danger: true },
     ],
     opener,
   });
-  // One after the other: they keep their order.
-  if (choice === 'resend') for (const message of messages) await resendChatMessage(target, message);
+  if (choice === 'resend') await Promise.all(messages.map((message) => resendChatMessage(target, message)));
   if (choice !== 'delete') return;
   const outcomes = [];
   for (const message of messages) outcomes.push(await deleteFailedMessage(target.conversationID, message));
