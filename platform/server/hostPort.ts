@@ -17,7 +17,6 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
-    stored: () => undefined,
     push: createPushSender(platform, pushKeys),
   };
 }

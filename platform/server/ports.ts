@@ -36,10 +36,7 @@ export interface ImPort {
   dropUser(userID: string, withMessages: boolean): void;
 
   befriend(userID: string, otherID: string): void;
-  /** in both directions */
-  friends(userID: string, otherID: string): boolean;
   friendsOf(userID: string): { userID: string; remark: string }[];
-  blocked(byUserID: string, whoID: string): boolean;
 
   group(
     groupID: string,
@@ -51,7 +48,6 @@ export interface ImPort {
   addMember(groupID: string, userID: string): void;
   /** The owner changes by the request `transferGroupOwner` only. */
   setRole(groupID: string, userID: string, role: 60 | 20): void;
-  removeMember(groupID: string, userID: string): void;
   dismiss(groupID: string): void;
 
   /** 0, or the code that refuses an ordinary message of this user to a person or group */
@@ -72,7 +68,6 @@ export interface ImPort {
   /** Replaces the list of users whose presence `userID` may follow. */
   watchPresence(userID: string, targets: string[]): void;
   setAway(userID: string, platformID: number, away: boolean): void;
-  online(userID: string): boolean;
   /** The last step of ending a session; its tokens are refused by now. */
   closeSessions(sessionIDs: string[]): void;
 
@@ -105,8 +100,6 @@ export interface HostPort {
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */
   uploadedBy(url: string): string | null;
-  /** after every message of a client is committed */
-  stored(message: ImMessage): void;
   /** Asked for each receiver who has not muted the chat. The count costs a query: ask only to send it. */
   push(userID: string, message: ImMessage, unreadTotal: () => number): void;
 }

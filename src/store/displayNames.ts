@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
 import { diagLog } from '@/diagnostics/diagLog';
-import { DISPLAY_NAME_FALLBACK_KEYS, resolveDisplayName } from '@/format/names';
+import { DISPLAY_NAME_FALLBACK_KEYS, type NamedUser, resolveDisplayName } from '@/format/names';
 import { t } from '@/i18n/i18n';
 import type { ImFriend } from '@/im/types';
 import { ensureGroupMemberName, getGroupMemberName, useGroupMemberNamesVersion } from './groupMemberNames';
@@ -10,16 +10,6 @@ import { isSyncBusy, useConnectionStore, whenSyncSettled } from './useConnection
 import { findFriend, useContactStore } from './useContactStore';
 import { fetchPublicUsers, isFreshEntity, schedulePublicUser, useEntityStore } from './useEntityStore';
 import { useUserStore } from './useUserStore';
-
-export interface NamedUser {
-  userID?: string;
-  remark?: string;
-  groupNickname?: string;
-  nickname?: string;
-  showName?: string;
-  ex?: string;
-  deleted?: boolean;
-}
 
 /** The one name under which a person is shown. */
 export const displayNameOf = (user: NamedUser): string =>

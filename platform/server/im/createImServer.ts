@@ -8,13 +8,11 @@ import { CODE } from './codes';
 import { serveConnection } from './connection';
 import { conversationRow, lastSeqOf, sideRow } from './conversations';
 import { befriend } from './friendActions';
-import { areFriends, isBlocked } from './friends';
 import { dismissGroup, setRole } from './groupActions';
 import { enter } from './groupRequests';
 import { groupRow, memberIDs, memberRow, requireGroup } from './groups';
 import { type Im, openIm, tell } from './im';
 import { ImError } from './imError';
-import { expel } from './membership';
 import { type MessageRow, messageWriter } from './messageRecords';
 import { editText, removeMessages, takesPart } from './messages';
 import { postMessage } from './posting';
@@ -110,13 +108,11 @@ function createPort(im: Im, presence: Presence): ImPort {
     dropUser: (userID, withMessages) => db.transact(() => dropUser(im, userID, withMessages)),
 
     befriend: (userID, otherID) => db.transact(() => befriend(im, userID, otherID)),
-    friends: (userID, otherID) => areFriends(im, userID, otherID),
     friendsOf: (userID) =>
       db.all<{ userID: string; remark: string }>(
         'select userID, remark from im_friends where ownerUserID = ? and gone = 0',
         userID,
       ),
-    blocked: (byUserID, whoID) => isBlocked(im, byUserID, whoID),
 
     group: (groupID) => groupRow(im, groupID) ?? null,
     roleOf: (groupID, userID) => memberRow(im, groupID, userID)?.roleLevel ?? 0,
@@ -124,8 +120,6 @@ function createPort(im: Im, presence: Presence): ImPort {
     groupsOf: (userID) => groupsOf(im, userID),
     addMember: (groupID, userID) => db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, 2)),
     setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
-    removeMember: (groupID, userID) =>
-      db.transact(() => expel(im, groupID, [userID], requireGroup(im, groupID).ownerUserID, 'removed')),
     dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),
 
     mayPost: (userID, to) => (groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
@@ -151,7 +145,6 @@ function createPort(im: Im, presence: Presence): ImPort {
 
     watchPresence: (userID, targets) => presence.watch(userID, targets),
     setAway: (userID, platformID, away) => presence.setAway(userID, platformID, away),
-    online: (userID) => presence.statusOf(userID).status === 1,
     closeSessions(sessionIDs) {
       db.afterCommit(() => {
         const ended = [...im.devices.all()].filter(({ sessionID }) => sessionIDs.includes(sessionID));

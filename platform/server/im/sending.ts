@@ -6,7 +6,7 @@ import { openGroupConversation, openPair } from './conversations';
 import { type CustomPayload, isCallSignal } from './customTypes';
 import { areFriends, isBlocked } from './friends';
 import { groupRow, memberRow } from './groups';
-import { afterwards, type Im } from './im';
+import type { Im } from './im';
 import { ImError } from './imError';
 import { readContent } from './messageContent';
 import { EVERYONE, type MessageRow } from './messageRecords';
@@ -72,9 +72,7 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
     ex,
     from: caller.device,
   });
-  const sent = sentMessage(im, row);
-  afterwards(im, 'what follows a message', () => im.host.stored(sent.message));
-  return sent;
+  return sentMessage(im, row);
 }
 
 /** Only owner and admins can call everybody. */

@@ -33,7 +33,6 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     disallowLeave: () => false,
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
-    stored() {},
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),
   };
   const im: ImServer = createImServer({ db, host });
