@@ -7,6 +7,8 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'platform/**/*.test.ts', 'build/**/*.test.ts'],
     environment: 'node',
+    // the testing library then takes every component off the page after its test
+    globals: true,
     // a test that starts a platform of its own takes its time on a busy machine
     testTimeout: 30_000,
   },

@@ -1,14 +1,12 @@
 // @vitest-environment jsdom
-import { cleanup, render } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { render } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
 import { MergeViewerStack } from './MergeViewer';
 import { expandCollected, isGenuineNotice, MessageBubble } from './MessageBubble';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, sdkRuntime: 'worker' }));
 vi.mock('@/api/userApi', () => ({ findUsersFull: async () => ({ data: { users: [] } }) }));
-
-afterEach(cleanup);
 
 const base = {
   clientMsgID: 'm1',

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { createRef } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ComposerInput } from './ComposerInput';
 import type { ComposerInputHandle } from './useComposerText';
 
@@ -18,7 +18,6 @@ beforeEach(() => {
   const calls = { onDraftChange, onSend, onType: () => undefined };
   render(<ComposerInput ref={handle} initialDraft="" maxChars={10} {...calls} />);
 });
-afterEach(cleanup);
 
 test('what an input method composes is no draft yet, and nothing is written into it', () => {
   fireEvent.compositionStart(area());
