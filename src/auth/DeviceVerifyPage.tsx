@@ -1,7 +1,7 @@
-import { type Ref, useRef } from 'react';
+import { type ReactNode, type Ref, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
-import { formatAgo, formatDuration } from '@/format/duration';
+import { formatDuration } from '@/format/duration';
 import { formatDateTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
@@ -14,6 +14,7 @@ import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { AuthForm, AuthPage } from './AuthPage';
 import { SECURITY_ANSWER_MAX } from './accountRules';
 import { popAuthStep } from './authFlow';
+import { deviceIdleTime } from './deviceTexts';
 import {
   DEVICE_VERIFY_TITLE_KEYS,
   deviceVerifySubtitleKey,
@@ -52,9 +53,11 @@ interface CodeViewProps {
   flow: DeviceVerifyFlow;
   challenge: DeviceChallenge;
   field: Ref<CodeFieldHandle>;
+  /** between the devices, which belong to the sentence above them, and the code */
+  notice: ReactNode;
 }
 
-function CodeView({ flow, challenge, field }: CodeViewProps) {
+function CodeView({ flow, challenge, field, notice }: CodeViewProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
   const { limit, codeLength } = challenge;
@@ -66,6 +69,7 @@ function CodeView({ flow, challenge, field }: CodeViewProps) {
           {t('login.deviceVerify.limit.evictNotice', { v1: limit.limit, v2: limit.evict.deviceName })}
         </p>
       )}
+      {notice}
       <CodeField
         ref={field}
         length={codeLength}
@@ -191,10 +195,8 @@ function RecoveryView({ flow }: { flow: DeviceVerifyFlow }) {
 
 function LimitView({ flow, limit }: { flow: DeviceVerifyFlow; limit: DeviceLimit }) {
   const { t } = useTranslation(MOBILE_NS);
-  const lineOf = ({ deviceName, lastActiveAt }: DeviceLimit['devices'][number]) => {
-    const idle = formatAgo(Math.max(0, Date.now() - lastActiveAt));
-    return `${deviceName} · ${t('settings_devices.last_active', { v1: idle })}`;
-  };
+  const lineOf = (device: DeviceLimit['devices'][number]) =>
+    `${device.deviceName} · ${t('settings_devices.last_active', { v1: deviceIdleTime(device) })}`;
   return (
     <>
       <p>{t('login.deviceVerify.limit.body', { v1: limit.limit })}</p>
@@ -218,11 +220,12 @@ export function DeviceVerifyPage() {
   const answer = useRef<TextFieldHandle>(null);
   const flow = useDeviceVerify({ code, answer });
   const { view, challenge, limit, lockSeconds } = flow;
-  const subtitleKey = deviceVerifySubtitleKey(view);
-  const notice =
+  const subtitleKey = deviceVerifySubtitleKey(view, limit !== null || hasCodeTargets(challenge));
+  const { text, tone } =
     lockSeconds > 0
       ? { text: t('forgot.locked', { v1: formatDuration(lockSeconds) }), tone: 'danger' as const }
-      : flow.notice;
+      : (flow.notice ?? { text: '', tone: 'danger' as const });
+  const notice = <InlineNotice text={text} tone={tone} testId="verify-notice" />;
 
   return (
     <AuthPage
@@ -231,8 +234,11 @@ export function DeviceVerifyPage() {
       subtitle={subtitleKey && t(subtitleKey)}
       onBack={() => void popAuthStep()}
     >
-      <InlineNotice text={notice?.text ?? ''} tone={notice?.tone ?? 'danger'} testId="verify-notice" />
-      {view === 'code' && challenge && <CodeView flow={flow} challenge={challenge} field={code} />}
+      {view === 'code' && challenge ? (
+        <CodeView flow={flow} challenge={challenge} field={code} notice={notice} />
+      ) : (
+        notice
+      )}
       {view === 'sq' && <QuestionView flow={flow} field={answer} />}
       {view === 'recovery' && <RecoveryView flow={flow} />}
       {view === 'limit' && limit && <LimitView flow={flow} limit={limit} />}

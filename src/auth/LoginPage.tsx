@@ -53,6 +53,9 @@ export function LoginPage() {
   const login = useLogin({ account, password }, lastAccount);
   const isBusy = useSignInBusy();
   const isLimited = login.limitedSeconds > 0;
+  const notice = isLimited
+    ? { text: tm('login.rateLimitedCountdown', { v1: formatDuration(login.limitedSeconds) }) }
+    : login.notice;
   const submit = () => void login.submit();
 
   const openForgot = () => {
@@ -64,12 +67,7 @@ export function LoginPage() {
     <AuthPage variant="center" footer={<LoginLegalFooter />}>
       <AuthBrandHeader welcome={tm('welcome')} tagline={tm('splashTagline')} />
       <div className="vq-login__slot">
-        <InlineNotice
-          id={NOTICE_ID}
-          text={
-            isLimited ? tm('login.rateLimitedCountdown', { v1: formatDuration(login.limitedSeconds) }) : login.notice
-          }
-        />
+        <InlineNotice id={NOTICE_ID} {...notice} />
       </div>
       <AuthForm className="vq-login__form" vqRole="login-form" onSubmit={submit}>
         <TextField

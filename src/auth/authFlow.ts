@@ -7,6 +7,8 @@ interface AuthNotice {
   /** a key of the `mobile` texts */
   key: string;
   values?: Record<string, unknown>;
+  /** absent: something went wrong */
+  tone?: 'info';
   /** makes the same text a second time a new notice */
   seq: number;
 }
@@ -103,6 +105,9 @@ export function takeAuthPrefill(): AuthPrefill | null {
   if (prefill) setState({ prefill: null });
   return prefill;
 }
+
+/** Whether the person has opened another screen over the login page. */
+export const isLoginCovered = () => getState().stack.length > 1;
 
 export const setAuthAccount = (account: string) => setState({ account });
 

@@ -18,7 +18,7 @@ export const deviceRegion = ({ lastRegion }: DeviceEntry, t: Texts): string =>
   lastRegion || t('settings_devices.region.unknown');
 
 /** How long ago the device was last used, to stand after other words; clocks may differ. */
-export const deviceIdleTime = ({ lastActiveAt }: DeviceEntry, now = Date.now()): string =>
+export const deviceIdleTime = ({ lastActiveAt }: Pick<DeviceEntry, 'lastActiveAt'>, now = Date.now()): string =>
   formatAgo(Math.max(0, now - (lastActiveAt || 0))).toLowerCase();
 
 export const deviceCaption = (device: DeviceEntry, t: Texts): string =>

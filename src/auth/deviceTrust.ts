@@ -194,18 +194,25 @@ export async function revokeOtherDevices(): Promise<RemovalResult> {
   }
 }
 
-/** This device leaves the account as part of a sign-out: whatever the server says, it forgets that it was trusted. */
-export async function signOutThisDevice(): Promise<void> {
+async function leaveServer(): Promise<void> {
   const token = getChatToken();
-  if (token) {
-    const body = { deviceID: getLocalDeviceId() };
-    try {
-      await postQuietly('/account/device/remove', { token, body, timeoutMs: SIGN_OUT_SELF_TIMEOUT_MS });
-    } catch (error) {
-      diagLog(`deviceTrust: signOutSelf failed (continue local cleanup): ${failureName(error)}`, 'warn');
-    }
+  if (!token) return;
+  const body = { deviceID: getLocalDeviceId() };
+  try {
+    await postQuietly('/account/device/remove', { token, body, timeoutMs: SIGN_OUT_SELF_TIMEOUT_MS });
+  } catch (error) {
+    diagLog(`deviceTrust: signOutSelf failed (continue local cleanup): ${failureName(error)}`, 'warn');
   }
+}
+
+/**
+ * This device leaves the account as part of a sign-out. It forgets at once that it was trusted: the answer of the
+ * server may be late, or come to a closed app.
+ */
+export async function signOutThisDevice(): Promise<void> {
+  const left = leaveServer();
   clearDeviceBound();
   useDeviceProtectionStore.getState().clearProtection();
   setState({ status: 'idle', view: undefined });
+  await left;
 }

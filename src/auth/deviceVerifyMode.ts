@@ -41,8 +41,8 @@ export const DEVICE_VERIFY_TITLE_KEYS: Record<DeviceVerifyMode, string> = {
   limit: 'login.deviceVerify.limit.title',
 };
 
-const SUBTITLE_KEYS: Partial<Record<DeviceVerifyMode, string>> = {
-  code: 'login.deviceVerify.sentTo',
-  sq: 'login.deviceVerify.sq.subtitle',
-};
-export const deviceVerifySubtitleKey = (mode: DeviceVerifyMode) => SUBTITLE_KEYS[mode];
+export function deviceVerifySubtitleKey(mode: DeviceVerifyMode, hasOtherDevices: boolean): string | undefined {
+  if (mode === 'code') return 'login.deviceVerify.sentTo';
+  // It says that no other device is signed in.
+  return mode === 'sq' && !hasOtherDevices ? 'login.deviceVerify.sq.subtitle' : undefined;
+}

@@ -19,6 +19,8 @@ const storage = vi.hoisted(() => {
 
 const sdkLogout = vi.hoisted(() => vi.fn(async () => {}));
 const startImSession = vi.hoisted(() => vi.fn());
+/** gets the token that the server is told to forget */
+const leaveServer = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: { logout: sdkLogout } }));
 vi.mock('@/im/session/startImSession', () => ({ startImSession }));
 vi.mock('@/im/session/conversationSnapshot', () => ({
@@ -28,7 +30,9 @@ vi.mock('@/im/session/conversationSnapshot', () => ({
 }));
 vi.mock('@/notifications/nativePush', () => ({ stopShellPush: vi.fn() }));
 vi.mock('@/notifications/serviceWorkerBridge', () => ({ closeShownNotifications: vi.fn() }));
-vi.mock('./deviceTrust', () => ({ signOutThisDevice: vi.fn(async () => {}) }));
+vi.mock('./deviceTrust', () => ({
+  signOutThisDevice: async () => leaveServer(localStorage.getItem('vrel_chat_token')),
+}));
 
 const reply = (userID: string) => ({
   errCode: 0,
@@ -91,6 +95,7 @@ test('an app that was closed in the middle of a sign-out opens signed out', asyn
 
   const next = await openPage();
   expect(next.phase()).toBe('signedOut');
+  expect(leaveServer).toHaveBeenCalledExactlyOnceWith('chat of 7');
   expect([storage.getItem('vrel_im_token'), storage.getItem('snapshot 7')]).toEqual([null, null]);
   // The mark of that sign-out does not touch who signs in after it.
   next.completeSignIn(next.beginFormSignIn() ?? 0, reply('8'));

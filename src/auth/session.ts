@@ -150,9 +150,10 @@ function installSessionHooks(): void {
   });
 }
 
-/** The app was closed while somebody signed out. */
+/** The app was closed while somebody signed out; the server may not have heard of it. */
 function finishSignOut(): void {
   void clearUserTraces();
+  void signOutThisDevice();
   clearProfile();
   clearSigningOutMark();
 }

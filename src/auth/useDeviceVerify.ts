@@ -1,4 +1,4 @@
-import { type RefObject, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { ApiEnvelope } from '@/api/client';
 import {
   type DeviceChallenge,
@@ -50,6 +50,15 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
   const [resendAt, setResendAt] = useState(() => (challenge ? deadlineIn(challenge.resendAfterSec) : 0));
   const [lockedUntil, setLockedUntil] = useState(0);
 
+  /** A refusal that comes after the person has gone back must not take them away from where they are now. */
+  const isLeft = useRef(false);
+  useEffect(() => {
+    isLeft.current = false;
+    return () => {
+      isLeft.current = true;
+    };
+  }, []);
+
   const isWaiting =
     Math.max(resendAt, lockedUntil) > Date.now() ||
     (view === 'recovery' && recoveryState(challenge?.recovery, Date.now()) === 'pending');
@@ -82,7 +91,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
         diagLog(`device verification refused: ${failureName(error)}`, 'warn');
         const failure = classifyVerifyError(error);
         const isOver = failure.kind === 'challengeGone';
-        if (!settleFormSignIn(generation, isOver ? 'signedOut' : 'needDeviceVerify')) return;
+        if (!settleFormSignIn(generation, isOver ? 'signedOut' : 'needDeviceVerify') || isLeft.current) return;
         if (isOver) {
           backToLogin(expiredKey);
         } else if (failure.kind === 'limitReached') {
@@ -169,6 +178,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
       code.current?.clear();
       setNotice({ text: tMobile('login.deviceVerify.resent'), tone: 'info' });
     } catch (error) {
+      if (isLeft.current) return;
       const failure = classifyVerifyError(error);
       if (failure.kind === 'challengeGone') return backToLogin(CODE_EXPIRED_KEY);
       if (failure.kind !== 'tooFrequent') return complain(accountErrorKey(error));
@@ -204,7 +214,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
       show('recovery');
     },
     leaveRecovery: () => show(viewBefore),
-    returnWhenReady: () => resetAuthFlow({ notice: { key: 'login.deviceVerify.recovery.ready' } }),
+    returnWhenReady: () => resetAuthFlow({ notice: { key: 'login.deviceVerify.recovery.ready', tone: 'info' } }),
     submitCode,
     submitAnswer,
     requestRecovery,

@@ -9,7 +9,14 @@ import { loginRequest } from './accountApi';
 import { classifyLoginError, failureName, type LoginFailure } from './accountErrors';
 import { readLoginNotice } from './accountMemory';
 import { loginMissingField, normalizeAccount } from './accountRules';
-import { enterDeviceStep, setAuthAccount, takeAuthNotice, takeAuthPrefill, useAuthFlowStore } from './authFlow';
+import {
+  enterDeviceStep,
+  isLoginCovered,
+  setAuthAccount,
+  takeAuthNotice,
+  takeAuthPrefill,
+  useAuthFlowStore,
+} from './authFlow';
 import { loginRateLimits } from './rateLimits';
 import { beginFormSignIn, completeSignIn, settleFormSignIn } from './session';
 
@@ -21,6 +28,17 @@ interface LoginFields {
 }
 
 type DeletionPending = Extract<LoginFailure, { kind: 'deletionPending' }>;
+
+interface LoginNotice {
+  text: string;
+  /** absent: something went wrong */
+  tone?: 'info';
+}
+
+/** The failures that another screen or a dialog answers. */
+const OPENS_SOMETHING: LoginFailure['kind'][] = ['verify', 'limit', 'deletionPending', 'deletionExecuting'];
+
+const NO_NOTICE: LoginNotice = { text: '' };
 
 /** Asks whether the sign-in shall call off the deletion of the account. */
 const askToKeepAccount = ({ phase, times }: DeletionPending) =>
@@ -62,7 +80,7 @@ function whenUncovered(task: () => void): void {
 export function useLogin({ account, password }: LoginFields, initialAccount: string) {
   const { busy, run } = useExclusive();
   const [typedAccount, setTypedAccount] = useState(initialAccount);
-  const [notice, setNotice] = useState('');
+  const [notice, setNotice] = useState<LoginNotice>(NO_NOTICE);
   const [fieldInError, setFieldInError] = useState<LoginField>();
   const arrivedNotice = useAuthFlowStore((state) => state.notice);
   const prefill = useAuthFlowStore((state) => state.prefill);
@@ -78,7 +96,7 @@ export function useLogin({ account, password }: LoginFields, initialAccount: str
 
   useEffect(() => {
     const left = readLoginNotice();
-    if (left === 'deviceRemoved') setNotice(tMobile('session.deviceRemoved'));
+    if (left === 'deviceRemoved') setNotice({ text: tMobile('session.deviceRemoved') });
     if (left === 'passwordChanged') whenUncovered(() => showToast(tMobile('uirChangePasswordReloginHint')));
   }, []);
 
@@ -97,15 +115,15 @@ export function useLogin({ account, password }: LoginFields, initialAccount: str
   // After the form has been filled, which takes away an older notice.
   useEffect(() => {
     const taken = arrivedNotice && takeAuthNotice();
-    if (taken) setNotice(tMobile(taken.key, taken.values));
+    if (taken) setNotice({ text: tMobile(taken.key, taken.values), tone: taken.tone });
   }, [arrivedNotice]);
 
   const clearFailure = () => {
-    setNotice('');
+    setNotice(NO_NOTICE);
     setFieldInError(undefined);
   };
   const complain = (text: string, field: LoginField = 'password') => {
-    setNotice(text);
+    setNotice({ text });
     (field === 'account' ? account : password).current?.focus();
   };
 
@@ -138,6 +156,8 @@ export function useLogin({ account, password }: LoginFields, initialAccount: str
       return;
     }
     const failure = await attempt(typed, secret, withdrawDeletion);
+    // Whoever has opened another screen meanwhile is not taken away from it; the next try asks again.
+    if (failure && OPENS_SOMETHING.includes(failure.kind) && isLoginCovered()) return;
     switch (failure?.kind) {
       case 'verify':
         return enterDeviceStep({ challenge: failure.data });

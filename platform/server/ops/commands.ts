@@ -45,6 +45,8 @@ export const COMMANDS: Record<string, { usage: string; run: Command }> = {
     run: (platform, [account]) => {
       const { userID } = requireAccount(platform, account);
       platform.db.run('update users set mustChangePassword = 1 where userID = ?', userID);
+      // the app asks for the new password at the next sign-in
+      endAllSessions(platform, userID, '');
     },
   },
   'remove-device': {
