@@ -20,7 +20,6 @@ export const openSourceNotices: Record<DocumentLanguage, LegalDocument> = {
         paragraphs: [
           'Noto Sans SC, the typeface — SIL Open Font License 1.1',
           'Lucide, the icons — ISC',
-          'Emojibase, the emoji catalogue — MIT',
           'PhotoSwipe, for looking at photos — MIT',
           'heic-to with libheif, for opening HEIC photos — LGPL-3.0',
         ],
@@ -32,7 +31,7 @@ export const openSourceNotices: Record<DocumentLanguage, LegalDocument> = {
       {
         heading: 'Stickers',
         paragraphs: [
-          'The sparrow stickers were drawn for Vrelmoot and are part of it. Sticker packs that are added later come under the licenses of their artists.',
+          'Stickers drawn for Vrelmoot are part of it. All other sticker packs come under the licenses of their artists.',
         ],
       },
       {
@@ -62,7 +61,6 @@ export const openSourceNotices: Record<DocumentLanguage, LegalDocument> = {
         paragraphs: [
           'Noto Sans SC，字体 — SIL Open Font License 1.1',
           'Lucide，图标 — ISC',
-          'Emojibase，表情目录 — MIT',
           'PhotoSwipe，用于查看图片 — MIT',
           'heic-to 与 libheif，用于打开 HEIC 图片 — LGPL-3.0',
         ],
@@ -73,7 +71,7 @@ export const openSourceNotices: Record<DocumentLanguage, LegalDocument> = {
       },
       {
         heading: '贴纸',
-        paragraphs: ['麻雀贴纸为雀铃原创，是本应用的一部分。之后添加的贴纸包适用其作者的许可证。'],
+        paragraphs: ['雀铃原创的贴纸是本应用的一部分。其他贴纸包适用其作者的许可证。'],
       },
       {
         heading: '致谢',

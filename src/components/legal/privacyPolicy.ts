@@ -3,7 +3,7 @@ import { OPERATOR } from './operator';
 
 export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
   en: {
-    intro: `This policy explains what ${OPERATOR.en.name} (“we”) collects when you use Vrelmoot, a private messenger that people join by invitation. It also says what we use it for, who can see it, and what you can decide yourself.`,
+    intro: `This policy explains what ${OPERATOR.en.name} (“we”) collects when you use Vrelmoot, a private messenger that people join by invitation. It also says what we use it for, who can see it, and what you can decide yourself. Calls, Moments, the wallet, AI accounts and business verification are not offered everywhere; what we say about them applies where they are.`,
     sections: [
       {
         heading: '1. Information we collect',
@@ -14,7 +14,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
           'Wallet: your balance, deposits, withdrawals, transfers and red packets, and the withdrawal addresses you save.',
           'Devices and connections: for each device you sign in on, its name and system, your network address and the region it points to, and when the device was last used.',
           'Business verification: the details and documents you submit, if you apply for it.',
-          'Technical data: a short report of how long the app took to start, sent without your account. Diagnostic logs stay on your device unless you upload them; passwords and sign-in keys are masked in them.',
+          'Technical data: a short report of how long the app took to start. It names your browser by a random number, not your account. Diagnostic logs stay on your device unless you upload them; passwords and sign-in keys are masked in them.',
           'The app asks for your camera, microphone, photos or notifications when a feature needs them. If you refuse, everything else keeps working.',
         ],
       },
@@ -31,7 +31,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
         paragraphs: [
           'Your information is stored on the servers of this service. Messages are not end-to-end encrypted, so the service can technically read what it stores. A copy of your chats is also kept on each device you sign in on.',
           'We keep messages until they are deleted. Photos, videos, voice messages and files can be opened for 90 days; save the ones you want to keep.',
-          'Signing out leaves the chat history on that device, so that it is there when you return. To remove it, clear the app’s data in your browser or phone settings.',
+          'Signing out leaves your username and the chat history on that device, so that they are there when you return. To remove it, clear the app’s data in your browser or phone settings.',
           'Once your account is deleted, your profile, sign-in details and friends are gone for good. Messages you sent stay with the people who received them, under the name “Deleted account”. Records of payments are kept for as long as the law requires.',
         ],
       },
@@ -48,14 +48,15 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
       {
         heading: '5. Security and access control',
         paragraphs: [
-          'A new device needs a login code or the answer to your security question, and can’t change the most important settings at first. Payments ask for a separate PIN. You can see all your devices in settings and sign them out.',
+          'A new device needs a login code from one of your other devices or the answer to your security question, and can’t change the most important settings at first. If neither is possible, it may sign in with the password after a waiting period, of which your other devices are told. If you didn’t ask for that, change your password: it calls the request off.',
+          'You can see all your devices in settings and sign them out. Payments ask for a separate PIN.',
           'No service can promise perfect security. Use a password you use nowhere else, never share a code, and lock your phone: whoever can unlock it can read the chats on it.',
         ],
       },
       {
         heading: '6. Your choices and rights',
         paragraphs: [
-          'You can change your profile, hide message content in notifications, block people, delete messages and chats, remove devices, and delete your account, all in the app.',
+          'In the app you can change your profile, hide message content in notifications, block people, delete messages and chats, and remove devices. To delete your account, use the settings or, where they don’t offer it, write to us.',
           'Depending on where you live, you may also have the right to receive a copy of your information, to have it corrected or deleted, or to object to how it is used. Write to us and we will help you.',
         ],
       },
@@ -75,7 +76,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
     ],
   },
   zh: {
-    intro: `雀铃是一款仅限受邀加入的私密聊天应用。本政策说明你使用雀铃时，${OPERATOR.zh.name}（以下称「我们」）会收集哪些信息、用来做什么、谁能看到，以及你可以自己决定什么。`,
+    intro: `雀铃是一款仅限受邀加入的私密聊天应用。本政策说明你使用雀铃时，${OPERATOR.zh.name}（以下称「我们」）会收集哪些信息、用来做什么、谁能看到，以及你可以自己决定什么。通话、动态、钱包、AI 账号和企业认证并非处处提供，有关说明仅在提供相应功能时适用。`,
     sections: [
       {
         heading: '一、收集的信息',
@@ -86,7 +87,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
           '钱包信息：余额、充值、提现、转账和红包记录，以及你保存的提现地址。',
           '设备与网络信息：每台登录设备的名称和系统、网络地址及其对应的地区，以及最近使用时间。',
           '企业认证信息：申请认证时提交的资料和证件。',
-          '技术信息：应用启动耗时的简短报告，其中不含你的账号。诊断日志只保存在本机，由你主动上传时才会发送，其中的密码和登录凭证已作遮盖。',
+          '技术信息：应用启动耗时的简短报告，其中以随机编号标识你的浏览器，不含你的账号。诊断日志只保存在本机，由你主动上传时才会发送，其中的密码和登录凭证已作遮盖。',
           '应用只在相应功能需要时，才会请求使用相机、麦克风、相册或发送通知。即使拒绝，其他功能仍可正常使用。',
         ],
       },
@@ -103,7 +104,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
         paragraphs: [
           '你的信息存储在本服务的服务器上。消息未采用端到端加密，本服务在技术上可以读取所存储的内容。每台登录过的设备上也会保存一份聊天记录。',
           '消息会一直保存，直到被删除。图片、视频、语音和文件可在 90 天内查看，需要长期保留的请及时保存。',
-          '退出登录后，聊天记录仍保留在该设备上，方便你再次登录时查看。如需清除，请在浏览器或手机设置中清除本应用的数据。',
+          '退出登录后，用户名和聊天记录仍保留在该设备上，方便你再次登录时查看。如需清除，请在浏览器或手机设置中清除本应用的数据。',
           '账号注销后，个人资料、登录信息和好友关系将永久删除。已发出的消息仍保留在对方那里，你的名称会显示为「已注销用户」。收付款记录将按法律要求的期限保留。',
         ],
       },
@@ -120,14 +121,15 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
       {
         heading: '五、安全与访问控制',
         paragraphs: [
-          '新设备登录需要验证码或密保答案，且在最初一段时间内不能更改重要设置。付款需要单独的支付密码。你可以在设置中查看所有登录设备，并让它们退出登录。',
+          '新设备登录需要你其他设备上收到的验证码，或密保答案，且在最初一段时间内不能更改重要设置。两者都无法提供时，新设备可在等待期结束后凭密码登录，你的其他设备会收到通知。如非本人申请，请修改密码，申请随即失效。',
+          '你可以在设置中查看所有登录设备，并让它们退出登录。付款需要单独的支付密码。',
           '任何服务都无法保证绝对安全。请使用单独的密码，不要把验证码告诉任何人，并为手机设置锁屏：能解锁手机的人，就能看到其中的聊天记录。',
         ],
       },
       {
         heading: '六、你的选择与权利',
         paragraphs: [
-          '你可以在应用中修改资料、隐藏通知中的消息内容、将他人加入黑名单、删除消息和会话、移除设备，以及注销账号。',
+          '你可以在应用中修改资料、隐藏通知中的消息内容、将他人加入黑名单、删除消息和会话，以及移除设备。如需注销账号，请在设置中办理；设置中未提供时，请联系我们。',
           '根据你所在地的法律，你还可能有权获取自己信息的副本、要求更正或删除，或反对某些使用方式。请联系我们，我们会协助你办理。',
         ],
       },

@@ -8,8 +8,8 @@ export const termsOfService: Record<DocumentLanguage, LegalDocument> = {
       {
         heading: '1. The service',
         paragraphs: [
-          'Vrelmoot is a private messenger that people join by invitation. You can chat, call, share Moments with your friends, and use a wallet where it is available.',
-          'Some accounts are run by AI and take part in groups, Moments and private chats like other members. Their messages carry no special mark, so don’t rely on what a stranger tells you without checking it.',
+          'Vrelmoot is a private messenger that people join by invitation. You can chat and, where they are offered, call, share Moments with your friends and use a wallet.',
+          'Some accounts may be run by AI and take part in groups, Moments and private chats like other members. Their messages carry no special mark, so don’t rely on what a stranger tells you without checking it.',
         ],
       },
       {
@@ -47,7 +47,7 @@ export const termsOfService: Record<DocumentLanguage, LegalDocument> = {
         heading: '6. Changes to the service and ending it',
         paragraphs: [
           'We improve Vrelmoot continually, and features may change or end. If we close the service, we will tell you in the app in good time, so that you can withdraw your balance.',
-          'You can delete your account at any time in settings, once your wallet is empty and your groups have a new owner. During the waiting period you can sign in to cancel.',
+          'You can delete your account at any time, in settings or by writing to us, once your wallet is empty and you have handed over or disbanded the groups you own. During the waiting period you can sign in to cancel.',
           'We may suspend or close accounts that break these terms. A remaining balance is paid out unless the law forbids it.',
         ],
       },
@@ -80,8 +80,8 @@ export const termsOfService: Record<DocumentLanguage, LegalDocument> = {
       {
         heading: '一、服务内容',
         paragraphs: [
-          '雀铃是一款仅限受邀加入的私密聊天应用。你可以聊天、通话、与好友分享动态，并在钱包开放时使用钱包。',
-          '有一部分账号由 AI 运行，像普通成员一样参与群聊、动态和私聊，消息上没有特别标识。对陌生人所说的内容，请先核实再相信。',
+          '雀铃是一款仅限受邀加入的私密聊天应用。你可以聊天，并在提供相应功能时通话、与好友分享动态和使用钱包。',
+          '部分账号可能由 AI 运行，像普通成员一样参与群聊、动态和私聊，消息上没有特别标识。对陌生人所说的内容，请先核实再相信。',
         ],
       },
       {
@@ -119,7 +119,7 @@ export const termsOfService: Record<DocumentLanguage, LegalDocument> = {
         heading: '六、服务的变更与终止',
         paragraphs: [
           '我们会不断改进雀铃，功能可能因此调整或下线。如停止服务，我们会提前在应用内通知，以便你提取余额。',
-          '钱包清空并转让或解散你担任群主的群聊后，你可以随时在设置中注销账号。冷静期内登录即可撤回申请。',
+          '你可以随时在设置中注销账号，或联系我们办理；注销前需清空钱包，并转让或解散你担任群主的群聊。冷静期内登录即可撤回申请。',
           '对违反本条款的账号，我们可以封禁或关闭。除法律禁止外，剩余余额会退还给你。',
         ],
       },
