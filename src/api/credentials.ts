@@ -31,10 +31,11 @@ export function storeCredentials(credentials: Credentials): void {
   writeLocal(KEYS.userID, credentials.userID);
 }
 
-/** Forgets who is signed in. */
+/** Forgets who is signed in; somebody who has signed in in another tab since then stays. */
 export function clearProfile(): void {
+  const isReplaced = current.chatToken !== (readLocal(KEYS.chatToken) ?? '');
   current = { chatToken: '', imToken: '', userID: '' };
-  for (const key of Object.values(KEYS)) removeLocal(key);
+  if (!isReplaced) for (const key of Object.values(KEYS)) removeLocal(key);
 }
 
 interface MustChangePasswordState {

@@ -118,3 +118,12 @@ test('a session that the app ends itself leaves no chats behind, though its cred
   expect(storage.getItem('snapshot 7')).toBeNull();
   expect(sdkLogout).not.toHaveBeenCalled();
 });
+
+test('a tab whose session has ended leaves the person signed in who came after it in another tab', async () => {
+  const former = await signIn('7');
+  await (await openPage()).signOut();
+  await signIn('8');
+  await former.endSessionLocally()();
+  expect(storage.getItem('vrel_im_token')).toBe('im of 8');
+  expect((await openPage()).phase()).toBe('ready');
+});

@@ -1,6 +1,8 @@
 import { isAndroidShell } from './runtime';
 
 function vibrate(ms: number): void {
+  // Before the first tap browsers refuse, and complain about it.
+  if (navigator.userActivation?.hasBeenActive === false) return;
   try {
     navigator.vibrate?.(ms);
   } catch {
