@@ -32,12 +32,6 @@ export function sortConversations(
   );
 }
 
-export const mergeConversationPages = (
-  list: readonly ImConversation[],
-  page: readonly ImConversation[],
-  loadMore: boolean,
-): ImConversation[] => withoutDuplicates(loadMore ? [...list, ...page] : page);
-
 /** How many messages were unread when a chat was opened; the IM core may have reset its count by then. */
 const carriedUnread = new Map<string, number>();
 

@@ -156,6 +156,32 @@ test('a message that comes while the list is being read is not undone by what wa
   expect(store().conversationList[2]?.showName).toBe('c');
 });
 
+test('every chat is in the list once, whatever changes while page after page is read', async () => {
+  let core = Array.from({ length: 1200 }, (_, index) => chat(`c${index}`, { latestMsgSendTime: 5000 - index }));
+  sdk.getConversationListSplit.mockImplementation(async ({ offset, count }: { offset: number; count: number }) => ({
+    data: core.slice(offset, offset + count),
+  }));
+  const change = (conversationID: string, fields: Partial<ImConversation>) => {
+    const row = chat(conversationID, { ...core.find((known) => known.conversationID === conversationID), ...fields });
+    core = sortConversations([row, ...core]);
+    store().updateConversationList([row], 'filter');
+  };
+  change('c3', { isPinned: true });
+  await store().getConversationListByReq();
+  change('c700', { showName: 'renamed where it is not loaded yet' });
+  change('c900', { latestMsgSendTime: 6000, unreadCount: 1 });
+  change('c3', { isPinned: false, latestMsgSendTime: 4400 });
+  change('c5', { ex: '{"vrelDeletedAt":7000}' });
+  const more = store().getConversationListByReq(true);
+  change('c501', { latestMsgSendTime: 6001 });
+  expect(await more).toBe(true);
+  // A pin reads the list anew: who has scrolled down keeps the chats there.
+  await store().getConversationListByReq();
+  expect(listedIDs().length).toBeGreaterThan(900);
+  expect(await store().getConversationListByReq(true)).toBe(false);
+  expect(listedIDs()).toEqual(core.map(({ conversationID }) => conversationID).filter((id) => id !== 'c5'));
+});
+
 test('a failed load keeps the list, says so and does not end the paging', async () => {
   store().updateConversationList([chat('a')], 'push');
   sdk.getConversationListSplit.mockRejectedValueOnce({ errCode: 10001 });

@@ -2,12 +2,7 @@ import { create } from 'zustand';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation, ImGroup, ImGroupMember } from '@/im/types';
-import {
-  isGroupConversationType,
-  mergeConversationPages,
-  rememberUnreadCarryOver,
-  sortConversations,
-} from './conversationOrder';
+import { isGroupConversationType, rememberUnreadCarryOver, sortConversations } from './conversationOrder';
 import { isSoftDeleted } from './deletionTombstone';
 import { clearRecentlyJoinedGroup, isRecentlyJoinedGroup, resetGroupJoinMarks } from './groupJoinMarks';
 import { groupNameCache } from './groupNameCache';
@@ -28,7 +23,7 @@ interface ConversationFacts {
   conversationLoadFailed: boolean;
   /** a page has arrived since the store was cleared */
   conversationListLoaded: boolean;
-  /** grows whenever the list was replaced by its first page: paging starts again */
+  /** grows whenever the list was read anew: there may be more chats again */
   freshLoads: number;
   currentConversation?: ImConversation;
   currentGroupInfo?: ImGroup;
@@ -39,7 +34,7 @@ interface ConversationFacts {
 }
 
 interface ConversationState extends ConversationFacts {
-  /** Gives whether there may be more: a full page came, or none could be read. */
+  /** Reads the list anew, or a page more of it. Gives whether there may be more than it holds now. */
   getConversationListByReq(loadMore?: boolean): Promise<boolean>;
   reloadAfterSyncFailed(): Promise<void>;
   /** "filter" keeps the order of equal chats, "push" puts the changed ones first among them. */
@@ -68,23 +63,29 @@ const EMPTY: Omit<ConversationFacts, 'freshLoads'> = {
 
 const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
 
-/** Grows with every fresh load and at a sign-out; answers of earlier loads are dropped. */
+/** Grows with every load and at a sign-out; answers of earlier loads are dropped. */
 let generation = 0;
 
-/** What has changed since the last fresh load began, undefined for what was removed: its page may be older. */
+/**
+ * How many chats have been read so far. Each load reads them all at once: chats change their places all the
+ * time, and one that went over the border between two pages would be in neither.
+ */
+let pagedCount = 0;
+
+/** What has changed since the last load began, undefined for what was removed: its answer may be older. */
 const changedSince = new Map<string, ImConversation | undefined>();
 
-/** Lays what came while the first page was being read over that page. */
-function withChangesSince(page: ImConversation[]): ImConversation[] {
-  if (changedSince.size === 0) return page;
-  const read = new Map(page.map((conversation) => [conversation.conversationID, conversation]));
+/** Lays what came while the list was being read over what was read. */
+function withChangesSince(list: ImConversation[]): ImConversation[] {
+  if (changedSince.size === 0) return list;
+  const read = new Map(list.map((conversation) => [conversation.conversationID, conversation]));
   for (const [conversationID, changed] of changedSince) {
     if (!changed) read.delete(conversationID);
     else if (!(changed.latestMsgSendTime < (read.get(conversationID)?.latestMsgSendTime ?? 0))) {
       read.set(conversationID, changed);
     }
   }
-  return sortConversations([...read.values()], page);
+  return sortConversations([...read.values()], list);
 }
 
 /** Conversations whose receive option was already corrected in this page's life. */
@@ -153,37 +154,32 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     freshLoads: 0,
 
     getConversationListByReq: async (loadMore = false) => {
-      if (!loadMore) {
-        generation += 1;
-        changedSince.clear();
-      }
+      generation += 1;
+      changedSince.clear();
       const load = generation;
       const { conversationList, conversationListLoaded } = get();
       if (!loadMore && conversationListLoaded && conversationList.length === 0) set({ conversationListLoaded: false });
-      const offset = loadMore ? conversationList.length : 0;
-      let page: ImConversation[];
+      const count = loadMore ? pagedCount + CONVERSATION_PAGE_SIZE : Math.max(pagedCount, CONVERSATION_PAGE_SIZE);
+      let read: ImConversation[];
       try {
-        page = (await IMSDK.getConversationListSplit({ offset, count: CONVERSATION_PAGE_SIZE })).data;
+        read = (await IMSDK.getConversationListSplit({ offset: 0, count })).data;
       } catch (error) {
         diagLog(`getConversationListByReq failed: ${describeError(error)}`, 'warn');
         if (load === generation) set({ conversationLoadFailed: true });
         return true;
       }
-      // A late answer may belong to a user who has signed out.
-      if (load !== generation) return page.length === CONVERSATION_PAGE_SIZE;
-      const kept = hideConversationsDeletedElsewhere(page);
+      // A newer load says how it goes on, or the user has signed out.
+      if (load !== generation) return true;
+      pagedCount = count;
+      const kept = hideConversationsDeletedElsewhere(read);
       set((state) => ({
-        conversationList: keepUnchanged(
-          state.conversationList,
-          mergeConversationPages(state.conversationList, loadMore ? kept : withChangesSince(kept), loadMore),
-          conversationIDOf,
-        ),
+        conversationList: keepUnchanged(state.conversationList, withChangesSince(kept), conversationIDOf),
         conversationLoadFailed: false,
         conversationListLoaded: true,
         freshLoads: loadMore ? state.freshLoads : state.freshLoads + 1,
       }));
       followUp(kept);
-      return kept.length === CONVERSATION_PAGE_SIZE;
+      return read.length === count;
     },
 
     reloadAfterSyncFailed: async () => {
@@ -298,6 +294,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     clearConversationStore: () => {
       generation += 1;
+      pagedCount = 0;
       changedSince.clear();
       stopWaitingForMembership();
       useChatGoneStore.getState().reset();

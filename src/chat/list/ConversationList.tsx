@@ -4,6 +4,7 @@ import type { ImConversation } from '@/im/types';
 import { useScrollHost } from '@/ui/PullToRefresh';
 import { ConversationRow } from './ConversationRow';
 import './conversationList.css';
+import { shiftOfRows, useSteadyOrder } from './steadyOrder';
 
 /** rows that are drawn before and after those that can be seen */
 const SPARE_ROWS = 6;
@@ -30,24 +31,39 @@ export function ConversationList({ conversations }: { conversations: ImConversat
     start: 0,
     end: Math.ceil(window.innerHeight / rowHeight) + 1,
   }));
-  const count = conversations.length;
+  const rows = useSteadyOrder(conversations, scroller);
+  const drawn = useRef(rows);
 
   useLayoutEffect(() => {
     if (!scroller) return;
-    let frame = 0;
+    const aboveView = () =>
+      scroller.getBoundingClientRect().top - (list.current?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY);
     const look = () => {
-      frame = 0;
       if (!list.current || scroller.clientHeight === 0) return;
       const drawnHeight = list.current.firstElementChild?.getBoundingClientRect().height;
       if (drawnHeight) setRowHeight(drawnHeight);
-      const above = scroller.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
-      const next = visibleRows(above, scroller.clientHeight, rowHeight, count);
+      const next = visibleRows(aboveView(), scroller.clientHeight, rowHeight, rows.length);
       setRange((current) => (current.start === next.start && current.end === next.end ? current : next));
     };
+
+    // At the top new messages push the others down; further below what is being read stays.
+    const first = Math.floor(aboveView() / rowHeight);
+    if (drawn.current !== rows && first > 0) {
+      const inView = drawn.current.slice(first, first + Math.ceil(scroller.clientHeight / rowHeight));
+      const shift = shiftOfRows(inView, first, rows);
+      // Setting it, even to what it is, would end a smooth scroll.
+      if (shift !== 0) scroller.scrollTop += shift * rowHeight;
+    }
+    drawn.current = rows;
+    look();
+
+    let frame = 0;
     const schedule = () => {
-      frame ||= requestAnimationFrame(look);
+      frame ||= requestAnimationFrame(() => {
+        frame = 0;
+        look();
+      });
     };
-    schedule();
     const resizing = new ResizeObserver(schedule);
     resizing.observe(scroller);
     scroller.addEventListener('scroll', schedule, { passive: true });
@@ -56,15 +72,15 @@ export function ConversationList({ conversations }: { conversations: ImConversat
       resizing.disconnect();
       scroller.removeEventListener('scroll', schedule);
     };
-  }, [scroller, rowHeight, count]);
+  }, [scroller, rowHeight, rows]);
 
   return (
     <div
       ref={list}
       className="vq-clist"
-      style={{ height: count * rowHeight, paddingTop: Math.min(range.start, count) * rowHeight }}
+      style={{ height: rows.length * rowHeight, paddingTop: Math.min(range.start, rows.length) * rowHeight }}
     >
-      {conversations.slice(range.start, range.end).map((conversation) => (
+      {rows.slice(range.start, range.end).map((conversation) => (
         <ConversationRow key={conversation.conversationID} conversation={conversation} />
       ))}
     </div>
