@@ -182,6 +182,20 @@ test('every chat is in the list once, whatever changes while page after page is 
   expect(listedIDs()).toEqual(core.map(({ conversationID }) => conversationID).filter((id) => id !== 'c5'));
 });
 
+test('chats behind the first page are read without anybody scrolling there: they count as unread too', async () => {
+  vi.useFakeTimers();
+  const core = Array.from({ length: 1200 }, (_, index) => chat(`c${index}`));
+  sdk.getConversationListSplit.mockImplementation(async ({ count }: { count: number }) => ({
+    data: core.slice(0, count),
+  }));
+  await store().getConversationListByReq();
+  expect(store().conversationList).toHaveLength(500);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(store().conversationList).toHaveLength(1200);
+  expect(sdk.getConversationListSplit).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
+});
+
 test('a failed load keeps the list, says so and does not end the paging', async () => {
   store().updateConversationList([chat('a')], 'push');
   sdk.getConversationListSplit.mockRejectedValueOnce({ errCode: 10001 });

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { runWhenIdle } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation, ImGroup, ImGroupMember } from '@/im/types';
@@ -179,7 +180,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         freshLoads: loadMore ? state.freshLoads : state.freshLoads + 1,
       }));
       followUp(kept);
-      return read.length === count;
+      const mayHaveMore = read.length === count;
+      // The unread total, pickers and notifications go by the whole list, however far it has been scrolled.
+      if (mayHaveMore) runWhenIdle(() => load === generation && void get().getConversationListByReq(true));
+      return mayHaveMore;
     },
 
     reloadAfterSyncFailed: async () => {

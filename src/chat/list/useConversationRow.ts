@@ -20,6 +20,7 @@ import { useContactStore } from '@/store/useContactStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
+import { useDayTurn } from '@/ui/useDayTurn';
 
 /** What the row of a chat shows. */
 export interface ConversationRowModel {
@@ -64,6 +65,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const { online } = usePresence(deleted ? undefined : peerID);
   const draftVersion = useDraftVersion(conversationID);
   const preview = usePreview(conversation, kind, draftVersion, i18n.language);
+  useDayTurn();
 
   const title = peer && !deleted ? peerName : resolveConversationTitle(conversation, selfUserID, deleted);
   const goneKey = chatGonePreviewKey(goneStatus, groupLeaveKindOf(latestMsg, selfUserID));
