@@ -1,6 +1,7 @@
-import { type CDPSession, chromium, type Page } from '@playwright/test';
+import type { CDPSession, Page } from '@playwright/test';
 import { rowOfBen, signInAsAlice, startLongChat } from '../tests/app/longChat';
 import { chatRow } from '../tests/app/people';
+import { launchBrowser, median, openPhone, timeToPaint } from './tools/browser';
 
 const MESSAGES = 20_000;
 const FLICK_MESSAGES = 2000;
@@ -8,9 +9,6 @@ const OTHER_CHATS = 30;
 const ROUNDS = 5;
 /** Faster than anybody types. */
 const KEY_MS = 40;
-const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, deviceScaleFactor: 2 };
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
 async function leaveChat(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Back' }).click();
@@ -18,24 +16,7 @@ async function leaveChat(page: Page): Promise<void> {
 }
 
 /** From the tap on a chat until its rows are in a painted frame, in ms. */
-async function openingTime(page: Page): Promise<number> {
-  const opened = await page.evaluateHandle(() => {
-    const found = { ms: 0 };
-    const wait = (tappedAt: number) => {
-      if (!document.querySelector('[data-msg-id]')) return void requestAnimationFrame(() => wait(tappedAt));
-      requestAnimationFrame(() => {
-        setTimeout(() => {
-          found.ms = performance.now() - tappedAt;
-        });
-      });
-    };
-    addEventListener('click', (tap) => wait(tap.timeStamp), { capture: true, once: true });
-    return found;
-  });
-  await rowOfBen(page).tap();
-  await page.waitForFunction((found) => found.ms > 0, opened);
-  return opened.evaluate(({ ms }) => ms);
-}
+const openingTime = (page: Page) => timeToPaint(page, 'click', '[data-msg-id]', () => rowOfBen(page).tap());
 
 /** Each time in a page that has shown no chat yet. */
 async function openingTimes(page: Page, cdp: CDPSession, slowedBy: number): Promise<number> {
@@ -114,17 +95,12 @@ async function heapAfterChats(page: Page, cdp: CDPSession, names: string[]): Pro
 
 export async function benchChat() {
   const chat = await startLongChat({ count: MESSAGES });
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH || undefined,
-    args: ['--no-sandbox', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
-  });
+  const browser = await launchBrowser();
   try {
     const names = Array.from({ length: OTHER_CHATS }, (_, n) => `Group ${n}`);
     for (const name of names) chat.found(name, 200);
     chat.write(true);
-    const page = await (await browser.newContext(PHONE)).newPage();
-    // tsx wraps named functions in a call of this, also those that run in the page
-    await page.addInitScript('globalThis.__name = (named) => named');
+    const page = await openPhone(browser);
     const cdp = await page.context().newCDPSession(page);
     await signInAsAlice(page, chat.url);
     const heap = await heapAfterChats(page, cdp, names.toReversed());

@@ -1,33 +1,14 @@
-import { chromium, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { ALICE, signInAsAlice, startLongChat } from '../tests/app/longChat';
+import { launchBrowser, median, openPhone, timeToPaint } from './tools/browser';
 
 const FRIENDS = 2000;
 const ROUNDS = 5;
-const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, deviceScaleFactor: 2 };
 const FIRST_CHARS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ陈林周王李张赵孙3';
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-
 /** From the tap on the tab until friends are in a painted frame, in ms. */
-async function openingTime(page: Page): Promise<number> {
-  const opened = await page.evaluateHandle(() => {
-    const found = { ms: 0 };
-    const wait = (tappedAt: number) => {
-      const row = document.querySelector('[data-testid="friend-row"]');
-      if (!row?.checkVisibility({ visibilityProperty: true })) return void requestAnimationFrame(() => wait(tappedAt));
-      requestAnimationFrame(() => {
-        setTimeout(() => {
-          found.ms = performance.now() - tappedAt;
-        });
-      });
-    };
-    addEventListener('click', (tap) => wait(tap.timeStamp), { capture: true, once: true });
-    return found;
-  });
-  await page.getByTestId('tab-contacts').tap();
-  await page.waitForFunction((found) => found.ms > 0, opened);
-  return opened.evaluate(({ ms }) => ms);
-}
+const openingTime = (page: Page) =>
+  timeToPaint(page, 'click', '[data-testid="friend-row"]', () => page.getByTestId('tab-contacts').tap());
 
 /** Draws a finger down the letters and up again; gives the longest time between two frames, in ms. */
 async function scrubbingTime(page: Page): Promise<number> {
@@ -62,19 +43,14 @@ async function scrubbingTime(page: Page): Promise<number> {
 
 export async function benchContacts() {
   const platform = await startLongChat({ count: 1 });
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH || undefined,
-    args: ['--no-sandbox', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
-  });
+  const browser = await launchBrowser();
   try {
     for (let n = 0; n < FRIENDS; n += 1) {
       const userID = `friend${n}`;
       platform.im.putUser({ userID, nickname: `${FIRST_CHARS[n % FIRST_CHARS.length]}a ${n}`, faceURL: '' });
       platform.im.befriend(userID, ALICE);
     }
-    const page = await (await browser.newContext(PHONE)).newPage();
-    // what the compiler puts around functions that are sent into the page
-    await page.addInitScript('globalThis.__name = (value) => value');
+    const page = await openPhone(browser);
     await signInAsAlice(page, platform.url);
     const times: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {

@@ -2,9 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startTestServer } from '@platform/server/im/testServer';
-import { chromium, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { CorePage } from '../tests/browser/core/harness';
-import { serveCorePage, startCore } from '../tests/browser/core/openCore';
+import { startCore } from '../tests/browser/core/openCore';
+import { serveSources } from '../tests/browser/serveSources';
+import { launchBrowser } from './tools/browser';
 
 declare const core: CorePage;
 
@@ -26,12 +28,9 @@ async function textTimes(from: Page, to: Page, recvID: string): Promise<number[]
 /** Two browsers, the IM server and the core between them. */
 export async function benchCore() {
   const dataDir = mkdtempSync(join(tmpdir(), 'core-bench-'));
-  const served = await serveCorePage();
+  const served = await serveSources('core');
   const server = await startTestServer(join(dataDir, 'im.sqlite'));
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH || undefined,
-    args: ['--no-sandbox', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
-  });
+  const browser = await launchBrowser();
   const open = async (userID: string) => {
     const page = await (await browser.newContext()).newPage();
     await startCore(page, served.url, { userID, imToken: userID, wsAddr: server.url, apiAddr: '' });

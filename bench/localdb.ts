@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium } from '@playwright/test';
 import Database from 'libsql';
 import { STORAGE_SETTINGS } from '@/localdb/openSqlite';
-import { openHarness } from '../tests/browser/localdb/openHarness';
+import { serveSources } from '../tests/browser/serveSources';
 import type { BrowserWork, Work } from './localdb/worker';
+import { launchBrowser } from './tools/browser';
 
 /** What else the machine does only adds to a time, and not to both sides alike: the fastest run tells most. */
 const fastest = (times: number[]) => Math.min(...times);
@@ -31,11 +31,8 @@ function replay(work: Work[]): Work[] {
 }
 
 async function workInBrowser(): Promise<BrowserWork> {
-  const harness = await openHarness();
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH || undefined,
-    args: ['--no-sandbox', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
-  });
+  const harness = await serveSources('localdb');
+  const browser = await launchBrowser();
   try {
     const page = await browser.newPage();
     await page.goto(harness.url);

@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { startPlatform } from '../platform/server/main';
 import { buildPage } from '../tests/browser/session/buildPage';
 import type { SessionPage } from '../tests/browser/session/page/main';
+import { launchBrowser, openPhone } from './tools/browser';
 
 declare const session: SessionPage;
 
@@ -33,14 +34,9 @@ export async function benchSession() {
   const dataDir = mkdtempSync(join(tmpdir(), 'vrelmoot-bench-'));
   const settings = { demoPassword: PASSWORD, enforceDevices: false };
   const platform = await startPlatform({ port: 0, dataDir, appDir: built.dir, settings });
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH || undefined,
-    args: ['--no-sandbox', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
-  });
+  const browser = await launchBrowser();
   try {
-    const page = await browser.newPage();
-    // what the compiler puts around functions that are sent into the page
-    await page.addInitScript('globalThis.__name = (value) => value');
+    const page = await openPhone(browser);
     await page.goto(`${platform.url}/index.html`);
     await page.waitForFunction(() => 'session' in window);
     await page.evaluate((password) => session.signIn('alice', password), PASSWORD);

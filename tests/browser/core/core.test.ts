@@ -1,18 +1,19 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from '../../app/platform';
+import { serveSources } from '../serveSources';
 import type { CorePage } from './harness';
-import { type Signed, serveCorePage, signIn, startCore } from './openCore';
+import { type Signed, signIn, startCore } from './openCore';
 
 declare const core: CorePage;
 
 // One server and one platform serve all tests of this file.
 test.describe.configure({ mode: 'default' });
 
-let served: Awaited<ReturnType<typeof serveCorePage>>;
+let served: Awaited<ReturnType<typeof serveSources>>;
 let platform: TestPlatform;
 
 test.beforeAll(async () => {
-  [served, platform] = await Promise.all([serveCorePage(), startTestPlatform()]);
+  [served, platform] = await Promise.all([serveSources('core'), startTestPlatform()]);
 });
 
 test.afterAll(async () => {

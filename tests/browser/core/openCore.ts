@@ -1,27 +1,6 @@
-import { fileURLToPath } from 'node:url';
 import type { Page } from '@playwright/test';
-import { createServer } from 'vite';
-import { copySqlite } from '../../../build/copySqlite';
 import { transformPassword } from '../../../src/api/transformPassword';
 import type { CorePage } from './harness';
-
-const ROOT = fileURLToPath(new URL('../../..', import.meta.url));
-
-/** Serves the source files with the page that runs the core. */
-export async function serveCorePage(): Promise<{ url: string; close(): Promise<void> }> {
-  copySqlite();
-  const server = await createServer({
-    root: ROOT,
-    configFile: false,
-    logLevel: 'error',
-    resolve: { alias: { '@platform': `${ROOT}platform`, '@': `${ROOT}src` } },
-    optimizeDeps: { noDiscovery: true },
-    server: { port: 0, host: '127.0.0.1', hmr: false, watch: null },
-  });
-  await server.listen();
-  const [base] = server.resolvedUrls?.local ?? [];
-  return { url: `${base}tests/browser/core/index.html`, close: () => server.close() };
-}
 
 export interface Signed {
   userID: string;

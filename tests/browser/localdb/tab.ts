@@ -1,5 +1,5 @@
 import { test as base, type Page } from '@playwright/test';
-import { openHarness } from './openHarness';
+import { serveSources } from '../serveSources';
 
 interface DbResult {
   data: unknown;
@@ -48,7 +48,7 @@ export class Tab {
 export const test = base.extend<{ tab: Tab }, { harnessUrl: string }>({
   harnessUrl: [
     async ({ browserName: _ }, use) => {
-      const harness = await openHarness();
+      const harness = await serveSources('localdb');
       await use(harness.url);
       await harness.close();
     },
