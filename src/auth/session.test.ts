@@ -127,3 +127,12 @@ test('a tab whose session has ended leaves the person signed in who came after i
   expect(storage.getItem('vrel_im_token')).toBe('im of 8');
   expect((await openPage()).phase()).toBe('ready');
 });
+
+test('a sign-out takes the other tabs along without a question', async () => {
+  const page = await signIn('7');
+  const other = await openPage();
+  sdkLogout.mockImplementation(() => new Promise(() => {}));
+  void page.signOut();
+  other.terminateSession('kicked');
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
+});

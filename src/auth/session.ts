@@ -98,12 +98,15 @@ const wipeSession = createWipe({
 
 const sessionController = createSessionController({
   onPhase: (phase, generation) => useSessionPhaseStore.setState({ phase, generation }),
-  showSessionEnd: (reason) =>
-    showSessionEnd({
+  showSessionEnd: async (reason) => {
+    // The person signs out in another tab: there is nothing to explain.
+    if (isSigningOutMarked()) return;
+    await showSessionEnd({
       title: tMobile(`session.end.${reason}.title`),
       content: tMobile(SESSION_END_TEXT_KEYS[reason]),
       okText: tMobile('session.end.ok'),
-    }),
+    });
+  },
   onTerminated: clearUserTraces,
   clearSession: (reason) => {
     if (reason === 'deviceRemoved') writeLoginNotice(reason);
