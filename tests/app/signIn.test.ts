@@ -119,3 +119,24 @@ test('an account from its invitation to a second phone, a new password and a pho
     await expectSignedIn(second);
   });
 });
+
+test('a refusal that comes late leaves people on the screen that they have opened meanwhile', async ({ browser }) => {
+  const page = await openUnusedPhone(browser);
+  const challenge = { challengeID: 'late', sentTo: ['Phone'], codeLength: 6, resendAfterSec: 60 };
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/account/login', async (route) => {
+    await isAnswered;
+    await route.fulfill({ json: { errCode: 21501, errMsg: '', errDlt: '', data: challenge } });
+  });
+  await signIn(page, ACCOUNT, PASSWORD);
+  await page.getByTestId('login-register').click();
+  await page.getByTestId('register-nickname').fill('Maren');
+  answer();
+  await expect(page.getByTestId('login-submit')).toHaveAttribute('aria-busy', 'false');
+  await expect(page.locator('[data-screen="register"]')).toHaveAttribute('data-visible', 'true');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(page.locator('[data-screen="login"]')).toHaveAttribute('data-visible', 'true');
+});
