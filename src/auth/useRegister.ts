@@ -51,15 +51,16 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void) {
     return isValid;
   };
 
-  /** Undefined when nobody could tell. */
-  const check = async (text: string): Promise<boolean | undefined> => {
-    if (!begin(text)) return false;
+  /** "idle" when nobody could tell; undefined when the text has changed meanwhile. */
+  const check = async (text: string): Promise<AccountStatus | undefined> => {
+    if (!begin(text)) return undefined;
     const own = sequence.current;
     onStatus('checking');
     const isAvailable = await isUsernameAvailable(text.trim());
-    if (own !== sequence.current) return false;
-    onStatus(isAvailable === undefined ? 'idle' : isAvailable ? 'available' : 'taken');
-    return isAvailable;
+    if (own !== sequence.current) return undefined;
+    const status = isAvailable === undefined ? 'idle' : isAvailable ? 'available' : 'taken';
+    onStatus(status);
+    return status;
   };
 
   const checkSoon = (text: string) => {
@@ -92,17 +93,18 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     if (refused?.field === field) setRefused(undefined);
   };
 
-  /** Nobody could say yet whether the name is free. */
-  const checkAgain = async () => {
-    const isFree = await accountCheck.check(form.account);
-    if (isFree === undefined) setIssue((current) => current ?? { field: 'account', key: 'networkNotStable' });
+  /** Nobody could say yet whether the name is free. `isOnlyIssue`: nothing else in the form needs a look. */
+  const checkAgain = async (isOnlyIssue: boolean) => {
+    const status = await accountCheck.check(form.account);
+    if (status === 'idle') setIssue((current) => current ?? { field: 'account', key: 'networkNotStable' });
+    if (isOnlyIssue && (status === 'idle' || status === 'taken')) focusField('account');
   };
 
   const explain = () => {
     const found = validateRegisterForm(form);
     const isUnchecked = form.accountStatus === 'idle' && isValidUsername(form.account);
-    if (isUnchecked) void checkAgain();
     const shown = isUnchecked && found?.field === 'account' ? undefined : found;
+    if (isUnchecked) void checkAgain(!shown);
     setIssue(shown);
     if (shown) focusField(shown.field);
   };
