@@ -97,21 +97,23 @@ export function createOutbox(parts: OutboxParts): Outbox {
     conversations.announceUnread();
   }
 
+  /** The chats list shows what was written here before the server has it; false when the chat has gone on since. */
+  async function showUnsent(message: ImMessage): Promise<boolean> {
+    const conversation = conversations.get(message.conversationID ?? '');
+    if (!conversation) return false;
+    const latest = parseLatest(conversation.latestMsg);
+    if (latest && latest.clientMsgID !== message.clientMsgID && latest.sendTime > message.sendTime) return false;
+    const latestMsgSendTime = Math.max(conversation.latestMsgSendTime, message.sendTime);
+    await conversations.store([{ ...conversation, latestMsg: JSON.stringify(message), latestMsgSendTime }]);
+    return true;
+  }
+
   async function fail(message: ImMessage) {
     const conversationID = message.conversationID ?? '';
-    const failed: ImMessage = { ...message, status: FAILED };
     await tables.update(conversationID, message.clientMsgID, { status: FAILED });
     await db.run('deleteSendingMessage', conversationID, message.clientMsgID);
-    const conversation = conversations.get(conversationID);
-    if (!conversation) return;
-    const latest = parseLatest(conversation.latestMsg);
-    if (latest && latest.clientMsgID !== message.clientMsgID && latest.sendTime > message.sendTime) {
-      // For the open chat: nobody waits for what an earlier page had begun to send.
-      conversations.announceChanged([conversationID]);
-      return;
-    }
-    const latestMsgSendTime = Math.max(conversation.latestMsgSendTime, message.sendTime);
-    await conversations.store([{ ...conversation, latestMsg: JSON.stringify(failed), latestMsgSendTime }]);
+    // For the open chat: nobody waits for what an earlier page had begun to send.
+    if (!(await showUnsent({ ...message, status: FAILED }))) conversations.announceChanged([conversationID]);
   }
 
   function transmit(job: Job) {
@@ -157,6 +159,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
         stored ? tables.update(conversationID, clientMsgID, toRow(message)) : tables.insert(message),
         stored && db.run('deleteSendingMessage', conversationID, clientMsgID),
         db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
+        showUnsent(message),
       ]),
     );
     return { sent: null, written };

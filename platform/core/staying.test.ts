@@ -118,6 +118,28 @@ test('texts written without waiting keep their order, over a broken connection t
   gil.end();
 });
 
+test('what is written without a network is the latest of its chat at once', async () => {
+  await makeFriends('una', 'vera');
+  const una = await createTestDevice(server, 'una');
+  await una.login();
+  await una.seen('OnSyncServerFinish');
+  una.isOffline = true;
+  una.cut();
+  await una.seen('OnConnectFailed');
+  const latest = async () => {
+    const [conversation] = await una.call('getMultipleConversation', ['si_una_vera']);
+    const { textElem, status } = JSON.parse(conversation?.latestMsg ?? '{}');
+    return `${textElem?.content} ${status}`;
+  };
+  const sending = say(una, { recvID: 'vera' }, 'on my way');
+  await expect.poll(latest).toBe('on my way 1');
+  una.isOffline = false;
+  await una.call('networkStatusChanged');
+  await sending;
+  expect(await latest()).toBe('on my way 2');
+  una.end();
+});
+
 test('a device without a network starts with what it has, reads, and tells it later', async () => {
   await makeFriends('ida', 'joe');
   const chat = 'si_ida_joe';
