@@ -1,9 +1,9 @@
 import { isAndroidShell } from './runtime';
 
 function vibrate(ms: number): void {
-  // Before the first tap browsers refuse, and complain about it.
-  if (navigator.userActivation?.hasBeenActive === false) return;
   try {
+    // Before the first tap browsers refuse, and complain about it.
+    if (navigator.userActivation?.hasBeenActive === false) return;
     navigator.vibrate?.(ms);
   } catch {
     // A phone that refuses to vibrate stays still.
