@@ -31,18 +31,22 @@ interface Load {
 
 const startLoad = (url: string, before?: string): Load => ({ url, phase: 'loading', retriedAt: 0, before });
 
-/** Once, when the element comes near the screen; gives the function that stops waiting. */
-function whenNear(element: HTMLElement, callback: () => void): () => void {
+/**
+ * Once, when the element comes near the screen, with the size that it has there: to measure it now would lay the page
+ * out between two frames. Gives the function that stops waiting.
+ */
+function whenNear(element: HTMLElement, callback: (box: DOMRectReadOnly) => void): () => void {
   if (typeof IntersectionObserver === 'undefined') {
-    callback();
+    callback(element.getBoundingClientRect());
     return () => {};
   }
   // `scrollMargin` counts inside a scrolling list; browsers that don't know it load a little later
   const margins = { rootMargin: NEAR, scrollMargin: NEAR };
   const observer = new IntersectionObserver((entries) => {
-    if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+    const near = entries.find(({ isIntersecting }) => isIntersecting);
+    if (!near) return;
     observer.disconnect();
-    callback();
+    callback(near.boundingClientRect);
   }, margins);
   observer.observe(element);
   return () => observer.disconnect();
@@ -51,11 +55,11 @@ function whenNear(element: HTMLElement, callback: () => void): () => void {
 const pixelRatio = () => window.devicePixelRatio || 1;
 
 /** The longer side in which a picture has to come to fill the element. */
-function shownSideOf({ offsetWidth, offsetHeight }: HTMLElement, { width, height, fit }: MediaProps): number {
+function shownSideOf(box: DOMRectReadOnly, { width, height, fit }: MediaProps): number {
   const largestUseful = MAX_SCALED_PX / Math.min(Math.max(pixelRatio(), 1), MAX_PIXEL_RATIO);
-  const scales = width && height ? [offsetWidth / width, offsetHeight / height] : [];
+  const scales = width && height ? [box.width / width, box.height / height] : [];
   const scale = fit === 'contain' ? Math.min(...scales) : Math.max(...scales);
-  const side = scales.length > 0 ? scale * Math.max(width ?? 0, height ?? 0) : Math.max(offsetWidth, offsetHeight);
+  const side = scales.length > 0 ? scale * Math.max(width ?? 0, height ?? 0) : Math.max(box.width, box.height);
   return Math.floor(Math.min(side, largestUseful));
 }
 
@@ -78,8 +82,8 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
     const update = (patch: Partial<Load>) =>
       setLoad((now) => (now.url === url && now.retriedAt === retriedAt ? { ...now, ...patch } : now));
     if (!isLocal) {
-      return whenNear(shown, () => {
-        const px = shownSideOf(shown, latest.current);
+      return whenNear(shown, (box) => {
+        const px = shownSideOf(box, latest.current);
         const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
         update({ src: retriedAt ? withRetryMark(src, retriedAt) : src });
       });

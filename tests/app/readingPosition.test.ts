@@ -27,32 +27,61 @@ async function scrollUp(page: Page, px: number): Promise<void> {
 }
 
 /**
- * Follows a row in the middle of the screen while something happens. Gives by how many pixels its distance to the
- * composer changed at most, in any frame.
+ * Follows the rows in the middle of the screen while something happens. Gives by how many pixels their distance to the
+ * composer changed from frame to frame, as each frame was painted.
  */
-async function driftDuring(page: Page, happening: () => Promise<unknown>): Promise<number> {
-  const drift = await page.evaluateHandle(() => {
+async function movesDuring(page: Page, happening: () => Promise<unknown>): Promise<number[]> {
+  const watch = await page.evaluateHandle(() => {
     const composer = document.querySelector('.vq-cmp');
-    const list = document.querySelector('.vq-mlist__scroller')?.getBoundingClientRect();
-    const rows = [...document.querySelectorAll('[data-msg-id]')];
-    const row = rows.find((candidate) => list && candidate.getBoundingClientRect().bottom > list.top + list.height / 2);
-    if (!composer || !row) throw new Error('no row to follow');
-    const distance = () => composer.getBoundingClientRect().top - row.getBoundingClientRect().bottom;
-    const start = distance();
-    const found = { most: 0, frames: 0, isOver: false };
-    const follow = () => {
-      found.frames += 1;
-      found.most = Math.max(found.most, row.isConnected ? Math.abs(distance() - start) : Number.POSITIVE_INFINITY);
-      if (!found.isOver) requestAnimationFrame(follow);
+    const list = document.querySelector('.vq-mlist__scroller');
+    if (!composer || !list) throw new Error('no chat');
+    const distanceOf = (row: Element) => composer.getBoundingClientRect().top - row.getBoundingClientRect().bottom;
+    const middle = () => {
+      const { left, top, width, height } = list.getBoundingClientRect();
+      const elements = document.elementsFromPoint(left + width / 2, top + height / 2);
+      return elements.find((element) => element.classList.contains('vq-mlist__item'));
     };
-    requestAnimationFrame(follow);
+    const found = { moves: [] as number[], isOver: false };
+    let row = middle();
+    let distance = row ? distanceOf(row) : 0;
+    // Sizes are told last in a frame, when all that belongs to it has been done: one that changes always is a clock.
+    const clock = document.body.appendChild(document.createElement('i'));
+    clock.style.cssText = 'position: fixed; height: 1px; width: 1px';
+    new ResizeObserver(() => {
+      if (row) found.moves.push(row.isConnected ? distanceOf(row) - distance : Number.POSITIVE_INFINITY);
+      row = middle() ?? row;
+      if (row) distance = distanceOf(row);
+    }).observe(clock);
+    const tick = () => {
+      clock.style.width = clock.style.width === '1px' ? '2px' : '1px';
+      if (found.isOver) clock.remove();
+      else requestAnimationFrame(tick);
+    };
+    tick();
     return found;
   });
   await happening();
-  return drift.evaluate((found) => {
+  const moves = await watch.evaluate((found) => {
     found.isOver = true;
-    return found.frames > 2 ? found.most : Number.POSITIVE_INFINITY;
+    return found.moves;
   });
+  expect(moves.length).toBeGreaterThan(2);
+  return moves;
+}
+
+const driftDuring = async (page: Page, happening: () => Promise<unknown>) =>
+  Math.max(...(await movesDuring(page, happening)).map(Math.abs));
+
+/** A finger that pulls the messages down and lets go of them at rest. */
+async function pull(page: Page, px: number): Promise<void> {
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] });
+  await touch('touchStart', 200);
+  for (let moved = 0; moved <= px; moved += 10) await touch('touchMove', 200 + moved);
+  await page.waitForTimeout(200);
+  await touch('touchEnd');
+  await finger.detach();
 }
 
 const countOf = (page: Page) => page.locator('[data-msg-id]').count();
@@ -128,4 +157,23 @@ test('a flick up and back down moves the rows by just as much as the finger does
   expect(moves.worst).toBeLessThanOrEqual(1);
   expect(moves.followed).toBeGreaterThan(500);
   await expect(row(page, 'Not today')).not.toHaveCount(0);
+});
+
+// Last: it writes so much that the others would no longer find theirs.
+test('a finger moves the rows by just as much as itself, while more of them arrive', async ({ page }) => {
+  const writing = setInterval(() => chat.write(true), 50);
+  const moved: number[] = [];
+  try {
+    for (let round = 0; round < 6; round += 1) {
+      const moves = await movesDuring(page, () => pull(page, 400));
+      // at the newest message the rows go up until the finger moves
+      const start = moves.findIndex((move) => move < 0);
+      moved.push(moves.slice(start).reduce((sum, move) => sum - move, 0));
+    }
+  } finally {
+    clearInterval(writing);
+  }
+  // the browser takes a few pixels to tell a pull from a tap
+  expect(Math.min(...moved)).toBeGreaterThan(370);
+  expect(Math.max(...moved)).toBeLessThanOrEqual(400);
 });

@@ -149,15 +149,12 @@ function ImageGroupGrid({ members, onOpen }: ImageGroupProps) {
   // The usual width is taken for granted, so that the row has its height before it is measured.
   const [maxWidth, setMaxWidth] = useState(GROUP_WIDTH);
   useLayoutEffect(() => {
-    const element = grid.current;
-    if (!element) return;
-    const measure = () => {
-      const width = Math.floor(element.getBoundingClientRect().width);
+    if (!grid.current) return;
+    const observer = new ResizeObserver(([entry]) => {
+      const width = Math.floor(entry?.contentRect.width ?? 0);
       if (width > 0) setMaxWidth(width);
-    };
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(element);
+    });
+    observer.observe(grid.current);
     return () => observer.disconnect();
   }, []);
 

@@ -35,6 +35,10 @@ export function heldRowsOf(scroller: HTMLElement, content: HTMLElement): HeldRow
   return held;
 }
 
+/** Nothing lies below it, so that it need not be measured. */
+export const lastRowOf = ({ lastElementChild }: HTMLElement): HeldRow[] =>
+  lastElementChild ? [{ element: lastElementChild, below: 0 }] : [];
+
 /** How far the content below the held row has grown since. */
 export function growthBelow(held: readonly HeldRow[], content: HTMLElement): number {
   const row = held.find(({ element }) => element.parentElement === content);

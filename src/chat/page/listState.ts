@@ -15,6 +15,8 @@ export interface ListState {
   /** the rows in the document */
   range: RowRange;
   isAtBottom: boolean;
+  /** messages that came while the list was held at its newest end; they show once it rests */
+  isWaiting: boolean;
   /** newer messages exist than those that are loaded */
   hasMoreNew: boolean;
   /** what has arrived below while the reader was further up */
@@ -68,7 +70,7 @@ export function openList(
   const unread = unreadID ? indexOfMessage(messages, unreadID) : -1;
   const isUnreadAbove = unread >= 0 && unread < start;
   const range = { start: isUnreadAbove ? Math.max(0, unread - UNREAD_LEAD_ROWS) : start, end: count };
-  return { messages, range, hasMoreNew, isAtBottom: true, newCount: 0, bottomCalls: 0 };
+  return { messages, range, hasMoreNew, isAtBottom: true, isWaiting: false, newCount: 0, bottomCalls: 0 };
 }
 
 /**
@@ -89,12 +91,20 @@ const showNewest = (state: ListState): ListState => ({
   ...state,
   range: newestRange(state.messages.length),
   isAtBottom: true,
+  isWaiting: false,
   newCount: 0,
   bottomCalls: state.bottomCalls + 1,
 });
 
-/** Takes over the messages as they are now: followed at the bottom, counted further up. */
-export function receiveMessages(state: ListState, { messages, selfID, hasMoreNew }: ListFacts): ListState {
+/**
+ * Takes over the messages as they are now: followed at the bottom, counted further up. Nothing is pushed up under a
+ * finger, nor while the list moves: the reader may be on the way up already.
+ */
+export function receiveMessages(
+  state: ListState,
+  { messages, selfID, hasMoreNew }: ListFacts,
+  isHeld = false,
+): ListState {
   if (messages === state.messages) return { ...state, hasMoreNew };
   const next = { ...state, messages, hasMoreNew, range: carryRange(state, messages) };
   const newestID = state.messages.at(-1)?.clientMsgID;
@@ -104,13 +114,15 @@ export function receiveMessages(state: ListState, { messages, selfID, hasMoreNew
   const arrived = messages.slice(known < 0 ? -1 : known + 1);
   const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== SENT);
   if (isWrittenHere && !state.hasMoreNew) return showNewest(next);
+  if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount: arrived.length };
   if (isFollowing(state)) {
     const range = { start: next.range.start, end: messages.length };
     const isLong = range.end - range.start > TRIM_ABOVE;
     return { ...next, range: isLong ? newestRange(messages.length) : range, bottomCalls: state.bottomCalls + 1 };
   }
   // A page that was loaded on the way down is nothing new.
-  return state.hasMoreNew || state.isAtBottom ? next : { ...next, newCount: state.newCount + arrived.length };
+  const isCounted = state.isWaiting || !(state.hasMoreNew || state.isAtBottom);
+  return isCounted ? { ...next, newCount: state.newCount + arrived.length } : next;
 }
 
 // The reader moves
@@ -122,19 +134,22 @@ export const growOlder = (state: ListState): ListState => {
 
 export const growNewer = (state: ListState): ListState => {
   const { start, end } = state.range;
-  return isAtTail(state) ? state : { ...state, range: { start, end: Math.min(state.messages.length, end + STEP) } };
+  return isAtTail(state) || state.isWaiting
+    ? state
+    : { ...state, range: { start, end: Math.min(state.messages.length, end + STEP) } };
 };
 
 export function moveTo(state: ListState, isNearBottom: boolean): ListState {
-  const isAtBottom = isNearBottom && isAtTail(state);
+  const isAtBottom = isNearBottom && (isAtTail(state) || state.isWaiting);
   if (isAtBottom === state.isAtBottom) return state;
-  return { ...state, isAtBottom, newCount: isAtBottom ? 0 : state.newCount };
+  return { ...state, isAtBottom, isWaiting: false, newCount: isAtBottom ? 0 : state.newCount };
 }
 
 /** The list has come to rest; `readIndex` is a row that can be seen. */
 export function rest(state: ListState, readIndex: number): ListState {
   const { start, end } = state.range;
   const count = end - start;
+  if (state.isWaiting) return showNewest(state);
   if (isFollowing(state)) return count > TRIM_ABOVE ? { ...state, range: newestRange(end) } : state;
   if (count <= MOST) return state;
   const first = Math.min(Math.max(readIndex - MOST / 2, start), end - MOST);
@@ -145,6 +160,7 @@ export function rest(state: ListState, readIndex: number): ListState {
 export const showAround = (state: ListState, index: number): ListState => ({
   ...state,
   isAtBottom: false,
+  isWaiting: false,
   range: { start: Math.max(0, index - NEIGHBOURS), end: Math.min(state.messages.length, index + NEIGHBOURS + 1) },
 });
 

@@ -52,29 +52,68 @@ function List({ shown }: { shown: ImMessage[] }) {
     <main ref={refs.scroller}>
       <div ref={refs.content}>
         {shown.slice(state.range.start, state.range.end).map(({ clientMsgID }) => (
-          <p key={clientMsgID} />
+          <p key={clientMsgID}>{clientMsgID}</p>
         ))}
       </div>
     </main>
   );
 }
 
-test('messages that came while the reader was at the bottom move nothing on the next way up', async () => {
-  const { getByRole, rerender } = render(<List shown={messages(60)} />);
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+function openChat(count: number) {
+  const { getByRole, rerender } = render(<List shown={messages(count)} />);
   const list = getByRole('main');
-  const scrollTo = (offset: number) =>
-    act(async () => {
-      list.scrollTop = offset;
-      fireEvent.scroll(list);
-      await new Promise(requestAnimationFrame);
-    });
+  return {
+    list,
+    /** within one frame: what the browser tells of a scroll, and what is done before anything is seen */
+    scrollTo: (offset: number) =>
+      act(async () => {
+        list.scrollTop = offset;
+        fireEvent.scroll(list);
+        await nextFrame();
+      }),
+    receive: (total: number) => rerender(<List shown={messages(total)} />),
+    rest: () =>
+      act(async () => {
+        fireEvent(list, new Event('scrollend'));
+        await nextFrame();
+      }),
+  };
+}
+const newest = () => [...document.querySelectorAll('p')].at(-1)?.textContent;
+
+test('messages that came while the reader was at the bottom move nothing on the next way up', async () => {
+  const { list, scrollTo, receive, rest } = openChat(60);
   await scrollTo(-200);
   await scrollTo(0);
-  rerender(<List shown={messages(63)} />);
+  await rest();
+  receive(63);
+  await act(nextFrame);
   await scrollTo(-60);
   expect(list.scrollTop).toBe(-60);
   // a message that is deleted below the reader's is made up for
   await scrollTo(-400);
-  rerender(<List shown={messages(62)} />);
+  receive(62);
+  await act(nextFrame);
   expect(list.scrollTop).toBe(-400 + ROW_PX);
+});
+
+test('a message that comes just before the first movement away is told of does not push the rows up', async () => {
+  const { list, scrollTo, receive } = openChat(60);
+  await act(nextFrame);
+  receive(61);
+  await scrollTo(-100);
+  expect(list.scrollTop).toBe(-100 - ROW_PX);
+});
+
+test('under a finger nothing moves; what came meanwhile shows when it is lifted', async () => {
+  const { list, receive, rest } = openChat(60);
+  fireEvent.touchStart(list, { touches: [{}] });
+  receive(62);
+  await rest();
+  expect(newest()).toBe('m59');
+  fireEvent.touchEnd(list, { touches: [] });
+  await rest();
+  expect(newest()).toBe('m61');
 });

@@ -1,7 +1,7 @@
-import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { startTransition, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isIos } from '@/base/runtime';
-import { growthBelow, type HeldRow, heldRowsOf } from './heldRows';
+import { growthBelow, type HeldRow, heldRowsOf, lastRowOf } from './heldRows';
 import {
   growNewer,
   growOlder,
@@ -42,8 +42,6 @@ interface Placed {
   unreadID: string;
   /** a message that has to come into the middle */
   target: string;
-  /** where the list stood before rows were taken away */
-  offset?: number;
 }
 
 /** Asks for one page at a time; after one that brought nothing, only once the reader has moved on. */
@@ -66,15 +64,21 @@ function createPageRequest(load: () => Promise<boolean>) {
 /**
  * Moves and fills the message list. It is scrolled from its newest end: offset 0 shows the newest message, and what
  * is added above moves nothing. Everything else that changes below the reader's row is made up for before it is seen.
+ *
+ * New rows get their height in an animation frame only. While a finger moves the list, the browser tells its offset at
+ * the beginning of a frame, counted from the oldest row as it was laid out last: had anything been measured between
+ * the frames, the list would leap by the height of what was added.
  */
 export function useListScroll(options: ListScrollOptions) {
   const { conversationID, messages, hasMoreNew, unreadID } = options;
   const [stored, setState] = useState(() =>
     openList(options, { height: window.innerHeight, rowHeight: knownRowHeight(conversationID), unreadID }),
   );
+  /** a finger lies on the list, or it moves */
+  const isHeld = useRef(false);
   let state = stored;
   if (messages !== stored.messages || hasMoreNew !== stored.hasMoreNew) {
-    state = receiveMessages(stored, options);
+    state = receiveMessages(stored, options, isHeld.current);
     setState(state);
   }
 
@@ -82,58 +86,33 @@ export function useListScroll(options: ListScrollOptions) {
   const content = useRef<HTMLDivElement>(null);
   const unreadDivider = useRef<HTMLDivElement>(null);
   const latest = useRef({ state, options });
-  /** as the last scroll event found it */
-  const offset = useRef(0);
-  const held = useRef<HeldRow[]>([]);
   const placed = useRef<Placed>({ bottomCalls: 0, unreadID: '', target: '' });
   const scheduleLook = useRef(() => {});
 
-  /** Before the new rows are seen. At the newest end nothing has to be measured: the list stays there by itself. */
   useLayoutEffect(() => {
-    const [view, rows] = [scroller.current, content.current];
-    const before = latest.current.state;
     latest.current = { state, options };
-    const { target } = placed.current;
-    if (!view || !rows || (state === before && unreadID === placed.current.unreadID && !target)) return;
-    const isCalled = state.bottomCalls !== placed.current.bottomCalls;
-    placed.current.bottomCalls = state.bottomCalls;
-    if (isCalled && offset.current !== 0) view.scrollTop = 0;
-    else if (!isCalled && !isFollowing(state)) keepPlace(view, rows, held.current, placed.current.offset);
-
-    const row = target && rows.querySelector(`[data-msg-id="${CSS.escape(target)}"]`);
-    if (row) {
-      placed.current.target = '';
-      centre(view, row);
-    }
-    if (!unreadID) placed.current.unreadID = '';
-    else if (unreadID !== placed.current.unreadID && unreadDivider.current) {
-      placed.current.unreadID = unreadID;
-      placeDivider(view, unreadDivider.current);
-      if (view.scrollTop < -NEAR_BOTTOM_PX) setState((current) => moveTo(current, false));
-    }
-    // What was held before the list followed is out of date once the reader moves up again.
-    held.current = isFollowing(state) ? [] : heldRowsOf(view, rows);
     scheduleLook.current();
   });
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const [view, rows] = [scroller.current, content.current];
     if (!view || !rows) return;
     const older = createPageRequest(() => latest.current.options.onLoadOld());
     const newer = createPageRequest(() => latest.current.options.onLoadNewer());
-    let isMoving = false;
+    let held: HeldRow[] = [];
+    /** as the last frame left it */
+    let offset = 0;
+    let isTouched = false;
     let frame = 0;
     let restTimer: ReturnType<typeof setTimeout> | undefined;
 
-    /**
-     * Applies a change at once: what is decided next must know of it. The offset is read before, as the browser
-     * itself moves a list that has become shorter.
-     */
+    /** Applies a change at once: what is decided next must know of it. */
     const change = (next: (state: ListState) => ListState) => {
-      if (next(latest.current.state) === latest.current.state) return;
-      placed.current.offset = view.scrollTop;
-      flushSync(() => setState(next));
-      placed.current.offset = undefined;
+      if (next(latest.current.state) !== latest.current.state) flushSync(() => setState(next));
+    };
+    const judge = () => {
+      const isNear = isNearBottom(view.scrollTop);
+      change((state) => moveTo(state, isNear));
     };
     let grown: unknown;
     /** One step at a time, and never in the way of a frame. */
@@ -143,27 +122,54 @@ export function useListScroll(options: ListScrollOptions) {
       startTransition(() => setState(next));
     };
 
+    /** Brings the list to where it belongs before the rows are seen. */
+    const place = () => {
+      if (!isShown(view)) return;
+      for (const row of rows.querySelectorAll('.vq-mlist__item:not([data-shown])')) row.setAttribute('data-shown', '');
+      const done = placed.current;
+      const { bottomCalls } = latest.current.state;
+      const { unreadID } = latest.current.options;
+      if (bottomCalls !== done.bottomCalls) {
+        done.bottomCalls = bottomCalls;
+        view.scrollTop = 0;
+      } else if (!isFollowing(latest.current.state)) keepPlace(view, rows, held, offset);
+
+      const row = done.target && rows.querySelector(`[data-msg-id="${CSS.escape(done.target)}"]`);
+      if (row) {
+        done.target = '';
+        centre(view, row);
+      }
+      if (!unreadID) done.unreadID = '';
+      else if (unreadID !== done.unreadID && unreadDivider.current) {
+        done.unreadID = unreadID;
+        placeDivider(view, unreadDivider.current);
+        judge();
+      }
+      offset = view.scrollTop;
+      // Rows that are added while the list follows lie below the last one, should the reader have left by then.
+      held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows);
+    };
+
     const look = () => {
       frame = 0;
-      const current = latest.current;
-      const visible = view.getBoundingClientRect();
-      const loaded = rows.getBoundingClientRect();
-      if (visible.height === 0) return;
-      rememberRowHeight(current.options.conversationID, loaded.height, current.state.range);
-      if (!isFollowing(current.state)) held.current = heldRowsOf(view, rows);
+      if (!isShown(view)) return;
+      place();
+      const { state, options } = latest.current;
+      const [visible, loaded] = [view.getBoundingClientRect(), rows.getBoundingClientRect()];
+      rememberRowHeight(options.conversationID, loaded.height, state.range);
       if (loaded.top > visible.top - EDGE_PX) {
-        if (current.state.range.start > 0) growLater(growOlder);
-        else if (current.options.hasMoreOld) older.ask();
+        if (state.range.start > 0) growLater(growOlder);
+        else if (options.hasMoreOld) older.ask();
       }
       // iOS ends a flick when the offset is corrected, as rows that are added below demand.
-      if (loaded.bottom < visible.bottom + EDGE_PX && !(isMoving && isIos)) {
-        if (!isAtTail(current.state)) growLater(growNewer);
-        else if (current.options.hasMoreNew) newer.ask();
+      if (loaded.bottom < visible.bottom + EDGE_PX && !(isHeld.current && isIos)) {
+        if (!isAtTail(state)) growLater(growNewer);
+        else if (options.hasMoreNew) newer.ask();
       }
-      if (!isMoving) {
-        const row = held.current[0]?.element;
-        const readIndex = row ? current.state.range.start + [...rows.children].indexOf(row) : 0;
-        change((state) => rest(state, readIndex));
+      if (!isHeld.current) {
+        const row = held[0]?.element;
+        const readIndex = row ? state.range.start + [...rows.children].indexOf(row) : 0;
+        change((current) => rest(current, readIndex));
       }
     };
     const schedule = () => {
@@ -171,34 +177,50 @@ export function useListScroll(options: ListScrollOptions) {
     };
     const stop = () => {
       clearTimeout(restTimer);
-      isMoving = false;
+      if (isTouched) return;
+      isHeld.current = false;
       schedule();
     };
-    const onScroll = () => {
-      isMoving = true;
-      offset.current = view.scrollTop;
-      older.allow();
-      newer.allow();
-      change((state) => moveTo(state, offset.current >= -NEAR_BOTTOM_PX));
-      schedule();
+    const hold = () => {
+      isHeld.current = true;
       clearTimeout(restTimer);
       restTimer = setTimeout(stop, REST_AFTER_MS);
     };
-    const resizing = new ResizeObserver(() => {
-      if (isFollowing(latest.current.state)) return;
-      keepPlace(view, rows, held.current);
-      held.current = heldRowsOf(view, rows);
-    });
+    const onScroll = () => {
+      older.allow();
+      newer.allow();
+      // Whoever leaves the newest end is not called back by what arrived there just now.
+      if (isNearBottom(offset) && !isNearBottom(view.scrollTop)) {
+        placed.current.bottomCalls = latest.current.state.bottomCalls;
+      } else place();
+      judge();
+      schedule();
+      hold();
+    };
+    const onTouch = ({ touches }: TouchEvent) => {
+      isTouched = touches.length > 0;
+      hold();
+    };
+    const onTouchStart = (event: TouchEvent) => {
+      onTouch(event);
+      // The row under the finger hears of its end also when it has been deleted by then.
+      for (const type of ['touchend', 'touchcancel'] as const) {
+        event.target?.addEventListener(type, onTouch as EventListener, { passive: true, once: true });
+      }
+    };
+    const resizing = new ResizeObserver(place);
 
     scheduleLook.current = schedule;
     schedule();
     resizing.observe(rows);
+    view.addEventListener('touchstart', onTouchStart, { passive: true });
     view.addEventListener('scroll', onScroll, { passive: true });
     view.addEventListener('scrollend', stop, { passive: true });
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(restTimer);
       resizing.disconnect();
+      view.removeEventListener('touchstart', onTouchStart);
       view.removeEventListener('scroll', onScroll);
       view.removeEventListener('scrollend', stop);
     };
@@ -226,10 +248,16 @@ export function useListScroll(options: ListScrollOptions) {
   };
 }
 
-/** Makes up for what has changed below the row that is read. */
-function keepPlace(view: HTMLElement, rows: HTMLElement, held: readonly HeldRow[], from?: number): void {
+/** Another page may lie over the chat. */
+const isShown = (view: HTMLElement) => view.getBoundingClientRect().height > 0;
+
+const isNearBottom = (offset: number) => offset >= -NEAR_BOTTOM_PX;
+
+/** Makes up for what has changed below the row that is read. A list that became shorter may have moved by itself. */
+function keepPlace(view: HTMLElement, rows: HTMLElement, held: readonly HeldRow[], offset: number): void {
   const growth = growthBelow(held, rows);
-  if (Math.abs(growth) >= 0.5) view.scrollTop = (from ?? view.scrollTop) - growth;
+  if (Math.abs(growth) < 0.5) return;
+  view.scrollTop = (growth < 0 ? Math.min(view.scrollTop, offset) : view.scrollTop) - growth;
 }
 
 /** Scrolls so that the middle of a row stands in the middle of the visible area. */
