@@ -28,7 +28,7 @@ export function AuthPage(props: CenterPageProps | SubPageProps) {
     return (
       <div className="vq-auth" data-variant="center">
         <BareLogoMark className="vq-auth__water" />
-        <Screen pad="auth" footer={footer}>
+        <Screen pad="auth" centerIn="remaining" footer={footer}>
           <main className="vq-auth__body">{props.children}</main>
         </Screen>
       </div>

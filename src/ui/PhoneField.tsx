@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type Ref, useImperativeHandle, useRef } from 'react';
 import { AREA_CODES, digitsOnly } from '@/format/phone';
+import { choiceMark } from './choiceMark';
 import { showActionSheet } from './feedback';
 import type { Markers } from './markers';
 import { type EnterKeyHint, TextField, type TextFieldHandle } from './TextField';
@@ -40,6 +41,7 @@ export function PhoneField({ ref, areaCode, onAreaCodeChange, onChange, onSubmit
       picker: true,
       items: AREA_CODES.map(({ code, labelKey }) => ({
         label: `${t(labelKey)}  ${code}`,
+        icon: choiceMark(code === areaCode),
         onSelect: () => onAreaCodeChange(code),
       })),
     });

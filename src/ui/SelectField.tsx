@@ -1,5 +1,6 @@
-import { Check, ChevronDown } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
 import { useId } from 'react';
+import { choiceMark } from './choiceMark';
 import './field.css';
 import { showActionSheet } from './feedback';
 import { type Markers, markersOf } from './markers';
@@ -29,7 +30,7 @@ export function SelectField<T extends string | number>(props: SelectFieldProps<T
       picker: true,
       items: options.map((option) => ({
         label: option.label,
-        icon: option === chosen ? <Check className="vq-icon" /> : <span className="vq-as__room" />,
+        icon: chosen && choiceMark(option === chosen),
         onSelect: () => onChange(option.value),
       })),
     });
@@ -55,7 +56,7 @@ export function SelectField<T extends string | number>(props: SelectFieldProps<T
         onClick={choose}
         {...markersOf(props)}
       >
-        <span className="vq-field__value vq-cut" data-empty={chosen ? undefined : 'true'}>
+        <span className="vq-field__value vq-cut2" data-empty={chosen ? undefined : 'true'}>
           {chosen?.label ?? placeholder}
         </span>
         <ChevronDown className="vq-icon vq-icon--sm vq-field__chevron" />

@@ -44,7 +44,10 @@ function ActionSheetView({ sheet, closing }: { sheet: SheetRequest; closing: boo
             {sheet.title}
           </h2>
         )}
-        <div className="vq-as__list" data-form={sheet.items.some((item) => item.icon) ? 'menu' : 'text'}>
+        <div
+          className="vq-as__list"
+          data-form={sheet.picker || sheet.items.some((item) => item.icon) ? 'menu' : 'text'}
+        >
           {sheet.items.map((item) => (
             <button
               key={item.label}

@@ -8,6 +8,7 @@ export async function copyText(text: string): Promise<boolean> {
       // refused, or no clipboard: the command below still works in many web views
     }
   }
+  const { activeElement } = document;
   const area = document.createElement('textarea');
   area.value = text;
   area.readOnly = true;
@@ -20,5 +21,7 @@ export async function copyText(text: string): Promise<boolean> {
     return false;
   } finally {
     area.remove();
+    // the selection took it away
+    if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });
   }
 }

@@ -5,11 +5,13 @@ function alphaOf(color: string): number {
   return parts.length === 4 ? Number.parseFloat(parts[3] ?? '1') : 1;
 }
 
-const PAINTED_TAGS = new Set(['svg', 'img', 'input', 'textarea', 'canvas', 'video', 'select']);
+const PAINTED_TAGS = new Set(['img', 'input', 'textarea', 'canvas', 'video', 'select']);
 const SIDES = ['Top', 'Right', 'Bottom', 'Left'] as const;
 
 function paints(element: Element, style: CSSStyleDeclaration): boolean {
   return (
+    // a drawing may reach past its box
+    element instanceof SVGElement ||
     PAINTED_TAGS.has(element.tagName.toLowerCase()) ||
     alphaOf(style.backgroundColor) > 0 ||
     style.backgroundImage !== 'none' ||
