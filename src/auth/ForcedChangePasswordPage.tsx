@@ -28,7 +28,7 @@ export default function ForcedChangePasswordPage() {
   };
 
   return (
-    <div className="vq-page">
+    <div className="vq-page vq-forced">
       <TopBar
         title={t('changePassword')}
         right={
