@@ -93,22 +93,24 @@ export function createConnection(
   /** connections that were given up although they worked, because what came over them did not */
   let drops = 0;
   let stopRetryTimer = () => {};
-  const arrivals: Arrival[] = [];
-  let emptying = false;
+  /** What one turn in the lane handles, and that turn. */
+  let batch: Arrival[] = [];
+  let turn: Promise<void> | null = null;
 
+  /** Frames share a turn until other work is put behind it: the answer to that work must not come before it. */
   function arrive(arrival: Arrival) {
-    arrivals.push(arrival);
-    if (emptying) return;
-    emptying = true;
-    lane(empty);
+    if (!turn || !lane.endsWith(turn)) {
+      const opened: Arrival[] = [];
+      batch = opened;
+      turn = lane(() => handleAll(opened));
+    }
+    batch.push(arrival);
   }
 
-  async function empty() {
-    const batch = arrivals.splice(0);
-    let next = 0;
-    while (next < batch.length) {
-      const events = eventsFrom(batch, next);
-      const arrival = batch[next];
+  async function handleAll(arrivals: Arrival[]) {
+    for (let next = 0; next < arrivals.length; ) {
+      const events = eventsFrom(arrivals, next);
+      const arrival = arrivals[next];
       next += Math.max(events.length, 1);
       try {
         if (events.length > 0) await handlers.events(events);
@@ -117,15 +119,14 @@ export function createConnection(
         env.logError('im: a frame could not be handled', error);
       }
     }
-    emptying = arrivals.length > 0;
-    if (emptying) lane(empty);
+    if (arrivals === batch) turn = null;
   }
 
   /** The events from this place on, up to the first frame of another kind; none once the connection was stopped. */
-  function eventsFrom(batch: Arrival[], start: number): EventFrame[] {
+  function eventsFrom(arrivals: Arrival[], start: number): EventFrame[] {
     const events: EventFrame[] = [];
     for (let index = start; running; index += 1) {
-      const frame = batch[index]?.frame;
+      const frame = arrivals[index]?.frame;
       if (frame?.t !== 'ev') break;
       events.push(frame);
     }

@@ -1,4 +1,8 @@
-export type Lane = <T>(task: () => Promise<T> | T) => Promise<T>;
+export interface Lane {
+  <T>(task: () => Promise<T> | T): Promise<T>;
+  /** Whether this is what the last task gave. */
+  endsWith(run: Promise<unknown>): boolean;
+}
 
 /** A lane for each key. */
 export function createLanes(): <T>(key: string, task: () => Promise<T> | T) => Promise<T> {
@@ -13,9 +17,12 @@ export function createLanes(): <T>(key: string, task: () => Promise<T> | T) => P
 /** Runs tasks strictly one after another; a task must never wait for a later one. */
 export function createLane(): Lane {
   let last: Promise<unknown> = Promise.resolve();
-  return (task) => {
+  let lastRun = last;
+  function lane<T>(task: () => Promise<T> | T): Promise<T> {
     const run = last.then(task);
+    lastRun = run;
     last = run.catch(() => {});
     return run;
-  };
+  }
+  return Object.assign(lane, { endsWith: (run: Promise<unknown>) => run === lastRun });
 }

@@ -118,6 +118,26 @@ test('texts written without waiting keep their order, over a broken connection t
   gil.end();
 });
 
+test('what a busy device sends while others write to it counts as sent', async () => {
+  await makeFriends('gus', 'hal');
+  const gus = await createTestDevice(server, 'gus');
+  await gus.login();
+  await gus.seen('OnSyncServerFinish');
+  gus.databaseMs = 10;
+  const sent: Promise<unknown>[] = [];
+  for (let round = 0; round < 20; round += 1) {
+    server.port().post({ sendID: 'hal', recvID: 'gus', contentType: 101, content: { content: `from hal ${round}` } });
+    sent.push(say(gus, { recvID: 'hal' }, `from gus ${round}`));
+    await pause(7);
+  }
+  const outcomes = await Promise.allSettled(sent);
+  expect(outcomes.filter(({ status }) => status === 'rejected')).toEqual([]);
+  const texts = textsOf(await wholeHistory(gus, 'si_gus_hal'));
+  expect(texts).toHaveLength(40);
+  expect(texts.filter((text) => text.startsWith('from gus'))).toEqual(sent.map((_, round) => `from gus ${round}`));
+  gus.end();
+});
+
 test('what is written without a network is the latest of its chat at once', async () => {
   await makeFriends('una', 'vera');
   const una = await createTestDevice(server, 'una');

@@ -80,6 +80,8 @@ export interface TestDevice {
   isOffline: boolean;
   /** The next call of this database method fails. */
   failNext: string;
+  /** How much longer every answer of the database takes. */
+  databaseMs: number;
   /** The page is gone, with all that it had still to do. */
   end(): void;
   /** A new page on the same database. */
@@ -153,16 +155,18 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
       return { send: (text) => opened.readyState === WebSocket.OPEN && opened.send(text), close: () => opened.close() };
     },
     database: {
-      call(method, params) {
+      async call(method, params) {
+        if (device.databaseMs > 0) await new Promise((resolve) => setTimeout(resolve, device.databaseMs));
         // What a page that is gone had still to do is never done.
         if (isGone) return new Promise(() => {});
         if (method === device.failNext) {
           device.failNext = '';
-          return Promise.resolve({ data: '{}', errCode: 10001, errMsg: 'no space' });
+          return { data: '{}', errCode: 10001, errMsg: 'no space' };
         }
         const run = methods[method];
+        if (!run) throw new Error(`no database method ${method}`);
         // A worker gets copies.
-        return run ? run(...structuredClone(params)) : Promise.reject(new Error(`no database method ${method}`));
+        return run(...structuredClone(params));
       },
       restart() {},
     },
@@ -194,6 +198,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     events,
     isOffline: false,
     failNext: '',
+    databaseMs: 0,
     call: operate as Call,
     login: (token = userID, signedIn = userID) =>
       operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),
