@@ -3,6 +3,7 @@ import type { KeyboardEvent, ReactNode } from 'react';
 import { formatClock, formatDateTime } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { senderNameOrEmpty } from '@/messages/senderName';
 import { avatarPalette, avatarPaletteSlot } from '@/ui/avatarLook';
 import { useLongPress } from '@/ui/pressShield';
 import './bubbleRow.css';
@@ -123,8 +124,12 @@ export function BubbleRow(props: BubbleRowProps) {
   };
 
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a message is no set of fields
     <div
       className="vq-brow"
+      // the side and the colour say it to those who see them
+      role="group"
+      aria-label={isSelf ? tMobile('you') : senderNameOrEmpty(message)}
       data-vq-role="message-row"
       data-self={flag(isSelf)}
       data-head={flag(isGroupHead)}

@@ -26,6 +26,7 @@ export interface ComposerTextOptions {
   onSend: (text: string) => void;
 }
 
+const isFocused = (element: Element) => document.activeElement === element;
 const isBlank = (text: string) => text.trim() === '';
 
 /** The length of a text that comes near the limit; nothing for shorter ones. */
@@ -130,7 +131,8 @@ export function useComposerText(options: ComposerTextOptions) {
   const send = () => {
     const element = area.current;
     if (!element) return;
-    const hadFocus = document.activeElement === element;
+    // The send button goes with the text; only the keyboard can have come to it.
+    const hadFocus = document.activeElement?.matches('[data-vq-role="composer-send"]') || isFocused(element);
     // Ends the composition: phone keyboards compose every word, and the last one is to be sent too.
     if (composition.current.composing) element.blur();
     const text = element.value;

@@ -58,11 +58,12 @@ function showRowMenu(conversation: ImConversation, row: ConversationRowModel): v
 }
 
 function UnreadMark({ unread, muted }: ConversationRowModel) {
-  if (!muted) return <UnreadBadge count={unread} />;
+  const label = tMobile('uirTabUnreadSemantics', { v1: unread });
+  if (!muted) return <UnreadBadge count={unread} label={label} />;
   return (
     <>
       <BellOff className="vq-icon vq-icon--xs vq-icon--mute" role="img" aria-label={tMobile('messageNotDisturb')} />
-      {unread > 0 && <UnreadDot muted />}
+      {unread > 0 && <UnreadDot muted label={label} />}
     </>
   );
 }

@@ -6,8 +6,10 @@ import { isBadgeOverflow } from '@/format/fileSize';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { Spinner } from '@/ui/Spinner';
+import { ArrivalVoice } from './ArrivalVoice';
 import './messageList.css';
 import { MessageRow, type RenderMessage, type RowSelection } from './MessageRow';
+import { moveAmongMessages } from './messageKeys';
 import { type ListLayout, layoutMessages } from './rowLayout';
 import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
@@ -109,7 +111,15 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
 
   return (
     <div className="vq-mlist" data-at-bottom={isAtBottom} data-conversation={conversationID}>
-      <div ref={refs.scroller} className="vq-scroll vq-mlist__scroller" data-vq-role="message-list-scroller">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: keys lead to the messages in it */}
+      <div
+        ref={refs.scroller}
+        className="vq-scroll vq-mlist__scroller"
+        data-vq-role="message-list-scroller"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the way into the messages for a keyboard
+        tabIndex={0}
+        onKeyDown={moveAmongMessages}
+      >
         <div className="vq-mlist__edge" />
         <div ref={refs.content} className="vq-mlist__rows">
           {rows}
@@ -135,6 +145,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
         </button>
       )}
+      <ArrivalVoice newest={props.hasMoreNew ? undefined : messages.at(-1)} selfID={selfID} />
     </div>
   );
 });

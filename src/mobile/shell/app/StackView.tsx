@@ -8,6 +8,7 @@ import {
   useNavStore,
 } from '@/mobile/shell/frame/useNavStore';
 import './stackView.css';
+import { usePageFocus } from './usePageFocus';
 
 type PageRenderer = (path: string) => ReactNode;
 
@@ -25,8 +26,10 @@ interface PageLayerProps {
 function PageLayer({ entry: { key, path }, renderPage, isRoot, visible, active, under, anim }: PageLayerProps) {
   const content = useMemo(() => renderPage(path), [renderPage, path]);
   const context = useMemo(() => ({ active, isRoot }), [active, isRoot]);
+  const focus = usePageFocus(active && !anim);
   return (
     <section
+      {...focus}
       className={anim ? `vq-page vq-page--${anim}` : 'vq-page'}
       data-vq-role="page"
       data-anim={anim}
@@ -55,15 +58,24 @@ function keepFocus(event: MouseEvent): void {
 /** Taps closer together than this are one double tap. */
 const DOUBLE_TAP_PX = 30;
 
-/** The second tap of a quick double tap belongs to the page that was tapped, not to the one that slides in there. */
-function useDoubleTapGuard(isMoving: boolean) {
-  const lastTap = useRef({ x: 0, y: 0 });
+/** The name of the icon button under a tap. */
+const buttonNameAt = ({ target }: MouseEvent) =>
+  target instanceof Element ? target.closest('button[aria-label]')?.getAttribute('aria-label') : undefined;
+
+/**
+ * The second tap of a quick double tap belongs to the page that was tapped, not to the one that comes in its place.
+ * Only "back" may be tapped again at once, to close the next page too.
+ */
+function useDoubleTapGuard(isEntering: boolean, isLeaving: boolean) {
+  const lastTap = useRef<{ x: number; y: number; button?: string | null }>({ x: 0, y: 0 });
   return (event: MouseEvent) => {
     const { clientX: x, clientY: y } = event;
+    const button = buttonNameAt(event);
     const isSecond = Math.hypot(x - lastTap.current.x, y - lastTap.current.y) < DOUBLE_TAP_PX;
-    lastTap.current = { x, y };
+    const isBackAgain = isLeaving && button && button === lastTap.current.button;
+    lastTap.current = { x, y, button };
     // a click without a pointer, by keyboard or screen reader, has no count
-    if (isMoving && isSecond && event.detail > 0) {
+    if ((isEntering || isLeaving) && isSecond && !isBackAgain && event.detail > 0) {
       event.preventDefault();
       event.stopPropagation();
     }
@@ -73,7 +85,7 @@ function useDoubleTapGuard(isMoving: boolean) {
 /** The tabs' pages, each on top of the one that opened it. */
 export function StackView({ renderPage, tabBar }: { renderPage: PageRenderer; tabBar: ReactNode }) {
   const { tab, stacks, entering, leaving } = useNavStore();
-  const guardDoubleTap = useDoubleTapGuard(entering !== null);
+  const guardDoubleTap = useDoubleTapGuard(entering !== null, leaving !== null);
   const currentTop = stacks[tab].length - 1;
   const underIndex = stacks[tab][currentTop]?.key === entering ? currentTop - 1 : -1;
 

@@ -20,7 +20,9 @@ export async function removeBootLayer({ force = false } = {}): Promise<void> {
   if (removed) return;
   removed = true;
   const shownAt = globalThis.__vqBoot?.find(({ l }) => l === 'web:boot-dom')?.at ?? evaluatedAt;
-  const wait = force ? 0 : Math.max(0, BOOT_LAYER_MIN_MS - (Date.now() - shownAt));
+  // the clock may have been set back since then
+  const shownFor = Math.max(0, Date.now() - shownAt);
+  const wait = force ? 0 : Math.max(0, BOOT_LAYER_MIN_MS - shownFor);
   await Promise.all([delay(wait), fontsReady()]);
   import('@/styles/font.css').catch(() => {});
   document.documentElement.classList.add('vq-font-on');

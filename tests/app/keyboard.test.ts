@@ -1,0 +1,44 @@
+import { expect, type Page, test } from '@playwright/test';
+import { bubble, chatRow, composerInput, openPhone } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+const focused = (page: Page) => page.locator(':focus');
+
+test('a person without a pointer answers a message and finds the chat again; a screen reader says what arrives', async ({
+  browser,
+}) => {
+  const [alice, ben] = await Promise.all([
+    openPhone(browser, platform.url, 'alice'),
+    openPhone(browser, platform.url, 'ben'),
+  ]);
+  const press = (...keys: string[]) =>
+    keys.reduce((pressed, key) => pressed.then(() => alice.keyboard.press(key)), Promise.resolve());
+
+  await chatRow(alice, 'Ben Castor').focus();
+  await press('Enter');
+  await expect(focused(alice)).toHaveAttribute('data-path', /^\/chat\//);
+  await press('Tab', 'Tab', 'Tab', 'Tab', 'ArrowUp', 'ArrowUp');
+  await expect(focused(alice)).toContainText('Do you still have the key to the shed?');
+  await press('Enter');
+  await alice.getByRole('dialog').getByRole('button', { name: 'Reply' }).press('Enter');
+  await expect(composerInput(alice)).toBeFocused();
+  await alice.keyboard.type('In the blue jar');
+  await press('Tab', 'Tab', 'Enter');
+  await expect(composerInput(alice)).toBeFocused();
+  await expect(bubble(alice, 'In the blue jar')).toContainText('Do you still have the key');
+
+  await chatRow(ben, 'Alice Moor').click();
+  await composerInput(ben).fill('Found it');
+  await composerInput(ben).press('Tab');
+  await ben.getByRole('button', { name: 'Send' }).press('Enter');
+  await expect(alice.locator('[aria-live]').filter({ hasText: 'Ben Castor: Found it' })).toHaveCount(1);
+
+  await alice.getByRole('button', { name: 'Back' }).press('Enter');
+  await expect(chatRow(alice, 'Ben Castor')).toBeFocused();
+});
