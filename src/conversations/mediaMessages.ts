@@ -56,7 +56,7 @@ async function readPicture(file: File): Promise<ReadyPicture> {
   return { file, width, height };
 }
 
-async function compressPicture(file: File): Promise<ReadyPicture> {
+async function shrinkPicture(file: File): Promise<ReadyPicture> {
   try {
     const options = { whitelist: CHAT_IMAGE_TYPES, maxEdge: IMAGE_MAX_EDGE, keepOriginalIfFits: true };
     const prepared = await prepareImage(file, options);
@@ -65,6 +65,24 @@ async function compressPicture(file: File): Promise<ReadyPicture> {
     diagLog(`messages: 图片压缩失败，按原文件发送 ${describeError(error)}`, 'warn');
   }
   return readPicture(file);
+}
+
+const compressed = new WeakMap<File, Promise<ReadyPicture>>();
+let lastCompressed: Promise<unknown> = Promise.resolve();
+
+/** One at a time: a decoded photo takes some 50 MB. */
+function compressPicture(file: File): Promise<ReadyPicture> {
+  const known = compressed.get(file);
+  if (known) return known;
+  const ready = lastCompressed.then(() => shrinkPicture(file));
+  lastCompressed = ready.catch(() => compressed.delete(file));
+  compressed.set(file, ready);
+  return ready;
+}
+
+/** Begins while the person still looks at the pictures, so that sending them takes no time. */
+export function prepareChatPictures(files: readonly File[]): void {
+  for (const file of files) void compressPicture(file);
 }
 
 /** An original that this browser cannot show would reach others as a broken picture: it is converted after all. */
@@ -97,7 +115,6 @@ export function withGroupEx(messages: readonly ImMessage[], caption: string): Im
 
 async function createImageMessages(files: readonly File[], original: boolean, caption = ''): Promise<ImMessage[]> {
   const pictures: ReadyPicture[] = [];
-  // One at a time: a decoded photo takes some 50 MB.
   for (const file of files) pictures.push(await readyPicture(file, original));
   refuseTooLarge(pictures.map(({ file }) => file));
   return withGroupEx(await Promise.all(pictures.map(createImageMessage)), caption);

@@ -95,3 +95,29 @@ test('where one cannot write, the chat says why', async ({ browser }) => {
   await expect(alice.locator('[data-vq-role="readonly-footer"]')).toHaveText('Official notifications only');
   await expect(composerInput(alice)).toHaveCount(0);
 });
+
+test('a pasted picture is looked at before it is sent; a dropped file does not open in place of the app', async ({
+  browser,
+}) => {
+  const ben = await signIn(browser, 'ben');
+  await openChat(ben, '陈知遥');
+  await composerInput(ben).evaluate(async (input) => {
+    const clipboardData = new DataTransfer();
+    const picture = await new OffscreenCanvas(30, 20).getContext('2d')?.canvas.convertToBlob();
+    clipboardData.items.add(new File(picture ? [picture] : [], 'image.png', { type: 'image/png' }));
+    input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await ben.locator('[data-vq-role="isp-send"]').getByRole('button', { name: 'Send' }).click();
+  await expect(ben.locator('[data-vq-role="image-message"]')).toHaveCount(1);
+
+  const isOpenedByBrowser = await ben
+    .locator('main')
+    .last()
+    .evaluate((target) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(['Meet at nine'], 'plan.txt', { type: 'text/plain' }));
+      return target.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    });
+  expect(isOpenedByBrowser).toBe(false);
+  await expect(bubble(ben, 'plan.txt').getByRole('img', { name: 'Delivered' })).toBeVisible();
+});

@@ -18,11 +18,12 @@ import { ComposerIconButton } from './ComposerIconButton';
 import { ComposerInput } from './ComposerInput';
 import { PanelSlot } from './PanelSlot';
 import { PlusPanel } from './PlusPanel';
-import { plusPanelEntries, runPlusAction } from './plusActions';
+import { plusPanelEntries, runPlusAction, sendDropped } from './plusActions';
 import { ReadOnlyFooter } from './ReadOnlyFooter';
 import { EditBar, ReplyBar } from './ReplyBar';
 import { finishEdit, keepEdit, useComposerDraft } from './useComposerDraft';
 import type { ComposerInputHandle } from './useComposerText';
+import { useDroppedFiles } from './useDroppedFiles';
 import { usePanelSwitch } from './usePanelSwitch';
 import { usePlusChat } from './usePlusChat';
 
@@ -68,6 +69,8 @@ function Composer(props: ChatComposerAreaProps) {
   const { chat, imageSheet } = usePlusChat(target, onSent);
   const isPanelOpen = panel !== undefined;
   useReloadHold(editing !== undefined);
+  const takeFiles = (files: File[]) => void sendDropped(chat, files);
+  useDroppedFiles(active && !imageSheet, takeFiles);
 
   useImperativeHandle(props.ref, () => ({ closePanel: close, focus: () => input.current?.focus() }));
   useEffect(() => {
@@ -130,6 +133,7 @@ function Composer(props: ChatComposerAreaProps) {
           </ComposerIconButton>
         }
         onFocus={onInputFocus}
+        onPasteFiles={takeFiles}
         onDraftChange={draft.keepText}
         onType={() => !editing && reportTyping(conversationID, true)}
         onSend={(content) => void (editing ? sendEdit(editing, content) : sendText(content))}

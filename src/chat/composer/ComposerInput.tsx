@@ -1,5 +1,5 @@
 import { ArrowUp } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ClipboardEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import './composerInput.css';
@@ -15,15 +15,23 @@ interface ComposerInputProps extends ComposerTextOptions {
   /** controls after the text */
   right?: ReactNode;
   onFocus?: () => void;
+  onPasteFiles?: (files: File[]) => void;
 }
 
 /** The text of the composer, which grows by lines, with the controls beside it. Enter makes a new line. */
 export function ComposerInput(props: ComposerInputProps) {
-  const { initialDraft, maxChars, notice, above, right, onFocus } = props;
+  const { initialDraft, maxChars, notice, above, right, onFocus, onPasteFiles } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { area, hasText, count = 0, send, handlers } = useComposerText(props);
   const placeholder = props.placeholder ?? t('uirChatComposerHint');
   const isOver = count > maxChars;
+  const paste = (event: ClipboardEvent) => {
+    const { files, types } = event.clipboardData;
+    // Text programs add a picture of what was copied.
+    if (files.length === 0 || types.includes('text/plain')) return;
+    event.preventDefault();
+    onPasteFiles?.([...files]);
+  };
   return (
     <>
       {notice && (
@@ -45,6 +53,7 @@ export function ComposerInput(props: ComposerInputProps) {
               enterKeyHint="enter"
               defaultValue={initialDraft}
               onFocus={onFocus}
+              onPaste={paste}
               {...handlers}
             />
           </div>

@@ -10,6 +10,7 @@ import { pushBarColors } from '@/mobile/shell/frame/barColors';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
+import { Spinner } from '@/ui/Spinner';
 import { SwitchButton } from '@/ui/SwitchRow';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
@@ -151,6 +152,7 @@ export function ImagePreview({ images, max, sending, onRemove, onAdd, onSend, on
             label={t('imageGroup.cell', { index: index + 1, total })}
           />
         )}
+        <Spinner />
       </div>
       <footer className="vq-isp__panel" data-vq-role="isp-panel">
         <Strip images={images} max={max} currentID={current?.id} onSelect={select} onAdd={onAdd} />

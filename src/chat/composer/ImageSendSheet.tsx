@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { SendTarget } from '@/conversations/buildMessages';
+import { prepareChatPictures } from '@/conversations/mediaMessages';
 import { sendChatMessage } from '@/conversations/sendChatMessage';
 import { tMobile } from '@/i18n/i18n';
 import { pickMedia } from '@/media/pickMedia';
@@ -43,6 +44,7 @@ export function useImageSendFlow(target: SendTarget, { onSent }: { onSent: () =>
   const [sending, setSending] = useState(false);
   const held = useRef(images);
   const show = (next: PreviewImage[]) => {
+    prepareChatPictures(next.map(({ file }) => file));
     held.current = next;
     setImages(next);
   };

@@ -2,6 +2,7 @@ import { openPicker } from '@/components/picker/pickerRegistry';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { type SendInput, sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
+import { fileExtension } from '@/format/fileNames';
 import { tMobile } from '@/i18n/i18n';
 import { armCameraCapture, clearCameraCaptureArm } from '@/media/cameraMarks';
 import { onCameraDenied } from '@/media/cameraRestore';
@@ -53,6 +54,27 @@ export async function sendCaptured(chat: PlusChat, file: File): Promise<void> {
   else chat.openImages([file]);
 }
 
+async function sendVideo(chat: PlusChat, file: File): Promise<void> {
+  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('uirComposeVideoSizeExceeded'), 'error');
+  else await sendMedia(chat, { kind: 'video', file });
+}
+
+async function sendFile(chat: PlusChat, file: File): Promise<void> {
+  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
+  else await sendMedia(chat, { kind: 'file', file });
+}
+
+/** Pasted or dropped files: photos are looked at first, all else is sent. */
+export async function sendDropped(chat: PlusChat, files: readonly File[]): Promise<void> {
+  const isOneOf = (extensions: readonly string[]) => (file: File) => extensions.includes(fileExtension(file.name));
+  const photos = files.filter(isOneOf(IMAGE_PICK_EXTENSIONS));
+  if (photos.length > 0) chat.openImages(photos);
+  for (const file of files) {
+    if (photos.includes(file)) continue;
+    await (isOneOf(VIDEO_UPLOAD_EXTENSIONS)(file) ? sendVideo : sendFile)(chat, file);
+  }
+}
+
 async function capture(chat: PlusChat): Promise<void> {
   armCameraCapture(chat.target.conversationID);
   const stopListening = onCameraDenied(() => showToast(tMobile('chat.cameraDenied'), 'error'));
@@ -63,16 +85,12 @@ async function capture(chat: PlusChat): Promise<void> {
 
 async function pickVideo(chat: PlusChat): Promise<void> {
   const [file] = await pickMedia({ kind: 'video', source: 'album', whitelist: VIDEO_UPLOAD_EXTENSIONS });
-  if (!file) return;
-  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('uirComposeVideoSizeExceeded'), 'error');
-  else await sendMedia(chat, { kind: 'video', file });
+  if (file) await sendVideo(chat, file);
 }
 
 async function pickFile(chat: PlusChat): Promise<void> {
   const [file] = await pickFiles({ accept: UPLOAD_ACCEPT });
-  if (!file) return;
-  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
-  else await sendMedia(chat, { kind: 'file', file });
+  if (file) await sendFile(chat, file);
 }
 
 async function pickPhotos({ openImages }: PlusChat): Promise<void> {

@@ -10,6 +10,10 @@ import { OverlayHost } from '@/ui/OverlayHost';
 /** Without a touch listener on the page, iOS shows no pressed state on anything. */
 const allowPressedStates = () => {};
 const preventPinch = (event: Event) => event.preventDefault();
+/** The browser would open a dropped file in place of the app. */
+const keepAppOpen = (event: DragEvent) => {
+  if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+};
 
 /** Lets the shells' own tests look into the navigation. */
 function installProbe(): void {
@@ -23,12 +27,16 @@ export function AppShell({ children }: { children: ReactNode }) {
     const stops = [startBarColors(), startViewportTracking(), startNavigation()];
     installBackButton();
     document.addEventListener('touchstart', allowPressedStates, { passive: true });
+    document.addEventListener('dragover', keepAppOpen);
+    document.addEventListener('drop', keepAppOpen);
     if (shellRuntime === 'ios-browser') document.addEventListener('gesturestart', preventPinch);
     document.documentElement.dataset.runtime = shellRuntime;
     installProbe();
     return () => {
       for (const stop of stops) stop();
       document.removeEventListener('touchstart', allowPressedStates);
+      document.removeEventListener('dragover', keepAppOpen);
+      document.removeEventListener('drop', keepAppOpen);
       document.removeEventListener('gesturestart', preventPinch);
     };
   }, []);
