@@ -14,8 +14,12 @@ export const saveLastLoginAccount = (account: string) => void writeLocal(LAST_AC
 
 // A sign-out that the end of the app may cut off
 
-export const markSigningOut = () => void writeLocal(SIGNING_OUT_KEY, '1');
-export const isSigningOutMarked = () => readLocal(SIGNING_OUT_KEY) !== null;
+export const markSigningOut = () => void writeLocal(SIGNING_OUT_KEY, getUserID());
+/** Not for somebody else, who has signed in in another tab since. */
+export const isSigningOutMarked = () => {
+  const leaving = readLocal(SIGNING_OUT_KEY);
+  return leaving !== null && ['', leaving].includes(getUserID());
+};
 export const clearSigningOutMark = () => removeLocal(SIGNING_OUT_KEY);
 
 // What the login page says after the reload that ended a session

@@ -119,11 +119,14 @@ test('a session that the app ends itself leaves no chats behind, though its cred
   expect(sdkLogout).not.toHaveBeenCalled();
 });
 
-test('a tab whose session has ended leaves the person signed in who came after it in another tab', async () => {
+test.each<[string, (tab: Awaited<ReturnType<typeof openPage>>) => Promise<void>]>([
+  ['whose session has ended', (tab) => tab.endSessionLocally()()],
+  ['that is signed out late', (tab) => tab.signOut()],
+])('a tab %s leaves the person signed in who came after it in another tab', async (_, end) => {
   const former = await signIn('7');
   await (await openPage()).signOut();
   await signIn('8');
-  await former.endSessionLocally()();
+  await end(former);
   expect(storage.getItem('vrel_im_token')).toBe('im of 8');
   expect((await openPage()).phase()).toBe('ready');
 });
