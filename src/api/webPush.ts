@@ -32,8 +32,10 @@ export async function unsubscribeWebPush(): Promise<void> {
     const subscription = await registration?.pushManager.getSubscription();
     if (!subscription) return;
     const { endpoint } = subscription;
-    if (getChatToken()) await businessApi.post('/push/unsubscribe', { endpoint }).catch(() => undefined);
+    const told = getChatToken() && businessApi.post('/push/unsubscribe', { endpoint }).catch(() => undefined);
+    // At once: the server may take its time, and the person may close the app.
     await subscription.unsubscribe();
+    await told;
   } catch {
     // Nothing left to end.
   }
