@@ -56,6 +56,8 @@ function contentVersion(path: string): string {
   return hash.digest('hex').slice(0, 12);
 }
 
+export const sqlWasmPath = (root: string) => `./sql-wasm.wasm?v=${contentVersion(join(root, 'public/sql-wasm.wasm'))}`;
+
 /** The first script of the page is a module of the app's source, made into one plain script. */
 async function bundleSentinel(root: string, settings: Record<string, string>): Promise<string> {
   const result = await build({
@@ -197,7 +199,7 @@ export function bootPages(): Plugin {
       record = readBuildRecord(root);
       sdkAssets = {
         coreWasmPath: `./im-core.wasm?v=${contentVersion(join(root, 'platform/core'))}`,
-        sqlWasmPath: `./sql-wasm.wasm?v=${contentVersion(join(root, 'public/sql-wasm.wasm'))}`,
+        sqlWasmPath: sqlWasmPath(root),
         wasmExecUrl: './wasm_exec.js',
       };
       const workerName = ({ name }: { name: string }) =>

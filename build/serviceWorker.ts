@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { getManifest } from 'workbox-build';
+import { sqlWasmPath } from './bootPages';
 
 /** Fonts, compiled modules and the decoder of HEIC photos are fetched as they are needed. */
 const PRECACHED = ['**/*.{html,js,css,svg,png,webmanifest,mp3}'];
@@ -36,6 +37,7 @@ export async function buildServiceWorker(root: string, outDir: string): Promise<
     resolve: { tsconfigPaths: true },
     define: {
       SW_PRECACHE: JSON.stringify(manifestEntries),
+      SW_SQL_WASM_PATH: JSON.stringify(sqlWasmPath(root)),
       SW_TEXT_PACKS: JSON.stringify({ en: readTextPack(root, 'en'), zh: readTextPack(root, 'zh') }),
       'process.env.NODE_ENV': '"production"',
     },

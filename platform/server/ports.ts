@@ -32,6 +32,8 @@ export interface CustomSignal {
 export interface ImPort {
   /** A new account, or its new name and picture: friends are told. */
   putUser(user: { userID: string; nickname: string; faceURL: string; ex?: string; createTime?: number }): void;
+  /** Tells the account's own devices to read its profile and settings again. */
+  tellProfileChanged(userID: string): void;
   /** Takes a deleted account out of groups, friend lists and look-ups. */
   dropUser(userID: string, withMessages: boolean): void;
 

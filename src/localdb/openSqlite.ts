@@ -1,4 +1,5 @@
 import * as SQLite from '@journeyapps/wa-sqlite';
+import { canSuspendWasm, sqliteModulePath } from '@/base/sqliteModulePath';
 import { PageFileSystem } from './pageFileSystem';
 import { openConnection, type SqliteDatabase } from './sqliteConnection';
 
@@ -13,14 +14,11 @@ export const STORAGE_SETTINGS = `
 
 const DIRECTORY = '/sql/';
 
-/** Web views that cannot suspend WebAssembly get the larger build, which lies beside the other. */
 async function loadModule(wasmPath: string): Promise<SqliteModule> {
-  const canSuspend = 'Suspending' in WebAssembly;
-  const path = canSuspend ? wasmPath : wasmPath.replace(/\.wasm(?=$|[?#])/, '-asyncify.wasm');
-  const { default: createModule } = await (canSuspend
+  const { default: createModule } = await (canSuspendWasm()
     ? import('@journeyapps/wa-sqlite/dist/wa-sqlite-jspi.mjs')
     : import('@journeyapps/wa-sqlite/dist/wa-sqlite-async.mjs'));
-  return createModule({ locateFile: () => path });
+  return createModule({ locateFile: () => sqliteModulePath(wasmPath) });
 }
 
 interface Runtime {

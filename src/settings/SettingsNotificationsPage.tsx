@@ -1,6 +1,7 @@
 import { Bell, MessageSquareText, Vibrate } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { updateUserProfile } from '@/api/userApi';
+import { subscribeWebPush } from '@/api/webPush';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useNotificationPermission } from '@/notifications/permission';
@@ -24,7 +25,10 @@ function SystemRow() {
       throw new SwitchRefused();
     }
     const answer = await request();
-    if (answer === 'granted') return;
+    if (answer === 'granted') {
+      void subscribeWebPush();
+      return;
+    }
     if (answer === 'unsupported') showToast(tMobile('settingsNotif.unsupported'));
     throw new SwitchRefused();
   };

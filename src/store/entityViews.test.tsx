@@ -64,6 +64,15 @@ test('a stranger is looked up with the business record, and becomes a friend wit
   expect(result.current).toMatchObject({ remark: 'Annie', isFriend: true, isSelf: false });
 });
 
+test('an open profile that could not be read at first is filled without being opened again', async () => {
+  sdk.getUsersInfo.mockRejectedValueOnce({ errCode: 90004 });
+  findUsersFull.mockRejectedValueOnce(new Error('Network Error'));
+  const { result } = renderHook(() => useUserView('eve', { detail: true }));
+  await waitFor(() => expect(result.current).toMatchObject({ nickname: 'Name eve', allowAddFriend: 1 }), {
+    timeout: 5000,
+  });
+});
+
 test('rows that appear together cost one request, and show the name in the group', async () => {
   const { result } = renderHook(() => [
     useDisplayName('r1', { groupID: 'g' }),

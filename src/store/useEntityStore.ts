@@ -1,8 +1,9 @@
 import { create } from 'zustand';
 import { type BusinessUser, findImUsers, findUsersFull, type PublicImUser } from '@/api/userApi';
-import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroup } from '@/im/types';
+import { BatchFetcher } from './batchFetcher';
 import { isSyncBusy } from './useConnectionStore';
 import { useLightStatusStore } from './useLightStatusStore';
 
@@ -40,6 +41,8 @@ interface EntityState {
 
 const FRESH_MS = 60_000;
 const GATHERING_MS = 50;
+/** over about two minutes */
+const FETCH_ATTEMPTS = 8;
 const USER_NOT_FOUND = 10100;
 const DELETED_EX = JSON.stringify({ vrelDeleted: true });
 
@@ -126,26 +129,26 @@ function cacheGroups(groups: ImGroup[]): void {
 
 export const cacheGroup = (group: ImGroup) => cacheGroups([group]);
 
-/** Gathers the IDs that rows ask for as they appear together into one request; what fails is asked for again by the next row. */
+/** Gathers the IDs that rows ask for as they appear together into one request. */
 function createScheduler(fetch: (ids: string[]) => Promise<void>) {
-  const queued = new Set<string>();
   const inFlight = new Set<string>();
-  const flush = async () => {
-    const ids = [...queued];
-    queued.clear();
-    for (const id of ids) inFlight.add(id);
-    try {
-      await fetch(ids);
-    } catch (error) {
-      diagLog(`entities fetch failed: ${describeError(error)}`, 'warn');
-    } finally {
-      for (const id of ids) inFlight.delete(id);
-    }
-  };
+  const fetcher = new BatchFetcher({
+    name: 'entities',
+    batchWindowMs: GATHERING_MS,
+    // An open page waits for the answer: nothing else would ask again once the network is back.
+    maxAttempts: FETCH_ATTEMPTS,
+    log: (line) => diagLog(line, 'warn'),
+    async fetch(ids) {
+      for (const id of ids) inFlight.add(id);
+      try {
+        await fetch(ids);
+      } finally {
+        for (const id of ids) inFlight.delete(id);
+      }
+    },
+  });
   return (id: string): void => {
-    if (!id || queued.has(id) || inFlight.has(id)) return;
-    if (queued.size === 0) setTimeout(() => void flush(), GATHERING_MS);
-    queued.add(id);
+    if (!inFlight.has(id)) fetcher.schedule(id);
   };
 }
 

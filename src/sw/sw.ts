@@ -8,7 +8,7 @@ import {
 } from './swNotifications';
 import { scope } from './swScope';
 import { saveDisplayNames, saveLocale, saveShowDetail, takePendingNavigation } from './swState';
-import { serveWasm } from './wasmCache';
+import { keepDatabaseModule, serveWasm } from './wasmCache';
 
 /** The files of this build with their revisions, written by the build. */
 declare const SW_PRECACHE: { url: string; revision: string | null }[];
@@ -20,6 +20,7 @@ const logError = (error: unknown) => console.error('[SW] error:', error instance
 scope.addEventListener('error', (event) => logError(event.error ?? event.message));
 scope.addEventListener('unhandledrejection', (event) => logError(event.reason));
 
+scope.addEventListener('install', (event) => event.waitUntil(keepDatabaseModule()));
 scope.addEventListener('activate', (event) => event.waitUntil(scope.clients.claim()));
 scope.addEventListener('push', (event) => event.waitUntil(handlePush(event)));
 scope.addEventListener('notificationclick', (event) => event.waitUntil(handleNotificationClick(event.notification)));

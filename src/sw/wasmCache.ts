@@ -1,4 +1,8 @@
+import { sqliteModulePath } from '@/base/sqliteModulePath';
 import { warn } from './swScope';
+
+/** Where this build's database module lies, written by the build. */
+declare const SW_SQL_WASM_PATH: string;
 
 const WASM_CACHE = 'vrelmoot-wasm-v1';
 const MAX_ENTRIES = 3;
@@ -25,5 +29,17 @@ export async function serveWasm(request: Request): Promise<Response> {
   } catch (error) {
     warn('wasm cache failed:', error);
     return fetch(request);
+  }
+}
+
+/**
+ * The page that brings the worker has loaded the database before it: without this, the next start would need the
+ * network to show the chats.
+ */
+export async function keepDatabaseModule(): Promise<void> {
+  try {
+    await serveWasm(new Request(sqliteModulePath(SW_SQL_WASM_PATH)));
+  } catch (error) {
+    warn('keeping the database module failed:', error);
   }
 }

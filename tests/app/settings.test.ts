@@ -48,8 +48,10 @@ test('language and theme change on every screen at once, and are there at the ne
 
 test('the account keeps its sound switch, which stays as it was when it cannot be saved', async ({ browser }) => {
   const page = await openPhone(browser, platform.url, 'olive');
+  const other = await openPhone(browser, platform.url, 'olive');
   const sound = page.getByTestId('notifications-sound');
   await openSetting(page, 'notifications');
+  await openSetting(other, 'notifications');
   await page.route('**/api/user/update', (route) => route.abort());
   await sound.tap();
   await expect(page.getByText('Action failed. Try again later.')).toBeVisible();
@@ -58,6 +60,7 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
   await page.unroute('**/api/user/update');
   await sound.tap();
   await expect(sound).not.toBeChecked();
+  await expect(other.getByTestId('notifications-sound')).not.toBeChecked();
   await page.reload();
   await openSetting(page, 'notifications');
   await expect(sound).not.toBeChecked();

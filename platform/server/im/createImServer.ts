@@ -20,7 +20,7 @@ import { createPresence, type Presence } from './presence';
 import { runRequest } from './requests';
 import { refusalByGroup, refusalByPerson } from './sending';
 import { sendOwnSignal } from './signals';
-import { existingUser, publicUser } from './users';
+import { existingUser, publicUser, requireUser, selfRecord } from './users';
 
 interface ImServerOptions {
   /** The IM side makes and keeps the tables named `im_…` in it. */
@@ -105,6 +105,7 @@ function createPort(im: Im, presence: Presence): ImPort {
   const { db } = im;
   return {
     putUser: (user) => db.transact(() => putUser(im, user)),
+    tellProfileChanged: (userID) => tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(requireUser(im, userID))),
     dropUser: (userID, withMessages) => db.transact(() => dropUser(im, userID, withMessages)),
 
     befriend: (userID, otherID) => db.transact(() => befriend(im, userID, otherID)),

@@ -124,6 +124,8 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
       );
       if (after.nickname !== before.nickname || after.faceURL !== before.faceURL) {
         im.putUser({ userID, nickname: after.nickname, faceURL: after.faceURL });
+      } else {
+        im.tellProfileChanged(userID);
       }
       if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
         const friends = im.friendsOf(userID).map((friend) => friend.userID);

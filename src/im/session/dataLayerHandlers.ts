@@ -131,7 +131,11 @@ type DataHandlers = { [Name in SdkEventName]?: (data: SdkEventData[Name]) => voi
 
 /** What the stores do with each event, in the order of registration. */
 export const dataLayerHandlers = {
-  OnSelfInfoUpdated: (user) => useUserStore.getState().updateSelfInfo(user),
+  OnSelfInfoUpdated: (user) => {
+    useUserStore.getState().updateSelfInfo(user);
+    // The event carries the name and the picture only: the switches and the words of the profile are asked for.
+    void useUserStore.getState().getSelfInfoByReq();
+  },
   OnConnecting: () => {
     markCheckpoint('connect:connecting');
     connection().onConnecting();
@@ -164,6 +168,7 @@ export const dataLayerHandlers = {
     diagLog('sdk sync finish');
     endPreventiveRestoreUi('sync finish');
     reloadContacts();
+    void useUserStore.getState().getSelfInfoByReq();
     void conversations().getConversationListByReq();
     void reconcileDraftsOnColdStart();
     void catchUpOpenChat();

@@ -6,6 +6,7 @@ import { registerServiceWorker } from './serviceWorkerRegistration';
 const reload = vi.fn();
 let visibility: DocumentVisibilityState = 'visible';
 let container: EventTarget & { controller: object | null; register: () => Promise<object> };
+let registration: { active: object | null; waiting: object; update: () => Promise<void> };
 let waiting: { postMessage: ReturnType<typeof vi.fn> };
 
 const show = (state: DocumentVisibilityState) => {
@@ -19,8 +20,8 @@ beforeEach(async () => {
   sessionStorage.clear();
   reload.mockClear();
   waiting = { postMessage: vi.fn() };
-  const registration = { waiting, update: async () => {} };
-  container = Object.assign(new EventTarget(), { controller: null, register: async () => registration });
+  registration = { active: {}, waiting, update: async () => {} };
+  container = Object.assign(new EventTarget(), { controller: null, register: vi.fn(async () => registration) });
   vi.stubGlobal('navigator', { userAgent: '', serviceWorker: container });
   vi.stubGlobal('location', { reload });
   vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
@@ -30,6 +31,14 @@ beforeEach(async () => {
 test('the first worker of a page does not reload it', () => {
   takeControl();
   expect(reload).not.toHaveBeenCalled();
+});
+
+test('a first worker that could not be installed is brought again', () => {
+  show('visible');
+  expect(container.register).toHaveBeenCalledTimes(1);
+  registration.active = null;
+  show('visible');
+  expect(container.register).toHaveBeenCalledTimes(2);
 });
 
 test('a new build takes over while nobody looks, and the page follows once', () => {

@@ -36,6 +36,14 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   };
 
   const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
+  const register = async () => {
+    try {
+      registration = await container.register(`./${workerFile}`);
+      if (container.controller) requestActivation();
+    } catch (error) {
+      console.warn('[sw] register failed', error);
+    }
+  };
   const controllerUrl = () => container.controller?.scriptURL ?? '';
   let controlledBy = controllerUrl();
   container.addEventListener('controllerchange', () => {
@@ -49,18 +57,15 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   });
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') {
-      registration?.update().catch(() => undefined);
+      // A first worker whose files could not all be fetched is gone: only a new registration brings another.
+      if (registration?.active || registration?.installing) registration.update().catch(() => undefined);
+      else void register();
     } else {
       reloadWhenDue();
       requestActivation();
     }
   });
-  try {
-    registration = await container.register(`./${workerFile}`);
-    if (container.controller) requestActivation();
-  } catch (error) {
-    console.warn('[sw] register failed', error);
-  }
+  await register();
 }
 
 /** A worker that keeps changing must not keep the page reloading. */

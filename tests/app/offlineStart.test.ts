@@ -1,0 +1,24 @@
+import { expect, test } from '@playwright/test';
+import { chatRow, openApp } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+test('the first start without a network shows the chats, and fills what waited once it is back', async ({ page }) => {
+  await openApp(page, platform.url, 'alice');
+  await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true);
+  await page.context().setOffline(true);
+  await page.reload();
+  await chatRow(page, 'Ben Castor').click();
+  await expect(page.getByText('Do you still have the key to the shed?')).toBeVisible();
+  await page.goBack();
+
+  await page.getByTestId('tab-contacts').click();
+  await page.getByRole('button', { name: 'New friends' }).click();
+  await expect(page.getByTestId('friend-request-row')).toContainText('Dana Whitlock');
+  await page.context().setOffline(false);
+});
