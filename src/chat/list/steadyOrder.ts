@@ -5,6 +5,8 @@ import type { ImConversation } from '@/im/types';
 const CHOOSING_MS = 1000;
 /** The click of a tap comes shortly after the finger has left. */
 const CLICK_MS = 100;
+/** A finger that is on its way goes on to where its chat was. */
+const REACTION_MS = 250;
 
 /** The latest records in the old order. Chats that came in between wait; those of a further page follow. */
 export function inOldPlaces(shown: readonly ImConversation[], latest: readonly ImConversation[]): ImConversation[] {
@@ -32,13 +34,19 @@ export function shiftOfRows(
   return shifts.sort((a, b) => a - b)[Math.floor(shifts.length / 2)] ?? 0;
 }
 
+/** As far as both go: a further page moves nothing. */
+const isSameOrder = (a: readonly ImConversation[], b: readonly ImConversation[]) =>
+  a.every(({ conversationID }, index) => conversationID === (b[index]?.conversationID ?? conversationID));
+
 /** The chats in an order that stays while a finger is on them or about to be: no other chat slips under it. */
 export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement | null): ImConversation[] {
   const [held, setHeld] = useState<ImConversation[]>();
   const list = useMemo(() => (held ? inOldPlaces(held, latest) : latest), [held, latest]);
-  const shown = useRef(list);
+  const shown = useRef({ list, before: list, since: 0 });
   useEffect(() => {
-    shown.current = list;
+    const { current } = shown;
+    if (isSameOrder(current.list, list)) current.list = list;
+    else shown.current = { list, before: current.list, since: performance.now() };
   });
 
   useEffect(() => {
@@ -46,16 +54,21 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
     let isPressed = false;
     let choosingUntil = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const hold = () => setHeld((current) => current ?? shown.current);
+    const hold = (order: ImConversation[]) => setHeld((current) => current ?? order);
+    const release = () => {
+      // The buttons of a row that was swiped open wait for a tap too.
+      if (scroller.querySelector('[data-vq-role="swipe"][data-open]')) releaseSoon();
+      else setHeld(undefined);
+    };
     const releaseSoon = () => {
       clearTimeout(timer);
-      if (isPressed) return;
-      timer = setTimeout(() => setHeld(undefined), Math.max(choosingUntil - performance.now(), CLICK_MS));
+      if (!isPressed) timer = setTimeout(release, Math.max(choosingUntil - performance.now(), CLICK_MS));
     };
     const press = () => {
+      const { list, before, since } = shown.current;
       isPressed = true;
       clearTimeout(timer);
-      hold();
+      hold(performance.now() - since < REACTION_MS ? before : list);
     };
     const lift = () => {
       if (!isPressed) return;
@@ -64,7 +77,7 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
     };
     const scroll = () => {
       choosingUntil = performance.now() + CHOOSING_MS;
-      hold();
+      hold(shown.current.list);
       releaseSoon();
     };
     scroller.addEventListener('pointerdown', press);
