@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import './avatar.css';
@@ -13,6 +13,7 @@ import {
   avatarSizePx,
   resolveAvatarUrl,
 } from './avatarLook';
+import { usePictureLoading } from './usePictureLoading';
 
 export { type AvatarSize, avatarInitial, avatarPalette, avatarPaletteSlot, avatarSizePx, resolveAvatarUrl };
 
@@ -47,7 +48,7 @@ const GroupGlyph = () => (
 
 /** Lies over the initial once it has loaded; a picture that fails leaves the initial. */
 function Picture({ url }: { url: string }) {
-  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
+  const { state, onLoad, onError } = usePictureLoading();
   if (state === 'failed') return null;
   return (
     <img
@@ -57,8 +58,8 @@ function Picture({ url }: { url: string }) {
       decoding="async"
       draggable={false}
       data-loaded={state === 'loaded' ? 'true' : undefined}
-      onLoad={() => setState('loaded')}
-      onError={() => setState('failed')}
+      onLoad={onLoad}
+      onError={onError}
     />
   );
 }

@@ -9,6 +9,7 @@ test.each([
   ['nothing yet: the first sync runs', { ...empty, settled: false }, 'skeleton'],
   ['nothing yet: connecting', { ...empty, connection: 'connecting' }, 'skeleton'],
   ['offline without a stored list', { ...empty, loaded: false, connection: 'disconnected' }, 'empty'],
+  ['no connection since the sign-in', { ...empty, connection: 'disconnected', settled: false }, 'failed'],
   ['a failed load', { ...empty, loadFailed: true }, 'failed'],
   ['a failed load behind a list', { ...empty, count: 3, loadFailed: true }, 'list'],
 ] as const)('%s', (_, facts, phase) => {
@@ -23,4 +24,6 @@ test('"no chats" appears only when it lasts', () => {
   expect(debouncer.update('empty', 600)).toEqual({ phase: 'skeleton', recheckIn: 800 });
   expect(debouncer.update('empty', 1400)).toEqual({ phase: 'empty' });
   expect(debouncer.update('list', 1401)).toEqual({ phase: 'list' });
+  expect(debouncer.update('failed', 1500)).toEqual({ phase: 'failed' });
+  expect(debouncer.update('skeleton', 1600)).toEqual({ phase: 'failed', recheckIn: 800 });
 });

@@ -25,15 +25,18 @@ const isOnline = (connection: ConnectionPhase) => connection !== 'disconnected' 
 
 export function conversationListPhaseOf({ count, loadFailed, loaded, connection, settled }: ListFacts): ListPhase {
   if (count > 0) return 'list';
-  if (loadFailed) return 'failed';
+  // Without a connection since the sign-in, nobody knows yet whether there are chats.
+  if (loadFailed || (connection === 'disconnected' && !settled)) return 'failed';
   const mayStillFill = isOnline(connection) && !(connection === 'connected' && loaded && settled);
   return mayStillFill ? 'skeleton' : 'empty';
 }
 
 const LIST_PHASE_HOLD_MS = 800;
-const isFlippable = (phase: ListPhase) => phase === 'skeleton' || phase === 'empty';
 
-/** Lets a change between "loading" and "no chats" through only when it lasts: both come and go while a sync starts. */
+/**
+ * Lets a change to "loading" or "no chats" through only when it lasts: both come and go while a sync starts, and
+ * with every attempt to connect.
+ */
 export class ListPhaseDebouncer {
   private shown?: ListPhase;
   private candidate?: { phase: ListPhase; since: number };
@@ -41,8 +44,8 @@ export class ListPhaseDebouncer {
   constructor(private readonly hold = LIST_PHASE_HOLD_MS) {}
 
   update(phase: ListPhase, now: number): { phase: ListPhase; recheckIn?: number } {
-    const isFlip = this.shown && phase !== this.shown && isFlippable(phase) && isFlippable(this.shown);
-    if (isFlip && this.shown) {
+    const isPassing = phase === 'skeleton' || phase === 'empty';
+    if (isPassing && this.shown && this.shown !== 'list' && this.shown !== phase) {
       if (this.candidate?.phase !== phase) this.candidate = { phase, since: now };
       const held = now - this.candidate.since;
       if (held < this.hold) return { phase: this.shown, recheckIn: this.hold - held };

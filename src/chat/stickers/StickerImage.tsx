@@ -1,6 +1,6 @@
 import { ImageOff } from 'lucide-react';
-import { useState } from 'react';
 import { resolveImageUrl } from '@/format/mediaUrl';
+import { usePictureLoading } from '@/ui/usePictureLoading';
 import './stickerImage.css';
 
 interface StickerImageProps {
@@ -13,25 +13,21 @@ interface StickerImageProps {
   label?: string;
 }
 
-export function StickerImage({ src, original, px, label }: StickerImageProps) {
-  const url = resolveImageUrl(src, original || !px ? { use: 'original' } : { use: 'thumb', px });
-  const [settled, setSettled] = useState<{ url: string; state: 'ready' | 'failed' }>();
-  const state = url ? (settled?.url === url ? settled.state : 'loading') : 'failed';
+function LoadedSticker({ url, label }: { url: string; label?: string }) {
+  const { state, onLoad, onError } = usePictureLoading();
   const name = label ? ({ role: 'img', 'aria-label': label } as const) : ({ 'aria-hidden': true } as const);
   return (
-    <span className="vq-stickerimg" data-state={state} {...name}>
-      {state === 'failed' ? (
+    <span className="vq-stickerimg" data-state={!url ? 'failed' : state === 'loaded' ? 'ready' : state} {...name}>
+      {!url || state === 'failed' ? (
         <ImageOff className="vq-icon" />
       ) : (
-        <img
-          src={url}
-          alt=""
-          draggable={false}
-          decoding="async"
-          onLoad={() => setSettled({ url, state: 'ready' })}
-          onError={() => setSettled({ url, state: 'failed' })}
-        />
+        <img src={url} alt="" draggable={false} decoding="async" onLoad={onLoad} onError={onError} />
       )}
     </span>
   );
+}
+
+export function StickerImage({ src, original, px, label }: StickerImageProps) {
+  const url = resolveImageUrl(src, original || !px ? { use: 'original' } : { use: 'thumb', px });
+  return <LoadedSticker key={url} url={url} label={label} />;
 }
