@@ -36,12 +36,18 @@ export const toggleConversationMute = (conversation: ImConversation): Promise<vo
 /** Marking as unread is a mark on this device alone; the next message or reading replaces it. */
 export async function toggleReadState(conversation: ImConversation): Promise<void> {
   const { conversationID, unreadCount } = conversation;
-  if (unreadCount > 0) {
-    await IMSDK.markConversationMessageAsRead(conversationID);
-    await updateConversationNotification(conversationID);
-  } else {
-    useConversationStore.getState().updateConversationList([{ ...conversation, unreadCount: 1 }], 'push');
+  const { updateConversationList } = useConversationStore.getState();
+  if (!unreadCount) {
+    updateConversationList([{ ...conversation, unreadCount: 1 }], 'push');
+    return;
   }
+  const marked = findConversation(conversationID);
+  await IMSDK.markConversationMessageAsRead(conversationID);
+  // The core has nothing to tell of a chat that was only marked here.
+  if (marked && findConversation(conversationID) === marked) {
+    updateConversationList([{ ...marked, unreadCount: 0 }], 'push');
+  }
+  await updateConversationNotification(conversationID);
 }
 
 export async function clearConversationHistory(conversationID: string): Promise<void> {

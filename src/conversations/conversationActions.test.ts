@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { ImConversation } from '@/im/types';
+
+const sdk = vi.hoisted(() => ({ markConversationMessageAsRead: vi.fn(async (_: string) => {}) }));
+vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
+vi.mock('@/notifications/conversationNotifications', () => ({ updateConversationNotification: async () => {} }));
+
+import { useConversationStore } from '@/store/useConversationStore';
+import { runUserCleared } from '@/store/userScope';
+import { toggleReadState } from './conversationActions';
+
+const { updateConversationList } = useConversationStore.getState();
+const chat = (unreadCount: number) =>
+  ({ conversationID: 'sg_1', groupID: '1', conversationType: 3, latestMsgSendTime: 5, unreadCount }) as ImConversation;
+const listed = () => useConversationStore.getState().conversationList[0] ?? chat(0);
+
+afterEach(runUserCleared);
+
+test('a chat that was marked as unread can be marked as read again, though the core knows of neither', async () => {
+  updateConversationList([chat(0)], 'push');
+  await toggleReadState(listed());
+  expect(listed().unreadCount).toBe(1);
+  expect(sdk.markConversationMessageAsRead).not.toHaveBeenCalled();
+  await toggleReadState(listed());
+  expect(listed().unreadCount).toBe(0);
+});
+
+test('a message that comes while its chat is marked as read stays unread', async () => {
+  updateConversationList([chat(3)], 'push');
+  sdk.markConversationMessageAsRead.mockImplementationOnce(async () => updateConversationList([chat(1)], 'filter'));
+  await toggleReadState(listed());
+  expect(listed().unreadCount).toBe(1);
+});
