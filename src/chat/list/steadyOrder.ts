@@ -64,11 +64,11 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
       clearTimeout(timer);
       if (!isPressed) timer = setTimeout(release, Math.max(choosingUntil - performance.now(), CLICK_MS));
     };
-    const press = () => {
+    const press = ({ pointerType }: PointerEvent) => {
       const { list, before, since } = shown.current;
       isPressed = true;
       clearTimeout(timer);
-      hold(performance.now() - since < REACTION_MS ? before : list);
+      hold(pointerType === 'touch' && performance.now() - since < REACTION_MS ? before : list);
     };
     const lift = () => {
       if (!isPressed) return;

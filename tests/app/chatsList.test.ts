@@ -1,0 +1,66 @@
+import { expect, type Page, test } from '@playwright/test';
+import { ALICE, startLongChat } from './longChat';
+import { chatRow, openPhone } from './people';
+
+const OLIVE = '200000005';
+const INES = '200000006';
+const OSKAR = '200000007';
+
+let chat: Awaited<ReturnType<typeof startLongChat>>;
+test.beforeAll(async () => {
+  chat = await startLongChat({ count: 0 });
+});
+test.afterAll(() => chat.stop());
+
+const say = (sendID: string, content: string) =>
+  chat.im.post({ sendID, recvID: ALICE, contentType: 101, content: { content } });
+const rows = (page: Page) => page.locator('[data-vq-role="conversation-row"]');
+const unreadSum = (page: Page) => page.getByTestId('tab-chats').locator('[data-vq-role="unread-badge"]');
+
+/** By a right click, which opens the same menu as a long press. */
+async function choose(page: Page, name: string, action: string): Promise<void> {
+  await chatRow(page, name).click({ button: 'right' });
+  await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+}
+
+test('what is done with a chat on one phone shows on the other one', async ({ browser }) => {
+  const [here, there] = await Promise.all([
+    openPhone(browser, chat.url, 'alice'),
+    openPhone(browser, chat.url, 'alice'),
+  ]);
+  say(INES, 'the tickets are here');
+  await expect(rows(there).nth(1)).toContainText('the tickets are here');
+  await choose(here, 'Ines Duarte', 'Pin');
+  await expect(rows(there).first()).toContainText('Ines Duarte');
+
+  const sum = Number(await unreadSum(there).textContent());
+  await choose(here, 'Ines Duarte', 'Mark as read');
+  for (const phone of [here, there]) await expect(unreadSum(phone)).toHaveText(`${sum - 1}`);
+  await choose(here, 'Ben Castor', 'Mute');
+  for (const phone of [here, there]) await expect(unreadSum(phone)).toHaveText(`${sum - 3}`);
+
+  await choose(here, 'Olive Hart', 'Delete chat');
+  await here.getByRole('alertdialog').getByRole('button', { name: 'Delete chat' }).click();
+  for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toHaveCount(0);
+  say(OLIVE, 'are you there?');
+  for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toContainText('are you there?');
+});
+
+test('a tap opens the chat that was there when the finger set out', async ({ browser }) => {
+  const page = await openPhone(browser, chat.url, 'alice');
+  const touch = await page.context().newCDPSession(page);
+  const place = await rows(page).nth(3).boundingBox();
+  const seen = await rows(page).nth(3).getAttribute('data-conversation-id');
+  if (!place || !seen) throw new Error('too few chats');
+  say(OSKAR, 'look outside');
+  await page.waitForFunction(
+    (id) =>
+      document.querySelectorAll('[data-vq-role="conversation-row"]')[3]?.getAttribute('data-conversation-id') !== id,
+    seen,
+  );
+  const touchPoints = [{ x: place.x + 200, y: place.y + 30 }];
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect(page).toHaveURL(new RegExp(`/chat/${seen}`));
+});
