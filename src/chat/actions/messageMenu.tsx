@@ -171,11 +171,10 @@ export async function openFailedMessageMenu(
 ): Promise<void> {
   const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
   const [reason] = messages.flatMap(({ clientMsgID }) => failureTextOf(clientMsgID) ?? []);
-  const failed = [tMobile('sendFailed'), reason].filter(Boolean).join(' · ');
   const resend = { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> };
   const isGone = messages.every(isMenuMediaExpired);
   const choice = await showMenuGrid({
-    preview: isTooLarge ? tMobile('imageSend.failedTooLarge') : failed,
+    preview: isTooLarge ? tMobile('imageSend.failedTooLarge') : (reason ?? tMobile('sendFailed')),
     items: [
       ...(isGone ? [] : [resend]),
       { id: 'delete', label: tMobile('delete'), icon: <Trash2 className="vq-icon" />, danger: true },
