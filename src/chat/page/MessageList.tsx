@@ -15,7 +15,7 @@ import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
 
 export interface MessageListHandle {
-  scrollToBottom(isSmooth?: boolean): void;
+  scrollToBottom(): void;
   /** Shows a message in the middle, lit for a moment; false when it is not loaded. */
   scrollToMessage(clientMsgID: string): boolean;
 }
@@ -75,7 +75,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   useImperativeHandle(
     ref,
     () => ({
-      scrollToBottom: (isSmooth) => actions.current.scrollToBottom(isSmooth),
+      scrollToBottom: () => actions.current.scrollToBottom(),
       scrollToMessage: (clientMsgID) => {
         const isFound = actions.current.scrollToMessage(clientMsgID);
         if (isFound) actions.current.light(clientMsgID);
@@ -135,12 +135,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
         </div>
       </div>
       {!isAtBottom && newCount > 0 && (
-        <button
-          type="button"
-          className="vq-mlist__new-chip"
-          data-vq-role="new-messages-chip"
-          onClick={() => scrollToBottom()}
-        >
+        <button type="button" className="vq-mlist__new-chip" data-vq-role="new-messages-chip" onClick={scrollToBottom}>
           <ArrowDown className="vq-icon vq-icon--sm" />
           {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
         </button>

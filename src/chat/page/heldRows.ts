@@ -22,15 +22,28 @@ function firstRowBelow(rows: HTMLCollection, line: number): number {
   return low;
 }
 
+const heldRow = (element: Element, content: HTMLElement): HeldRow => ({
+  element,
+  below: content.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom,
+});
+
+/** The lowest row that can be seen. In another width the text breaks anew: this one stays in view in any. */
+export function lowestRowOf(scroller: HTMLElement, content: HTMLElement): HeldRow[] {
+  const element = content.children[firstRowBelow(content.children, scroller.getBoundingClientRect().bottom) - 1];
+  return element ? [heldRow(element, content)] : [];
+}
+
+export const measureAgain = (held: readonly HeldRow[], content: HTMLElement): HeldRow[] =>
+  held.flatMap(({ element }) => (element.parentElement === content ? heldRow(element, content) : []));
+
 /** The rows around the middle of the visible area, that one first: the next ones stand in when it is deleted. */
 export function heldRowsOf(scroller: HTMLElement, content: HTMLElement): HeldRow[] {
   const { top, height } = scroller.getBoundingClientRect();
-  const { bottom } = content.getBoundingClientRect();
   const middle = firstRowBelow(content.children, top + height / 2);
   const held: HeldRow[] = [];
   for (let step = 0; step < HELD_ROWS_MAX; step += 1) {
     const element = content.children[step % 2 ? middle - (step + 1) / 2 : middle + step / 2];
-    if (element) held.push({ element, below: bottom - element.getBoundingClientRect().bottom });
+    if (element) held.push(heldRow(element, content));
   }
   return held;
 }

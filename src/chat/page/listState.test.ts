@@ -86,7 +86,8 @@ describe('further up', () => {
     expect([synced.isAtBottom, synced.newCount]).toEqual([false, 1]);
   });
 
-  test('the way back begins anew from afar', () => {
+  test('a message that is looked for comes with its neighbours, and the way back begins anew from afar', () => {
+    expect(shown(showAround(reading, 85))).toBe('m46..m100');
     const away = showAround(reading, 20);
     expect(shown(away)).toBe('m1..m61');
     expect(shown(returnToBottom(away))).toBe('m41..m100');

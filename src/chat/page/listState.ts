@@ -156,13 +156,14 @@ export function rest(state: ListState, readIndex: number): ListState {
   return { ...state, range: { start: first, end: first + MOST } };
 }
 
-/** A message that was looked for, with its neighbours. */
-export const showAround = (state: ListState, index: number): ListState => ({
-  ...state,
-  isAtBottom: false,
-  isWaiting: false,
-  range: { start: Math.max(0, index - NEIGHBOURS), end: Math.min(state.messages.length, index + NEIGHBOURS + 1) },
-});
+/** A message that was looked for, with the neighbours that it takes to stand in the middle. */
+export function showAround(state: ListState, index: number): ListState {
+  const { messages, range } = state;
+  const around = { start: Math.max(0, index - NEIGHBOURS), end: Math.min(messages.length, index + NEIGHBOURS + 1) };
+  if (index < range.start || index >= range.end)
+    return { ...state, isAtBottom: false, isWaiting: false, range: around };
+  return { ...state, range: { start: Math.min(range.start, around.start), end: range.end } };
+}
 
 /** The newest message comes into view; from afar the list begins anew there. */
 export const returnToBottom = (state: ListState): ListState =>

@@ -1,7 +1,7 @@
 import { startTransition, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isIos } from '@/base/runtime';
-import { growthBelow, type HeldRow, heldRowsOf, lastRowOf } from './heldRows';
+import { growthBelow, type HeldRow, heldRowsOf, lastRowOf, lowestRowOf, measureAgain } from './heldRows';
 import {
   growNewer,
   growOlder,
@@ -76,6 +76,8 @@ export function useListScroll(options: ListScrollOptions) {
   );
   /** a finger lies on the list, or it moves */
   const isHeld = useRef(false);
+  /** on its way to the newest message: what arrives meanwhile belongs to it */
+  const isReturning = useRef(false);
   let state = stored;
   if (messages !== stored.messages || hasMoreNew !== stored.hasMoreNew) {
     state = receiveMessages(stored, options, isHeld.current);
@@ -100,8 +102,10 @@ export function useListScroll(options: ListScrollOptions) {
     const older = createPageRequest(() => latest.current.options.onLoadOld());
     const newer = createPageRequest(() => latest.current.options.onLoadNewer());
     let held: HeldRow[] = [];
-    /** as the last frame left it */
-    let offset = 0;
+    /** the same after a turn of the phone and back */
+    let lowest: HeldRow[] = [];
+    /** as the last frame left them */
+    let [offset, width] = [0, 0];
     let isTouched = false;
     let frame = 0;
     let restTimer: ReturnType<typeof setTimeout> | undefined;
@@ -111,7 +115,7 @@ export function useListScroll(options: ListScrollOptions) {
       if (next(latest.current.state) !== latest.current.state) flushSync(() => setState(next));
     };
     const judge = () => {
-      const isNear = isNearBottom(view.scrollTop);
+      const isNear = isReturning.current || isNearBottom(view.scrollTop);
       change((state) => moveTo(state, isNear));
     };
     let grown: unknown;
@@ -129,10 +133,12 @@ export function useListScroll(options: ListScrollOptions) {
       const done = placed.current;
       const { bottomCalls } = latest.current.state;
       const { unreadID } = latest.current.options;
+      const isTurned = view.clientWidth !== width;
+      const isScrolled = !isTurned && view.scrollTop !== offset;
       if (bottomCalls !== done.bottomCalls) {
         done.bottomCalls = bottomCalls;
         view.scrollTop = 0;
-      } else if (!isFollowing(latest.current.state)) keepPlace(view, rows, held, offset);
+      } else if (!isFollowing(latest.current.state)) keepPlace(view, rows, isTurned ? lowest : held, offset);
 
       const row = done.target && rows.querySelector(`[data-msg-id="${CSS.escape(done.target)}"]`);
       if (row) {
@@ -145,7 +151,8 @@ export function useListScroll(options: ListScrollOptions) {
         placeDivider(view, unreadDivider.current);
         judge();
       }
-      offset = view.scrollTop;
+      [offset, width] = [view.scrollTop, view.clientWidth];
+      lowest = isScrolled || lowest.length === 0 ? lowestRowOf(view, rows) : measureAgain(lowest, rows);
       // Rows that are added while the list follows lie below the last one, should the reader have left by then.
       held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows);
     };
@@ -167,6 +174,8 @@ export function useListScroll(options: ListScrollOptions) {
         else if (options.hasMoreNew) newer.ask();
       }
       if (!isHeld.current) {
+        isReturning.current = false;
+        judge();
         const row = held[0]?.element;
         const readIndex = row ? state.range.start + [...rows.children].indexOf(row) : 0;
         change((current) => rest(current, readIndex));
@@ -229,20 +238,19 @@ export function useListScroll(options: ListScrollOptions) {
   return {
     state,
     refs: { scroller, content, unreadDivider },
-    scrollToBottom(isSmooth = true): void {
-      if (isAtTail(latest.current.state))
-        scroller.current?.scrollTo({ top: 0, behavior: isSmooth ? 'smooth' : 'auto' });
-      else setState(returnToBottom);
+    scrollToBottom(): void {
+      if (!isAtTail(latest.current.state)) setState(returnToBottom);
+      else if (scroller.current?.scrollTop) {
+        isReturning.current = true;
+        scroller.current.scrollTo({ top: 0, behavior: 'smooth' });
+      }
     },
     /** Brings a message into the middle; false when it is not among the loaded ones. */
     scrollToMessage(clientMsgID: string): boolean {
       const index = latest.current.state.messages.findIndex((message) => message.clientMsgID === clientMsgID);
       if (index < 0) return false;
       placed.current.target = clientMsgID;
-      setState((current) => {
-        const { start, end } = current.range;
-        return index >= start && index < end ? { ...current } : showAround(current, index);
-      });
+      setState((current) => showAround(current, index));
       return true;
     },
   };
