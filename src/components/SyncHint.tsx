@@ -1,15 +1,28 @@
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { Spinner } from '@/ui/Spinner';
 import './connectionBar.css';
 
+/** A sync follows every return to the app. A short one must not push the chats down and up again. */
+const SHOW_AFTER_MS = 1000;
+
 /** Shows while messages are being fetched. */
 export function SyncHint() {
   const { t } = useTranslation(MOBILE_NS);
   const isSyncing = useConnectionStore(({ state }) => state === 'syncing');
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    if (!isSyncing) return;
+    const timer = setTimeout(() => setIsLong(true), SHOW_AFTER_MS);
+    return () => {
+      clearTimeout(timer);
+      setIsLong(false);
+    };
+  }, [isSyncing]);
   const progress = useConnectionStore(({ reinstall, syncProgress }) => (reinstall ? syncProgress : undefined));
-  if (!isSyncing) return null;
+  if (!isSyncing || !isLong) return null;
   return (
     <div className="vq-synchint" role="status" data-vq-role="sync-hint">
       <Spinner size="sm" />
