@@ -4,11 +4,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
 import { finishEdit, useComposerDraft } from './useComposerDraft';
 
-const drafts = vi.hoisted(() => ({ saved: '', shown: { text: '', localOnly: false } }));
+const drafts = vi.hoisted(() => ({ saved: '', isPending: false, shown: { text: '', localOnly: false } }));
 vi.mock('@/conversations/draftSaver', () => ({
   draftTextOf: () => drafts.saved,
   saveDraft: (_: string, text: string) => {
     drafts.saved = text;
+    drafts.isPending = true;
   },
   flushAllDrafts: async () => undefined,
   useDraftState: () => drafts.shown,
@@ -19,6 +20,7 @@ const message = { clientMsgID: 'm1', textElem: { content: 'as sent' } } as ImMes
 /** An input with its draft, in a chat whose saved draft is `saved`. */
 function openChat(saved = '') {
   drafts.saved = saved;
+  drafts.isPending = false;
   drafts.shown = { text: saved, localOnly: false };
   const input = { text: saved };
   const type = (text: string) => {
@@ -39,6 +41,7 @@ function openChat(saved = '') {
     initialProps: {},
   });
   const receive = (text: string) => {
+    if (!drafts.isPending) drafts.saved = text;
     drafts.shown = { text, localOnly: false };
     hook.rerender({});
   };
@@ -54,6 +57,14 @@ test('a draft from another device replaces only what nobody changed here', () =>
   type('milk, bread and tea');
   receive('nothing');
   expect(input.text).toBe('milk, bread and tea');
+});
+
+test('a draft that was typed here goes when it is sent from another device', () => {
+  const { input, type, receive } = openChat();
+  type('on my way');
+  drafts.isPending = false;
+  receive('');
+  expect(input.text).toBe('');
 });
 
 test('the draft rests while a message is edited and is there again afterwards', () => {

@@ -19,10 +19,10 @@ export function useComposerDraft(
   input: RefObject<ComposerInputHandle | null>,
   editing: ImMessage | undefined,
 ) {
-  const { text, localOnly } = useDraftState(conversationID);
-  const [initialDraft] = useState(text);
-  /** the draft that the input was last given: what differs from it was typed here */
-  const given = useRef(text);
+  const draft = useDraftState(conversationID);
+  const [initialDraft] = useState(draft.text);
+  /** what the input was last given, or has reported */
+  const known = useRef(draft.text);
   const wasEditing = useRef(false);
   const edited = useRef(editing);
   useLayoutEffect(() => {
@@ -35,31 +35,36 @@ export function useComposerDraft(
   useEffect(() => {
     if (!editing && !wasEditing.current) return;
     wasEditing.current = editing !== undefined;
-    if (!editing) given.current = draftTextOf(conversationID);
+    if (!editing) known.current = draftTextOf(conversationID);
     input.current?.setText(
-      editing ? (unfinishedEdits.get(editing.clientMsgID) ?? messageTextOf(editing)) : given.current,
+      editing ? (unfinishedEdits.get(editing.clientMsgID) ?? messageTextOf(editing)) : known.current,
     );
     if (editing) input.current?.focus();
   }, [editing, conversationID, input]);
 
+  // The draft was changed on another device. What was typed here since the last time it was stored stays.
   useEffect(() => {
-    const isUntouched = !edited.current && input.current?.getText() === given.current;
-    if (!isUntouched || text === given.current) return;
-    given.current = text;
-    input.current?.setText(text);
-  }, [text, input]);
+    const isStored = !edited.current && input.current?.getText() === known.current;
+    if (!isStored || draftTextOf(conversationID) !== draft.text || draft.text === known.current) return;
+    known.current = draft.text;
+    input.current?.setText(draft.text);
+  }, [draft, conversationID, input]);
 
   return {
     initialDraft,
-    localOnly: localOnly && !editing,
+    localOnly: draft.localOnly && !editing,
     keepText: (typed: string) => {
-      if (edited.current) keepEdit(edited.current, typed);
+      if (edited.current) {
+        keepEdit(edited.current, typed);
+        return;
+      }
+      known.current = typed;
       // A hidden page may not come back.
-      else saveDraft(conversationID, document.hidden ? [...unsafe.current, typed].filter(Boolean).join('\n') : typed);
+      saveDraft(conversationID, document.hidden ? [...unsafe.current, typed].filter(Boolean).join('\n') : typed);
     },
     /** For a text that is being sent; the given function says that it is safe, and no draft any more. */
     holdSent: (sent: string): (() => void) => {
-      given.current = '';
+      known.current = '';
       unsafe.current = [...unsafe.current, sent];
       return () => {
         const index = unsafe.current.indexOf(sent);
