@@ -1,0 +1,96 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { readCssPx } from '@/base/cssValues';
+import type { ImConversation } from '@/im/types';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { shiftOfRows } from './steadyOrder';
+
+/** rows that are drawn before and after those that can be seen */
+const SPARE_ROWS = 6;
+
+interface RowRange {
+  start: number;
+  end: number;
+}
+
+/** The visible area, whose top lies `above` pixels below that of the list. */
+interface View {
+  above: number;
+  height: number;
+}
+
+function rangeOf({ above, height }: View, rowHeight: number, count: number): RowRange {
+  const start = Math.min(Math.max(Math.floor(above / rowHeight) - SPARE_ROWS, 0), count);
+  const end = Math.min(Math.ceil((above + height) / rowHeight) + SPARE_ROWS, count);
+  return { start, end: Math.max(start, end) };
+}
+
+/** For a state: the same range again is no change. */
+const unlessSame = (next: RowRange) => (current: RowRange) =>
+  current.start === next.start && current.end === next.end ? current : next;
+
+/** Which rows to draw. Away from the top the list scrolls along when rows come in above. */
+export function useRowWindow(
+  rows: ImConversation[],
+  { list, scroller }: { list: RefObject<HTMLElement | null>; scroller: HTMLElement | null },
+): RowRange & { rowHeight: number } {
+  /** more in large type */
+  const [rowHeight, setRowHeight] = useState(() => readCssPx('--vrel-size-list-row-conversation') ?? 72);
+  const [range, setRange] = useState<RowRange>(() => ({
+    start: 0,
+    end: Math.ceil(window.innerHeight / rowHeight) + 1,
+  }));
+  const { active } = usePageContext();
+  /** as last measured: measuring at every message would lay out the chat that is open over the list */
+  const view = useRef<View>({ above: 0, height: window.innerHeight });
+  const drawn = useRef(rows);
+
+  useEffect(() => {
+    if (!scroller) return;
+    let frame = 0;
+    const look = () => {
+      frame = 0;
+      if (!list.current || scroller.clientHeight === 0) return;
+      const drawnHeight = list.current.firstElementChild?.getBoundingClientRect().height;
+      if (drawnHeight) setRowHeight(drawnHeight);
+      const above = scroller.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
+      view.current = { above, height: scroller.clientHeight };
+      setRange(unlessSame(rangeOf(view.current, rowHeight, drawn.current.length)));
+    };
+    const schedule = () => {
+      frame ||= requestAnimationFrame(look);
+    };
+    const resizing = new ResizeObserver(schedule);
+    resizing.observe(scroller);
+    scroller.addEventListener('scroll', schedule, { passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      resizing.disconnect();
+      scroller.removeEventListener('scroll', schedule);
+    };
+  }, [list, scroller, rowHeight]);
+
+  useLayoutEffect(() => {
+    const follow = () => {
+      if (!scroller || drawn.current === rows) return;
+      const { above, height } = view.current;
+      const first = Math.floor(above / rowHeight);
+      if (first > 0) {
+        const inView = drawn.current.slice(first, first + Math.ceil(height / rowHeight));
+        const shift = shiftOfRows(inView, first, rows) * rowHeight;
+        // Setting it, even to what it is, would end a smooth scroll.
+        if (shift !== 0) scroller.scrollTop += shift;
+        view.current = { above: above + shift, height };
+      }
+      drawn.current = rows;
+      setRange(unlessSame(rangeOf(view.current, rowHeight, rows.length)));
+    };
+    if (active) {
+      follow();
+      return;
+    }
+    const frame = requestAnimationFrame(follow);
+    return () => cancelAnimationFrame(frame);
+  }, [scroller, rowHeight, rows, active]);
+
+  return { ...range, rowHeight };
+}
