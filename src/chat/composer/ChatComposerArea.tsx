@@ -68,7 +68,7 @@ function Composer(props: ChatComposerAreaProps) {
   const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
   const { chat, imageSheet } = usePlusChat(target, onSent);
   const isPanelOpen = panel !== undefined;
-  useReloadHold(editing !== undefined);
+  useReloadHold(editing !== undefined || Boolean(imageSheet));
   const takeFiles = (files: File[]) => void sendDropped(chat, files);
   useDroppedFiles(active && !imageSheet, takeFiles);
 

@@ -26,11 +26,13 @@ export function ComposerInput(props: ComposerInputProps) {
   const placeholder = props.placeholder ?? t('uirChatComposerHint');
   const isOver = count > maxChars;
   const paste = (event: ClipboardEvent) => {
-    const { files, types } = event.clipboardData;
-    // Text programs add a picture of what was copied.
-    if (files.length === 0 || types.includes('text/plain')) return;
+    const files = [...event.clipboardData.files];
+    const text = event.clipboardData.getData('text/plain');
+    // Text programs add a picture of what was copied, file managers the names of the files.
+    const isText = text !== '' && !files.every(({ name }) => text.includes(name));
+    if (files.length === 0 || isText) return;
     event.preventDefault();
-    onPasteFiles?.([...files]);
+    onPasteFiles?.(files);
   };
   return (
     <>
