@@ -73,10 +73,15 @@ export function fetchAiOverview(force = false): Promise<AiOverview> {
   return request;
 }
 
+let failedAt = Number.NEGATIVE_INFINITY;
+
+/** Many screens ask: a server without an answer is left alone for a while. */
 export async function checkIsOperator(): Promise<boolean> {
+  if (Date.now() - failedAt < FRESH_MS) return false;
   try {
     return (await fetchAiOverview()).isOperator === true;
   } catch {
+    failedAt = Date.now();
     return false;
   }
 }

@@ -7,6 +7,7 @@ vi.mock('@/api/presenceApi', () => api);
 vi.mock('@/api/userApi', () => ({}));
 
 import { collectPresenceTargets, createPresenceInterest } from './presenceInterest';
+import { useConnectionStore } from './useConnectionStore';
 import { parseStatusSignal, useLightStatusStore } from './useLightStatusStore';
 import { useUserStatusStore } from './useUserStatusStore';
 
@@ -15,6 +16,7 @@ const ids = (prefix: string, count: number) => Array.from({ length: count }, (_,
 
 beforeEach(() => {
   vi.useFakeTimers();
+  useConnectionStore.getState().onConnectSuccess();
   api.subscribeOnlineUsers.mockImplementation(async (userIDs: string[]) => userIDs);
   api.unsubscribeOnlineUsers.mockResolvedValue({});
   sdk.unsubscribeUsersStatus.mockResolvedValue({});
@@ -47,6 +49,12 @@ test('a user shown by two rows is followed until both are gone; the one shown la
 });
 
 test('the subscription follows what is shown and is renewed after a reconnect', async () => {
+  useConnectionStore.getState().onConnecting();
+  presence().setStatusSource('chat', ['early']);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(api.subscribeOnlineUsers).not.toHaveBeenCalled();
+
+  useConnectionStore.getState().onConnectSuccess();
   presence().setStatusSource('chat', ['a', 'b']);
   presence().setStatusSource('chat', ['a', 'b']);
   await vi.advanceTimersByTimeAsync(0);

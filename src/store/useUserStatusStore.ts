@@ -4,6 +4,7 @@ import { subscribeOnlineUsers, unsubscribeOnlineUsers } from '@/api/presenceApi'
 import { IMSDK } from '@/im/imsdk';
 import { capabilitiesOf } from './capabilities';
 import { collectPresenceTargets, createPresenceInterest, type PresenceSource } from './presenceInterest';
+import { useConnectionStore } from './useConnectionStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
@@ -56,6 +57,9 @@ async function subscribeTargets(targets: string[]): Promise<void> {
 }
 
 function syncSubscription(isForced: boolean): void {
+  const { state } = useConnectionStore.getState();
+  // Every connection begins with a subscription of its own.
+  if (state !== 'connected' && state !== 'syncing') return;
   const targets = collectPresenceTargets(interest);
   const key = targets.join(',');
   if (!isForced && key === targetsKey) return;
