@@ -42,39 +42,48 @@ interface Found<T> {
   failed: boolean;
 }
 
-const toFriendHit = ({ userID, nickname, remark, faceURL }: Partial<FriendHit>): FriendHit[] =>
-  userID ? [{ userID, nickname: nickname ?? '', remark: remark ?? '', faceURL: faceURL ?? '' }] : [];
+/* None of the sources fails: what went wrong is part of the answer. */
 
-const searchFriendsOnServer = async (keyword: string) =>
-  (
-    await businessApi.post<{ users?: Partial<FriendHit>[] }>('/friend/search', {
-      keyword,
-      pagination: { pageNumber: 1, showNumber: SERVER_FRIENDS_MAX },
-    })
-  ).data?.users ?? [];
+const toFriendHits = (friends: readonly Partial<FriendHit>[] | undefined): FriendHit[] =>
+  (friends ?? []).flatMap(({ userID, nickname = '', remark = '', faceURL = '' }) =>
+    userID ? [{ userID, nickname, remark, faceURL }] : [],
+  );
 
-const searchFriendsHere = async (keyword: string) =>
-  (
-    await IMSDK.searchFriends({
+/** Friends by what this device knows. */
+export async function searchFriendsHere(keyword: string): Promise<Found<FriendHit>> {
+  try {
+    const { data } = await IMSDK.searchFriends({
       keywordList: [keyword],
       isSearchUserID: true,
       isSearchNickname: true,
       isSearchRemark: true,
-    })
-  ).data ?? [];
-
-/* None of the sources fails: what went wrong is part of the answer. */
-
-/** Friends by what this device knows and by what the server knows; the former counts where both know somebody. */
-export async function searchFriendsSource(keyword: string): Promise<Found<FriendHit>> {
-  const parts = await Promise.allSettled([searchFriendsHere(keyword), searchFriendsOnServer(keyword)]);
-  const found = new Map<string, FriendHit>();
-  for (const part of parts) {
-    if (part.status === 'rejected') console.warn('[search] friends source failed', part.reason);
-    else for (const hit of part.value.flatMap(toFriendHit)) if (!found.has(hit.userID)) found.set(hit.userID, hit);
+    });
+    return { items: toFriendHits(data), failed: false };
+  } catch (error) {
+    console.warn('[search] friends source failed', error);
+    // the server knows them too
+    return { items: [], failed: false };
   }
-  return { items: [...found.values()], failed: parts[1].status === 'rejected' };
 }
+
+export async function searchFriendsOnServer(keyword: string): Promise<Found<FriendHit>> {
+  try {
+    const { data } = await businessApi.post<{ users?: Partial<FriendHit>[] }>('/friend/search', {
+      keyword,
+      pagination: { pageNumber: 1, showNumber: SERVER_FRIENDS_MAX },
+    });
+    return { items: toFriendHits(data?.users), failed: false };
+  } catch (error) {
+    console.warn('[search] friends source failed', error);
+    return { items: [], failed: true };
+  }
+}
+
+/** Where both know somebody, what this device knows counts. */
+export const mergeFriendHits = (here: readonly FriendHit[], onServer: readonly FriendHit[]): FriendHit[] => {
+  const known = new Set(here.map(({ userID }) => userID));
+  return [...here, ...onServer.filter(({ userID }) => !known.has(userID))];
+};
 
 export async function searchGroupsSource(keyword: string): Promise<Found<GroupHit>> {
   try {

@@ -4,7 +4,9 @@ import {
   type FriendHit,
   type GroupHit,
   type MessageHit,
-  searchFriendsSource,
+  mergeFriendHits,
+  searchFriendsHere,
+  searchFriendsOnServer,
   searchGroupsSource,
   searchMessagesSource,
 } from './searchSources';
@@ -21,9 +23,10 @@ export interface SearchResults {
 
 const NOT_SEARCHED = Promise.resolve({ items: [], failed: false });
 
-async function searchAll(keyword: string, conversationID: string): Promise<SearchResults> {
+/** What this device knows. */
+async function searchHere(keyword: string, conversationID: string): Promise<SearchResults> {
   const [friends, groups, messages, files] = await Promise.all([
-    conversationID ? NOT_SEARCHED : searchFriendsSource(keyword),
+    conversationID ? NOT_SEARCHED : searchFriendsHere(keyword),
     conversationID ? NOT_SEARCHED : searchGroupsSource(keyword),
     searchMessagesSource(keyword, 'messages', conversationID),
     searchMessagesSource(keyword, 'files', conversationID),
@@ -33,10 +36,13 @@ async function searchAll(keyword: string, conversationID: string): Promise<Searc
     groups: groups.items,
     messages: messages.items,
     files: files.items,
-    friendsFailed: friends.failed,
+    friendsFailed: false,
     anyFailed: [friends, groups, messages, files].some(({ failed }) => failed),
   };
 }
+
+const hasHits = ({ friends, groups, messages, files }: SearchResults) =>
+  friends.length + groups.length + messages.length + files.length > 0;
 
 /** Searches everywhere, or in one chat. Only the answer to the latest keyword counts. */
 export function useSearch(conversationID: string) {
@@ -56,19 +62,34 @@ export function useSearch(conversationID: string) {
       setResults(undefined);
       return;
     }
-    const found = await searchAll(wanted, conversationID);
+    const show = (found: SearchResults) => {
+      setKeyword(wanted);
+      setResults(found);
+    };
+    const asking = conversationID ? NOT_SEARCHED : searchFriendsOnServer(wanted);
+    const here = await searchHere(wanted, conversationID);
     if (!generations.isCurrent(generation)) return;
-    setKeyword(wanted);
-    setResults(found);
+    // A slow network holds back nobody who is found without it.
+    if (hasHits(here)) show(here);
+    const { items, failed } = await asking;
+    if (!generations.isCurrent(generation)) return;
+    show({
+      ...here,
+      friends: mergeFriendHits(here.friends, items),
+      friendsFailed: failed,
+      anyFailed: here.anyFailed || failed,
+    });
     setBusy(false);
   };
 
   /** Asks for the friends alone; gives whether the server answered. */
   const retryFriends = async (): Promise<boolean> => {
     const generation = generations.current();
-    const { items, failed } = await searchFriendsSource(latestKeyword.current);
+    const { items, failed } = await searchFriendsOnServer(latestKeyword.current);
     if (!failed && generations.isCurrent(generation)) {
-      setResults((shown) => shown && { ...shown, friends: items, friendsFailed: false });
+      setResults(
+        (shown) => shown && { ...shown, friends: mergeFriendHits(shown.friends, items), friendsFailed: false },
+      );
     }
     return !failed;
   };

@@ -41,6 +41,8 @@ test('the last list of a user comes back at the next start, with its first 30 ch
   }
   vi.advanceTimersByTime(1000);
   expect(write).toHaveBeenCalledTimes(1);
+  useUserStore.getState().updateSelfInfo({ nickname: 'Me, renamed' });
+  vi.advanceTimersByTime(1000);
   stopSnapshotWriter();
 
   useConversationStore.setState({ conversationList: [], conversationListLoaded: false });
@@ -50,7 +52,7 @@ test('the last list of a user comes back at the next start, with its first 30 ch
     conversationList: chats(30),
     conversationListLoaded: false,
   });
-  expect(useUserStore.getState().selfInfo.nickname).toBe('Me');
+  expect(useUserStore.getState().selfInfo.nickname).toBe('Me, renamed');
   expect(getSnapshotUnreadTotal()).toBe(39);
 });
 

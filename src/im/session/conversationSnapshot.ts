@@ -70,14 +70,22 @@ export function startSnapshotWriter(userID: string, totalOf: (list: ImConversati
     };
     writeLocal(keyOf(userID), JSON.stringify(snapshot));
   };
-  const unsubscribe = useConversationStore.subscribe((now, before) => {
-    const hasChanged = now.conversationList !== before.conversationList || !before.conversationListLoaded;
-    if (!now.conversationListLoaded || !hasChanged) return;
+  const writeSoon = () => {
+    if (!useConversationStore.getState().conversationListLoaded) return;
     clearTimeout(timer);
     timer = setTimeout(write, WRITE_DELAY_MS);
-  });
+  };
+  const stops = [
+    useConversationStore.subscribe((now, before) => {
+      if (now.conversationList !== before.conversationList || !before.conversationListLoaded) writeSoon();
+    }),
+    // the next start shows the own name and picture before it has asked for them
+    useUserStore.subscribe((now, before) => {
+      if (now.selfInfo !== before.selfInfo && now.selfInfo.userID === userID) writeSoon();
+    }),
+  ];
   stopWriter = () => {
-    unsubscribe();
+    for (const stop of stops) stop();
     clearTimeout(timer);
   };
 }

@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+const ben = { userID: '2', nickname: 'Ben', remark: '', faceURL: '' };
+const benita = { userID: '3', nickname: 'Benita', remark: '', faceURL: '' };
+const post = vi.hoisted(() => vi.fn());
+const sdk = vi.hoisted(() => ({
+  searchFriends: vi.fn(async ({ keywordList: [keyword] }: { keywordList: string[] }) => ({
+    data: keyword === 'ben' ? [{ userID: '2', nickname: 'Ben' }] : [],
+  })),
+  searchGroups: async () => ({ data: [] }),
+  searchLocalMessages: async () => ({ data: {} }),
+}));
+vi.mock('@/api/client', () => ({ businessApi: { post } }));
+vi.mock('@/im/imsdk', () => ({ IMSDK: sdk, sdkRuntime: 'worker' }));
+
+import { useSearch } from './useSearch';
+
+test('who is known here is shown at once, and who only the server knows when it answers', async () => {
+  let answer = (_: object) => {};
+  post.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const { result } = renderHook(() => useSearch(''));
+  act(() => void result.current.search('ben'));
+  await waitFor(() => expect(result.current.results?.friends).toEqual([ben]));
+  expect(result.current.busy).toBe(true);
+
+  await act(async () => answer({ data: { users: [ben, benita] } }));
+  expect(result.current).toMatchObject({ busy: false, keyword: 'ben', results: { friends: [ben, benita] } });
+});
+
+test('the answer to an earlier keyword changes nothing', async () => {
+  let answer = (_: object) => {};
+  post.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  post.mockResolvedValueOnce({ data: { users: [] } });
+  const { result } = renderHook(() => useSearch(''));
+  act(() => void result.current.search('ben'));
+  await waitFor(() => expect(result.current.results?.friends).toEqual([ben]));
+  await act(() => result.current.search('nobody'));
+  await act(async () => answer({ data: { users: [benita] } }));
+  expect(result.current).toMatchObject({ busy: false, keyword: 'nobody', results: { friends: [] } });
+});
