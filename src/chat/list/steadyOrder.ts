@@ -5,6 +5,8 @@ import type { ImConversation } from '@/im/types';
 const CHOOSING_MS = 1000;
 /** The click of a tap comes shortly after the finger has left. */
 const CLICK_MS = 100;
+/** The buttons of a row that was swiped open wait for a tap too, but new chats do not wait for ever. */
+const BUTTONS_MS = 5000;
 /** A finger that is on its way goes on to where its chat was. */
 const REACTION_MS = 250;
 
@@ -53,11 +55,12 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
     if (!scroller) return;
     let isPressed = false;
     let choosingUntil = 0;
+    let liftedAt = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const hold = (order: ImConversation[]) => setHeld((current) => current ?? order);
     const release = () => {
-      // The buttons of a row that was swiped open wait for a tap too.
-      if (scroller.querySelector('[data-vq-role="swipe"][data-open]')) releaseSoon();
+      const isRowOpen = scroller.querySelector('[data-vq-role="swipe"][data-open]') !== null;
+      if (isRowOpen && performance.now() - liftedAt < BUTTONS_MS) releaseSoon();
       else setHeld(undefined);
     };
     const releaseSoon = () => {
@@ -73,6 +76,7 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
     const lift = () => {
       if (!isPressed) return;
       isPressed = false;
+      liftedAt = performance.now();
       releaseSoon();
     };
     const scroll = () => {
