@@ -1,4 +1,4 @@
-import { isDesktopShell } from '@/base/runtime';
+import { isAndroidShell, isDesktopShell } from '@/base/runtime';
 import { raceWithDefault } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { i18n } from '@/i18n/i18n';
@@ -36,6 +36,14 @@ export async function postToServiceWorker(message: PageMessage): Promise<void> {
   }
 }
 
+/** What the worker has to know for its notifications. The first one is ready only long after the page has started. */
+async function informServiceWorker(message: PageMessage): Promise<void> {
+  // The phone shell has no worker: one would be waited for in vain.
+  if (!hasServiceWorkers() || isAndroidShell) return;
+  await navigator.serviceWorker.ready;
+  await postToServiceWorker(message);
+}
+
 /** The conversation whose notification was clicked, or ''; the worker gives it away once. */
 export async function claimPendingNavigation(): Promise<string> {
   const worker = await getActiveServiceWorker();
@@ -58,17 +66,17 @@ export async function claimPendingNavigation(): Promise<string> {
 
 /** Tells the worker the app's language, now and whenever it changes; gives the function that stops it. */
 export function syncLocaleToServiceWorker(): () => void {
-  const post = () => void postToServiceWorker({ type: 'VREL_SET_LOCALE', locale: i18n.language });
+  const post = () => void informServiceWorker({ type: 'VREL_SET_LOCALE', locale: i18n.language });
   post();
   i18n.on('languageChanged', post);
   return () => i18n.off('languageChanged', post);
 }
 
 export const postShowDetailToServiceWorker = (showDetail: boolean) =>
-  postToServiceWorker({ type: 'VREL_SET_SHOW_DETAIL', showDetail });
+  informServiceWorker({ type: 'VREL_SET_SHOW_DETAIL', showDetail });
 
 export const postDisplayNamesToServiceWorker = (displayNames: Record<string, string>) =>
-  postToServiceWorker({ type: 'VREL_SET_DISPLAY_NAMES', displayNames });
+  informServiceWorker({ type: 'VREL_SET_DISPLAY_NAMES', displayNames });
 
 /** Brings a conversation's notification down to the messages that are still unread. */
 export async function retractConversationNotification(
