@@ -138,6 +138,7 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
       await tables.store(conversationID, edited);
       await conversationStates([conversation], held);
       for (const message of deleted) emit('OnMsgDeleted', message);
+      if (edited.length > 0) emit('OnMessagesEdited', edited);
       conversations.announceUnread();
     },
     async peerRead({ conversationID, hasReadSeq, readTime }) {

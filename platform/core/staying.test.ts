@@ -217,7 +217,7 @@ test('deletions, edits, reads and people that changed while a device was away', 
   const names = kim.names().filter((name) => name !== 'OnConnectFailed');
   expect(names.slice(0, 3)).toEqual(['OnConnecting', 'OnConnectSuccess', 'OnSyncServerStart']);
   expect(names.filter((name) => name === 'OnConversationChanged')).toHaveLength(1);
-  expect(names).toContain('OnMsgDeleted');
+  expect(names).toEqual(expect.arrayContaining(['OnMsgDeleted', 'OnMessagesEdited']));
   expect(await wholeHistory(kim, chat)).toMatchObject([{ textElem: { content: 'typo' }, isRead: true }]);
   const [conversation] = await kim.call('getMultipleConversation', [chat]);
   expect(conversation).toMatchObject({ showName: 'Leonard' });

@@ -92,6 +92,7 @@ const EVENTS = [
   ...['OnConnecting', 'OnConnectSuccess', 'OnConnectFailed', 'OnKickedOffline', 'OnUserTokenExpired'],
   ...['OnUserTokenInvalid', 'OnSyncServerStart', 'OnSyncServerProgress', 'OnSyncServerFinish', 'OnSyncServerFailed'],
   ...['OnSelfInfoUpdated', 'OnRecvNewMessages', 'onRecvOfflineNewMessages', 'OnMsgDeleted', 'OnRecvC2CReadReceipt'],
+  'OnMessagesEdited',
   ...['OnConversationChanged', 'OnNewConversation', 'OnTotalUnreadMessageCountChanged'],
   ...['OnConversationUserInputStatusChanged', 'OnFriendAdded', 'OnFriendDeleted', 'OnFriendInfoChanged'],
   ...['OnBlackAdded', 'OnBlackDeleted', 'OnFriendApplicationAdded', 'OnFriendApplicationAccepted'],

@@ -83,6 +83,8 @@ export interface SdkEventData extends RecordEvents {
   onRecvOfflineNewMessages: ImMessage[];
   OnNewRecvMessageRevoked: RevokeRecord;
   OnMsgDeleted: ImMessage;
+  /** texts that their senders have changed, here or while the device was away */
+  OnMessagesEdited: ImMessage[];
   OnRecvC2CReadReceipt: ReadReceipt | ReadReceipt[];
   OnRecvGroupReadReceipt: ReadReceipt | ReadReceipt[];
   OnConversationChanged: ImConversation[];

@@ -190,6 +190,9 @@ export const dataLayerHandlers = {
       notificationElem: { detail: JSON.stringify(revoke) },
     }),
   OnMsgDeleted: onMessageDeleted,
+  OnMessagesEdited: (messages) => {
+    for (const { clientMsgID, textElem, ex } of messages) updateStoredMessage({ clientMsgID, textElem, ex });
+  },
   OnRecvC2CReadReceipt: onReadReceipts,
   OnRecvGroupReadReceipt: onReadReceipts,
   OnConversationChanged: onConversationsChanged,

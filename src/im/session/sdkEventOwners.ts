@@ -40,6 +40,7 @@ export const SDK_EVENT_OWNERS: readonly EventOwner[] = [
   realtime('onRecvOfflineNewMessages', 'onCallSignalsRealtime'),
   dataLayer('OnNewRecvMessageRevoked'),
   dataLayer('OnMsgDeleted'),
+  dataLayer('OnMessagesEdited'),
   dataLayer('OnRecvC2CReadReceipt'),
   dataLayer('OnRecvGroupReadReceipt'),
   dataLayer('OnConversationChanged'),

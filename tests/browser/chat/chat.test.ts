@@ -254,9 +254,6 @@ test('an operator corrects a message and takes it back, for both', async ({ brow
     }, change);
   expect(await changeLast('edit')).toEqual({ ok: true });
   expect(await last(olive.page)).toMatchObject({ text: 'typo' });
-  // Who has the chat open reads the correction at the next visit.
-  await ben.page.evaluate(() => chat.close());
-  await openChatWith(ben.page, olive.userID);
   await expect.poll(() => last(ben.page)).toMatchObject({ text: 'typo' });
   expect(await changeLast('delete')).toBe('done');
   await expect.poll(async () => (await last(ben.page))?.text).not.toBe('typo');
