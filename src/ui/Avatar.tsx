@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import './avatar.css';
@@ -13,6 +13,7 @@ import {
   avatarSizePx,
   resolveAvatarUrl,
 } from './avatarLook';
+import { noteShownPicture, shownPictureOf } from './shownPictures';
 import { usePictureLoading } from './usePictureLoading';
 
 export { type AvatarSize, avatarInitial, avatarPalette, avatarPaletteSlot, avatarSizePx, resolveAvatarUrl };
@@ -46,21 +47,37 @@ const GroupGlyph = () => (
   </svg>
 );
 
+interface PictureProps {
+  /** as stored with the person or group */
+  source: string;
+  url: string;
+}
+
 /** Lies over the initial once it has loaded; a picture that fails leaves the initial. */
-function Picture({ url }: { url: string }) {
-  const { state, onLoad, onError } = usePictureLoading();
+function Picture({ source, url }: PictureProps) {
+  /** seen elsewhere before, perhaps in another size: there from the first moment */
+  const [known] = useState(() => shownPictureOf(source));
+  const { state, onLoad, onError } = usePictureLoading(known === url);
   if (state === 'failed') return null;
   return (
-    <img
-      className="vq-av__img"
-      src={url}
-      alt=""
-      decoding="async"
-      draggable={false}
-      data-loaded={state === 'loaded' ? 'true' : undefined}
-      onLoad={onLoad}
-      onError={onError}
-    />
+    <>
+      {known && known !== url && (
+        <img className="vq-av__img" src={known} alt="" decoding="sync" draggable={false} data-loaded="true" />
+      )}
+      <img
+        className="vq-av__img"
+        src={url}
+        alt=""
+        decoding={known === url ? 'sync' : 'async'}
+        draggable={false}
+        data-loaded={state === 'loaded' ? 'true' : undefined}
+        onLoad={() => {
+          noteShownPicture(source, url);
+          onLoad();
+        }}
+        onError={onError}
+      />
+    </>
   );
 }
 
@@ -95,7 +112,7 @@ export function Avatar(props: AvatarProps) {
       ) : (
         <GroupGlyph />
       )}
-      {url && <Picture key={url} url={url} />}
+      {src && url && <Picture key={url} source={src} url={url} />}
     </span>
   );
   if (!online) return avatar;

@@ -3,8 +3,8 @@ import { useEffect, useRef, useState } from 'react';
 const RETRY_AFTER_MS = [3000, 15_000, 60_000];
 
 /** How far a picture has come. One that failed is tried again: the network may only have been away. */
-export function usePictureLoading() {
-  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
+export function usePictureLoading(isShownBefore = false) {
+  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>(isShownBefore ? 'loaded' : 'loading');
   const failures = useRef(0);
   useEffect(() => {
     if (state !== 'failed') return;
