@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
+import { noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
 import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
 import type { MediaProps } from './Media';
 import { isMediaProcessError, isRetryableMediaError, MEDIA_ERROR_KEYS } from './mediaErrors';
@@ -29,7 +30,13 @@ interface Load {
   before?: string;
 }
 
-const startLoad = (url: string, before?: string): Load => ({ url, phase: 'loading', retriedAt: 0, before });
+/** A picture that has been on the screen before is there at once. */
+const startLoad = (url: string, before = shownPictureOf(url)): Load => ({
+  url,
+  phase: 'loading',
+  retriedAt: 0,
+  before,
+});
 
 /**
  * Once, when the element comes near the screen, with the size that it has there: to measure it now would lay the page
@@ -85,7 +92,8 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
       return whenNear(shown, (box) => {
         const px = shownSideOf(box, latest.current);
         const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
-        update({ src: retriedAt ? withRetryMark(src, retriedAt) : src });
+        if (src === shownPictureOf(url) && !retriedAt) update({ src, phase: 'ready', before: undefined });
+        else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src });
       });
     }
     const px = thumbPxFor(Math.max(shown.offsetWidth, shown.offsetHeight), pixelRatio());
@@ -108,14 +116,27 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
   }, [element, url, thumbSrc, isLocal, retriedAt]);
 
   const { phase, src, before, failure } = load;
-  const onLoad = () => setLoad((now) => (now.src === src ? { ...now, phase: 'ready', before: undefined } : now));
+  const onLoad = () => {
+    if (src && !isLocal) noteShownPicture(url, src);
+    setLoad((now) => (now.src === src ? { ...now, phase: 'ready', before: undefined } : now));
+  };
   const onError = () => {
     setLoad((now) => (now.src === src ? { ...now, phase: 'failed', failure: undefined, before: undefined } : now));
     if (!isLocal) onFailed?.(thumbSrc);
   };
   const pictures: ReactNode = phase !== 'failed' && (
     <>
-      {before && before !== src && <img key={before} src={before} alt="" data-shown="true" draggable={false} />}
+      {before && before !== src && (
+        <img
+          key={before}
+          src={before}
+          alt=""
+          data-shown="true"
+          draggable={false}
+          decoding="sync"
+          onError={src ? undefined : onError}
+        />
+      )}
       {src && (
         <img
           key={src}

@@ -45,7 +45,7 @@ function Captioned({ caption, width, children }: { caption: string; width?: numb
   return (
     <span className="vq-captioned" style={{ '--vq-captioned-w': width && `${width}px` } as CSSProperties}>
       <span className="vq-captioned__media">{children}</span>
-      <span className="vq-msgtext">
+      <span className="vq-msgtext" dir="auto">
         <RichText text={caption} />
       </span>
     </span>

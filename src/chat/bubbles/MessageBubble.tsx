@@ -126,7 +126,7 @@ function textContent({ message, groupID, onOpenQuote }: MessageBubbleProps): Bub
     content: (
       <>
         {isReply && <QuoteBubble message={message} groupID={groupID} onOpen={onOpenQuote} />}
-        <span className="vq-msgtext">
+        <span className="vq-msgtext" dir="auto">
           <RichText text={text} mentions={mentionNamesOf(message)} />
         </span>
         {isEdited && <span className="vq-edited">{tMobile('edited')}</span>}

@@ -21,6 +21,7 @@ import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
@@ -95,7 +96,7 @@ function useMessageActions(
         if (clientMsgID) locate(clientMsgID);
         else showToast(tMobile('quoteMsgNotInHistory'), 'info');
       },
-      onSendFriendVerification: peerID ? () => pushPage(`/verify/friend/${encodeURIComponent(peerID)}`) : undefined,
+      onSendFriendVerification: peerID ? () => openProfile(peerID) : undefined,
       onOpenProfile: openProfile,
       onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
       onOpenMerge: (merged) =>
@@ -111,7 +112,8 @@ function ChatTopBar({ subject }: { subject: ChatSubject }) {
   const typing = useTypingIndicator(subject.conversationID);
   const { canSeePresence } = useCapabilities();
   const { conversation, peerID, kind, hasTitleTarget } = subject;
-  const openInfo = conversation && (() => openChatInfo(conversation));
+  const hasInfo = hasPage(`/chat/${encodeURIComponent(subject.conversationID)}/info`);
+  const openInfo = hasInfo && conversation ? () => openChatInfo(conversation) : undefined;
   const openPeer = peerID ? () => openProfile(peerID) : undefined;
   return (
     <TopBar

@@ -3,6 +3,7 @@ import type { MessageLayout } from '@/chat/bubbles/BubbleRow';
 import { PickerCheck } from '@/components/picker/PickerRow';
 import { formatListTime } from '@/format/time';
 import type { ImMessage } from '@/im/types';
+import { useDayTurn } from '@/ui/useDayTurn';
 import type { RowLayout } from './rowLayout';
 
 export type RenderMessage = (message: ImMessage, layout: MessageLayout, imageGroup?: ImMessage[]) => ReactNode;
@@ -47,6 +48,11 @@ const checkboxOf = (message: ImMessage, checked: boolean, onToggle: (message: Im
   },
 });
 
+function TimeDivider({ time }: { time: number }) {
+  useDayTurn();
+  return <div className="vq-mlist__divider">{formatListTime(time)}</div>;
+}
+
 /** One message with what stands above it: its time, and the line above the first unread one. */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { message, isSelf, isGroupChat, layout, imageGroup, highlight, unreadText, unreadRef, renderMessage } = props;
@@ -54,7 +60,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { divider, head, tail } = layout;
   return (
     <div className="vq-mlist__item">
-      {divider && <div className="vq-mlist__divider">{formatListTime(message.sendTime)}</div>}
+      {divider && <TimeDivider time={message.sendTime} />}
       {unreadText !== undefined && (
         // biome-ignore lint/a11y/useSemanticElements: a rule cannot hold words
         <div
