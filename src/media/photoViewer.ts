@@ -277,4 +277,5 @@ export function showPhotoViewer(request: ViewerRequest): void {
     onClosed();
   });
   viewer.init();
+  viewer.element?.setAttribute('aria-label', tMobile('imageSend.title'));
 }
