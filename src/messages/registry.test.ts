@@ -77,6 +77,18 @@ test.each<[string, ImMessage, string, string]>([
     'singleMuteMessageSelf|You|Ann|1 hour',
   ],
   [
+    'a mute by oneself',
+    notice(1512, { opUser: self, mutedUser: ann, mutedSeconds: 60 }),
+    'systemTip',
+    'singleMuteMessage|Ann|you|1 minute',
+  ],
+  [
+    "a group that becomes one's own",
+    notice(1507, { opUser: ann, newGroupOwner: self }),
+    'systemTip',
+    'transferGroupMessage|Ann|you',
+  ],
+  [
     'a group that the server closed',
     notice(1511, { opUser: { userID: 'imAdmin' } }),
     'systemTip',

@@ -8,7 +8,13 @@ import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKi
 import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf } from './customPayload';
 import { locationNameOf } from './locationName';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
-import { type NoticeUser, namesSummary, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';
+import {
+  type NoticeUser,
+  namesSummary,
+  nameWithin,
+  type SummaryContext,
+  type SummaryDescriptor,
+} from './summaryDescriptor';
 
 export type BubbleKind =
   | 'text'
@@ -198,8 +204,11 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   1504: systemTip('memberQuit', ({ quitUser }, name) =>
     textRef('messageDescription.quitGroupMessage', { name: name(quitUser) }),
   ),
-  1507: systemTip('ownerTransferred', ({ opUser, newGroupOwner }, name) =>
-    textRef('messageDescription.transferGroupMessage', { owner: name(opUser), newOwner: name(newGroupOwner) }),
+  1507: systemTip('ownerTransferred', ({ opUser, newGroupOwner }, name, context) =>
+    textRef('messageDescription.transferGroupMessage', {
+      owner: name(opUser),
+      newOwner: nameWithin(newGroupOwner ?? {}, context),
+    }),
   ),
   1508: systemTip('memberKicked', ({ opUser, kickedUserList }, _, context) =>
     namesSummary(KICKED, opUser ?? {}, kickedUserList, context),
@@ -218,14 +227,14 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   1512: systemTip('memberMuted', ({ opUser, mutedUser, mutedSeconds }, name, context) =>
     textRef(selfVariant('messageDescription.singleMuteMessage', mutedUser, context), {
       name: name(mutedUser),
-      operator: name(opUser),
+      operator: nameWithin(opUser ?? {}, context),
       muteTime: formatDuration(mutedSeconds, { locale: context.locale }),
     }),
   ),
   1513: systemTip('memberCancelMuted', ({ opUser, mutedUser }, name, context) =>
     textRef(selfVariant('messageDescription.cancelSingleMuteMessage', mutedUser, context), {
       name: name(mutedUser),
-      operator: name(opUser),
+      operator: nameWithin(opUser ?? {}, context),
     }),
   ),
   1514: systemTip('groupMuted', ({ opUser }, name) =>

@@ -31,20 +31,22 @@ export interface SummaryContext {
   noticeTitle?(data: Record<string, unknown>): string;
 }
 
+/** A name in the middle of a sentence, where "You" is "you". */
+export function nameWithin(user: NoticeUser, { nameOf, selfUserID, locale }: SummaryContext): string {
+  const name = nameOf(user);
+  return selfUserID && user.userID === selfUserID ? name.toLocaleLowerCase(locale) : name;
+}
+
 /** A notice that names several people: the first three of them, and how many there are. */
 export function namesSummary(
   keys: { all: string; more: string; names: string },
   operator: NoticeUser,
   users: readonly NoticeUser[] | undefined,
-  { nameOf, selfUserID, locale }: SummaryContext,
+  context: SummaryContext,
 ): SummaryDescriptor {
   const list = users ?? [];
-  const names = list.slice(0, MAX_LISTED_NAMES).map((user) => {
-    const name = nameOf(user);
-    // "You" in the middle of a sentence
-    return selfUserID && user.userID === selfUserID ? name.toLocaleLowerCase(locale) : name;
-  });
-  const params = { operator: nameOf(operator), [keys.names]: joinFirstNames(names, locale) };
+  const names = list.slice(0, MAX_LISTED_NAMES).map((user) => nameWithin(user, context));
+  const params = { operator: context.nameOf(operator), [keys.names]: joinFirstNames(names, context.locale) };
   return list.length > MAX_LISTED_NAMES
     ? { key: keys.more, params: { ...params, count: list.length } }
     : { key: keys.all, params };
