@@ -9,7 +9,7 @@ interface UploadAnswer {
 }
 
 /** A network that is gone without a word. Short of the end the browser may have all but the answer in its buffers. */
-const STALLED_MS = 60_000;
+const STALLED_MS = 120_000;
 
 /** XMLHttpRequest, because it tells how much is sent, in workers too. */
 export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Upload): Promise<string> {
