@@ -14,7 +14,7 @@ const LOCATE_MAX_PAGES = 8;
 
 const firstScreens = createInflightSet();
 const olderPages = createInflightSet();
-const newerPages = createInflightSet();
+const newerPages = new Map<string, Promise<boolean>>();
 const locates = createInflightSet();
 
 export type HistoryPhase = 'loading' | 'failed' | 'ready';
@@ -48,7 +48,7 @@ async function showAroundFirstUnread(
   { anchorGen, unreadPending }: MessageShard,
   readSeq: number | null,
 ): Promise<boolean> {
-  if (!unreadPending || !needsAnchoredUnread(unreadPending.count)) return false;
+  if (!unreadPending) return false;
   const { count, selfID } = unreadPending;
   try {
     const first = await findFirstUnread({ readSeq, count }, selfID, (start, size) =>
@@ -64,12 +64,18 @@ async function showAroundFirstUnread(
   }
 }
 
-async function showNewestPage(conversationID: string, shard: MessageShard, readSeq: number | null): Promise<void> {
+/** The page does not wait for the read position: both are asked for at once. */
+async function showNewestPage(
+  conversationID: string,
+  shard: MessageShard,
+  readPosition: Promise<number | null>,
+): Promise<void> {
   const { anchorGen, unreadPending } = shard;
   const { applyHistoryPage, markInitFailed } = useMessageStore.getState();
   const mark = currentPushMark();
   try {
-    const { messageList, isEnd } = await readOlder(conversationID, '', firstPageSize(unreadPending?.count ?? 0));
+    const newest = readOlder(conversationID, '', firstPageSize(unreadPending?.count ?? 0));
+    const [{ messageList, isEnd }, readSeq] = await Promise.all([newest, readPosition]);
     if (getMessageShard(conversationID).anchorGen !== anchorGen) return;
     if (messageList.length === 0 && !mayBeEmpty()) markInitFailed(conversationID);
     else applyHistoryPage(conversationID, messageList, isEnd, false, anchorGen, readSeq, mark);
@@ -87,10 +93,14 @@ export async function loadFirstScreen(conversationID: string): Promise<void> {
   const visit = `${conversationID}:${shard.anchorGen}`;
   if (!firstScreens.begin(visit)) return;
   try {
-    const readSeq = shard.unreadPending ? await readWatermark(conversationID, fetchHasReadSeq) : null;
-    const isStale = () => getMessageShard(conversationID).anchorGen !== shard.anchorGen;
-    if (isStale() || (await showAroundFirstUnread(conversationID, shard, readSeq)) || isStale()) return;
-    await showNewestPage(conversationID, shard, readSeq);
+    const { unreadPending, anchorGen } = shard;
+    const readPosition = unreadPending ? readWatermark(conversationID, fetchHasReadSeq) : Promise.resolve(null);
+    if (unreadPending && needsAnchoredUnread(unreadPending.count)) {
+      const isStale = () => getMessageShard(conversationID).anchorGen !== anchorGen;
+      const readSeq = await readPosition;
+      if (isStale() || (await showAroundFirstUnread(conversationID, shard, readSeq)) || isStale()) return;
+    }
+    await showNewestPage(conversationID, shard, readPosition);
   } finally {
     firstScreens.end(visit);
   }
@@ -113,10 +123,9 @@ export async function loadOlderPage(conversationID: string): Promise<boolean> {
   }
 }
 
-/** True when a page was added. */
-export async function loadNewerPage(conversationID: string): Promise<boolean> {
+async function readNewerPage(conversationID: string): Promise<boolean> {
   const { hasMoreNew, newerCursor, anchorGen } = getMessageShard(conversationID);
-  if (!hasMoreNew || !newerCursor || !newerPages.begin(conversationID)) return false;
+  if (!hasMoreNew || !newerCursor) return false;
   try {
     const query = { conversationID, startClientMsgID: newerCursor, count: PAGE_SIZE, viewType: 0 as const };
     const { messageList, isEnd } = (await IMSDK.getAdvancedHistoryMessageListReverse(query)).data;
@@ -124,9 +133,15 @@ export async function loadNewerPage(conversationID: string): Promise<boolean> {
   } catch (error) {
     warn('向新翻页失败', conversationID, error);
     return false;
-  } finally {
-    newerPages.end(conversationID);
   }
+}
+
+/** True when a page was added. Who wants to get to the end also waits for a page that the list has asked for. */
+export function loadNewerPage(conversationID: string): Promise<boolean> {
+  const pending =
+    newerPages.get(conversationID) ?? readNewerPage(conversationID).finally(() => newerPages.delete(conversationID));
+  newerPages.set(conversationID, pending);
+  return pending;
 }
 
 /** Pages back until a message is listed; false when it lies too far back, or is being looked for already. */
