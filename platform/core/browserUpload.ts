@@ -35,6 +35,8 @@ export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Up
     request.onload = () => {
       const answer: UploadAnswer | null = request.response;
       if (answer?.errCode === 0 && answer.data) resolve(answer.data.url);
+      // A gateway answers for a server that starts anew.
+      else if (!answer && request.status >= 500) reject(noConnection());
       else reject(new CoreError(answer?.errCode || CODE.Internal, answer?.errMsg || `upload: ${request.status}`));
     };
     request.send(form);
