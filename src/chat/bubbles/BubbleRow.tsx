@@ -124,17 +124,17 @@ export function BubbleRow(props: BubbleRowProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a message is no set of fields
     <div
       className="vq-brow"
-      // the side and the colour say it to those who see them
-      role="group"
-      aria-label={isSelf ? tMobile('you') : senderNameOrEmpty(message)}
       data-vq-role="message-row"
       data-self={flag(isSelf)}
       data-head={flag(isGroupHead)}
       data-tail={flag(isGroupTail)}
     >
+      {!name && (
+        // the side and the colour say it to those who see them
+        <span className="vq-sr-only">{isSelf ? tMobile('you') : senderNameOrEmpty(message)}</span>
+      )}
       {isForeignInGroup && (
         <div className="vq-brow__av">
           {isGroupTail && avatar && onTapAvatar ? (
