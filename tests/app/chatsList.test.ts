@@ -1,10 +1,9 @@
 import { expect, type Page, test } from '@playwright/test';
 import { ALICE, startLongChat } from './longChat';
-import { chatRow, openPhone } from './people';
+import { chatRow, openApp, openPhone } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
-const OSKAR = '200000007';
 
 let chat: Awaited<ReturnType<typeof startLongChat>>;
 test.beforeAll(async () => {
@@ -47,20 +46,20 @@ test('what is done with a chat on one phone shows on the other one', async ({ br
   for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toContainText('are you there?');
 });
 
-test('a tap opens the chat that was there when the finger set out', async ({ browser }) => {
-  const page = await openPhone(browser, chat.url, 'alice');
-  const touch = await page.context().newCDPSession(page);
-  const place = await rows(page).nth(3).boundingBox();
-  const seen = await rows(page).nth(3).getAttribute('data-conversation-id');
-  if (!place || !seen) throw new Error('too few chats');
-  say(OSKAR, 'look outside');
-  await page.waitForFunction(
-    (id) =>
-      document.querySelectorAll('[data-vq-role="conversation-row"]')[3]?.getAttribute('data-conversation-id') !== id,
-    seen,
-  );
-  const touchPoints = [{ x: place.x + 200, y: place.y + 30 }];
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  await expect(page).toHaveURL(new RegExp(`/chat/${seen}`));
+test('the chats that one has scrolled to stay in their places while another one moves to the top', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 420 });
+  await openApp(page, chat.url, 'alice');
+  const scroller = page.locator('[data-vq-role="chats-scroller"]');
+  await scroller.evaluate((list) => list.scrollTo(0, 200));
+  const [read, lowest] = [rows(page).nth(4), rows(page).last()];
+  const id = await read.getAttribute('data-conversation-id');
+  const place = () => page.locator(`[data-vq-role="conversation-row"][data-conversation-id="${id}"]`).boundingBox();
+  const before = await place();
+  const peer = (await lowest.getAttribute('data-conversation-id'))
+    ?.split('_')
+    .find((part) => /^2/.test(part) && part !== ALICE);
+  if (!peer) throw new Error('the lowest chat is with nobody');
+  say(peer, 'up we go');
+  await expect.poll(() => scroller.evaluate((list) => list.scrollTop)).toBeGreaterThan(250);
+  expect(await place()).toEqual(before);
 });
