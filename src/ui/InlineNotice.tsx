@@ -56,23 +56,25 @@ function AlertBanner(props: InlineNoticeProps) {
       {text && (
         <div className="vq-alert__box">
           {shownIcon}
-          <div className="vq-alert__text">
-            {title && <p className="vq-alert__title">{title}</p>}
-            <p>{text}</p>
+          <div className="vq-alert__body">
+            <div className="vq-alert__text">
+              {title && <p className="vq-alert__title">{title}</p>}
+              <p>{text}</p>
+            </div>
+            {action && (
+              <button
+                type="button"
+                className="vq-btn vq-btn--text vq-btn--sm vq-alert__action"
+                aria-disabled={isActionOff}
+                aria-busy={action.busy}
+                data-state={action.disabled ? 'disabled' : undefined}
+                onClick={() => !isActionOff && action.onPress()}
+              >
+                {action.busy && <Spinner size="sm" tone="current" />}
+                <span className="vq-btn__label">{action.label}</span>
+              </button>
+            )}
           </div>
-          {action && (
-            <button
-              type="button"
-              className="vq-btn vq-btn--text vq-btn--sm vq-alert__action"
-              aria-disabled={isActionOff}
-              aria-busy={action.busy}
-              data-state={action.disabled ? 'disabled' : undefined}
-              onClick={() => !isActionOff && action.onPress()}
-            >
-              {action.busy && <Spinner size="sm" tone="current" />}
-              <span className="vq-btn__label">{action.label}</span>
-            </button>
-          )}
           {onClose && (
             <button type="button" className="vq-alert__close" aria-label={closeLabel} onClick={onClose}>
               <X className="vq-icon" />
