@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { getManifest } from 'workbox-build';
-import { sqlWasmPath } from './bootPages';
+import { sqlWasmPath } from './bootPages.ts';
 
 /** Fonts, compiled modules and the decoder of HEIC photos are fetched as they are needed. */
 const PRECACHED = ['**/*.{html,js,css,svg,png,webmanifest,mp3}'];
