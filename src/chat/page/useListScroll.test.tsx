@@ -117,3 +117,13 @@ test('under a finger nothing moves; what came meanwhile shows when it is lifted'
   await rest();
   expect(newest()).toBe('m61');
 });
+
+test('what comes after a long press shows, though its menu keeps the lift of the finger to itself', async () => {
+  const { list, receive, rest } = openChat(60);
+  fireEvent.touchStart(list, { touches: [{}] });
+  document.addEventListener('touchend', (event) => event.stopPropagation(), { capture: true, once: true });
+  fireEvent.touchEnd(list, { touches: [] });
+  await rest();
+  receive(62);
+  expect(newest()).toBe('m61');
+});

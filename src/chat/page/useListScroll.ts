@@ -129,7 +129,7 @@ export function useListScroll(options: ListScrollOptions) {
     /** Brings the list to where it belongs before the rows are seen. */
     const place = () => {
       if (!isShown(view)) return;
-      for (const row of rows.querySelectorAll('.vq-mlist__item:not([data-shown])')) row.setAttribute('data-shown', '');
+      for (const row of rows.children) if (!row.hasAttribute('data-shown')) row.setAttribute('data-shown', '');
       const done = placed.current;
       const { bottomCalls } = latest.current.state;
       const { unreadID } = latest.current.options;
@@ -212,9 +212,12 @@ export function useListScroll(options: ListScrollOptions) {
     };
     const onTouchStart = (event: TouchEvent) => {
       onTouch(event);
-      // The row under the finger hears of its end also when it has been deleted by then.
-      for (const type of ['touchend', 'touchcancel'] as const) {
-        event.target?.addEventListener(type, onTouch as EventListener, { passive: true, once: true });
+      // The row under the finger hears of its end also when it has been deleted by then, the window also when a menu
+      // that the press has opened keeps it from everybody else.
+      for (const type of ['touchend', 'touchcancel']) {
+        for (const hearer of [event.target, window]) {
+          hearer?.addEventListener(type, onTouch as EventListener, { capture: true, passive: true, once: true });
+        }
       }
     };
     const resizing = new ResizeObserver(place);
