@@ -96,7 +96,8 @@ function useMessageActions(
         if (clientMsgID) locate(clientMsgID);
         else showToast(tMobile('quoteMsgNotInHistory'), 'info');
       },
-      onSendFriendVerification: peerID ? () => openProfile(peerID) : undefined,
+      // to oneself the other is still a friend: their profile would offer no request
+      onSendFriendVerification: peerID ? () => pushPage(`/verify/friend/${encodeURIComponent(peerID)}`) : undefined,
       onOpenProfile: openProfile,
       onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
       onOpenMerge: (merged) =>
