@@ -3,6 +3,7 @@ import { createContext, type ReactNode, type Ref, useCallback, useContext, useEf
 import { readCssPx } from '@/base/cssValues';
 import './pullToRefresh.css';
 import { assignRef } from './assignRef';
+import { isPressShieldUp } from './pressShield';
 import { Spinner } from './Spinner';
 import { useTexts } from './useTexts';
 
@@ -81,7 +82,8 @@ function usePull(
     };
     const onMove = (event: TouchEvent) => {
       const [touch] = event.touches;
-      if (!touch || gesture === 'none') return;
+      // a press that has opened a menu moves nothing any more
+      if (!touch || gesture === 'none' || isPressShieldUp()) return;
       const dx = Math.abs(touch.clientX - start.x);
       const dy = touch.clientY - start.y;
       if (gesture === 'armed') {

@@ -27,7 +27,8 @@ function raisePressShield(): void {
   };
   const cap = setTimeout(end, SHIELD_MAX_MS);
   const swallow = (event: Event) => {
-    event.preventDefault();
+    // no click follows a finger that has begun to scroll
+    if (event.cancelable) event.preventDefault();
     event.stopPropagation();
   };
   const lift = (event: Event) => {
