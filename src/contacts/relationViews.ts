@@ -13,6 +13,7 @@ import {
   type RelationKind,
   relationKind,
   toContactEntries,
+  useIsBlocked,
 } from '@/store/contactViews';
 import { displayNameOf } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
@@ -88,7 +89,7 @@ export function useRelation(userID: string, { groupID }: { groupID?: string } = 
   const view = useUserView(userID, { detail: true });
   const group = useGroupView(groupID);
   const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
-  const blocked = useContactStore(({ blackList }) => blackList.some((user) => user.userID === userID));
+  const blocked = useIsBlocked(userID);
   useBlackListReady();
   const baseKind = relationKind({
     selfID,

@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ImGroup } from '@/im/types';
+import type { ImBlockedUser, ImConversation, ImGroup } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
+import { useConversationStore } from '@/store/useConversationStore';
+import { useEntityStore } from '@/store/useEntityStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useChatSubject } from './useChatSubject';
 
@@ -45,4 +47,14 @@ test.each([
   await waitFor(() => expect(result.current).toMatchObject({ composeMode: { mode }, composeBlocked }));
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(result.current).toMatchObject({ composeMode: { mode }, composeBlocked });
+});
+
+test('a friend who is blocked keeps the name that the user gave them', async () => {
+  const conversationID = `si_${KNOWN}_me`;
+  const chat = { conversationID, conversationType: 1, userID: KNOWN, showName: 'Annie', groupID: '', latestMsg: '' };
+  useConversationStore.setState({ conversationList: [chat as ImConversation] });
+  useContactStore.setState({ blackList: [userOf(KNOWN) as ImBlockedUser] });
+  const { result } = renderHook(() => useChatSubject(conversationID));
+  await waitFor(() => expect(useEntityStore.getState().publicUsers[KNOWN]).toBeDefined());
+  expect(result.current.title).toBe('Annie');
 });

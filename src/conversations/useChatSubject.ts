@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { t } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
+import { useIsBlocked } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
 import { useChatGoneStatus, useChatGoneStore } from '@/store/useChatGoneStore';
@@ -65,6 +66,7 @@ export function useChatSubject(conversationID: string): ChatSubject {
   const deleted = useChatGoneStatus(chat) === 'deletedAccount' && kind === 'single';
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
+  const isBlocked = useIsBlocked(peerID);
   useEffect(() => {
     if (peerID) useLightStatusStore.getState().ensureFetched(peerID);
   }, [peerID]);
@@ -80,7 +82,8 @@ export function useChatSubject(conversationID: string): ChatSubject {
 
   const titleOf = (): string => {
     if (deleted) return t('chatGone.deletedAccountName');
-    if (peer) return peerName;
+    // The record keeps the remark of a friend who is blocked; the friend list leaves them out.
+    if (peer && !(isBlocked && conversation)) return peerName;
     if (conversation) return resolveConversationTitle(conversation, selfUserID);
     if (kind === 'saved') return t('placeholder.savedMessages');
     return kind === 'group' ? group?.groupName || t('placeholder.groupChat') : '';

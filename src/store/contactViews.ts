@@ -111,6 +111,9 @@ export function useGroupApplications(): {
 export const markGroupApplicationsRead = (): void =>
   markApplicationsRead('group', useContactStore.getState().recvGroupApplicationList.map(groupApplicationKey));
 
+export const useIsBlocked = (userID: string | undefined): boolean =>
+  useContactStore(({ blackList }) => blackList.some((user) => user.userID === userID));
+
 export type RelationKind = 'self' | 'official' | 'friend' | 'stranger';
 
 export function relationKind({

@@ -11,6 +11,7 @@ import {
 import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import type { ImConversation } from '@/im/types';
+import { useIsBlocked } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
 import { useUserView } from '@/store/entityViews';
@@ -60,6 +61,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const deleted = goneStatus === 'deletedAccount';
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
+  const isBlocked = useIsBlocked(peerID);
   const verifiable = kind === 'official' ? userID || OFFICIAL_ACCOUNT_ID : peerID;
   const isVerified = useVerified(verifiable);
   const { online } = usePresence(deleted ? undefined : peerID);
@@ -67,7 +69,9 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const preview = usePreview(conversation, kind, draftVersion, i18n.language);
   useDayTurn();
 
-  const title = peer && !deleted ? peerName : resolveConversationTitle(conversation, selfUserID, deleted);
+  // The record keeps the remark of a friend who is blocked; the friend list leaves them out.
+  const isNamedByPeer = peer && !deleted && !isBlocked;
+  const title = isNamedByPeer ? peerName : resolveConversationTitle(conversation, selfUserID, deleted);
   const goneKey = chatGonePreviewKey(goneStatus, groupLeaveKindOf(latestMsg, selfUserID));
   const tag = goneKey ? null : draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
   return {
