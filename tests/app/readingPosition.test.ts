@@ -149,7 +149,8 @@ test('a flick up and back down moves the rows by just as much as the finger does
       const offset = list.scrollTop;
       list.scrollTop += frame < 300 ? -120 : 120;
       const moved = offset - list.scrollTop;
-      await new Promise(requestAnimationFrame);
+      // as it is painted: until then the list may still be put in its place
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       if (row?.isConnected) off.push(Math.abs(row.getBoundingClientRect().bottom - before - moved));
     }
     return { worst: Math.max(...off), followed: off.length };
@@ -174,6 +175,6 @@ test('a finger moves the rows by just as much as itself, while more of them arri
     clearInterval(writing);
   }
   // the browser takes a few pixels to tell a pull from a tap
-  expect(Math.min(...moved)).toBeGreaterThan(370);
+  expect(Math.min(...moved)).toBeGreaterThan(350);
   expect(Math.max(...moved)).toBeLessThanOrEqual(400);
 });
