@@ -121,8 +121,9 @@ export function useListScroll(options: ListScrollOptions) {
     let grown: unknown;
     /** One step at a time, and never in the way of a frame. */
     const growLater = (next: (state: ListState) => ListState) => {
-      if (grown === latest.current.state.range) return;
-      grown = latest.current.state.range;
+      const { state } = latest.current;
+      if (grown === state.range || next(state) === state) return;
+      grown = state.range;
       startTransition(() => setState(next));
     };
 
