@@ -123,6 +123,7 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await press(nora, 'More');
     await choose(nora, 'Delete contact');
     await confirm(nora, 'Delete');
+    await expect(shown(nora)).toHaveAttribute('data-path', '/contacts-add/user');
     await press(nora, 'Back');
     await expect(shown(nora)).toHaveAttribute('data-path', '/contacts');
     await expect(friend(nora, 'Tomas')).toHaveCount(0);
