@@ -7,8 +7,6 @@ const CHOOSING_MS = 1000;
 const CLICK_MS = 100;
 /** The buttons of a row that was swiped open wait for a tap too, but new chats do not wait for ever. */
 const BUTTONS_MS = 5000;
-/** A finger that is on its way goes on to where its chat was. */
-const REACTION_MS = 250;
 
 /** The latest records in the old order. Chats that came in between wait; those of a further page follow. */
 export function inOldPlaces(shown: readonly ImConversation[], latest: readonly ImConversation[]): ImConversation[] {
@@ -36,19 +34,13 @@ export function shiftOfRows(
   return shifts.sort((a, b) => a - b)[Math.floor(shifts.length / 2)] ?? 0;
 }
 
-/** As far as both go: a further page moves nothing. */
-const isSameOrder = (a: readonly ImConversation[], b: readonly ImConversation[]) =>
-  a.every(({ conversationID }, index) => conversationID === (b[index]?.conversationID ?? conversationID));
-
-/** The chats in an order that stays while a finger is on them or about to be: no other chat slips under it. */
+/** The chats in an order that stays while a finger is on them, or about to be after scrolling: no other chat slips under it. */
 export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement | null): ImConversation[] {
   const [held, setHeld] = useState<ImConversation[]>();
   const list = useMemo(() => (held ? inOldPlaces(held, latest) : latest), [held, latest]);
-  const shown = useRef({ list, before: list, since: 0 });
+  const shown = useRef(list);
   useEffect(() => {
-    const { current } = shown;
-    if (isSameOrder(current.list, list)) current.list = list;
-    else shown.current = { list, before: current.list, since: performance.now() };
+    shown.current = list;
   });
 
   useEffect(() => {
@@ -57,7 +49,7 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
     let choosingUntil = 0;
     let liftedAt = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const hold = (order: ImConversation[]) => setHeld((current) => current ?? order);
+    const hold = () => setHeld((current) => current ?? shown.current);
     const release = () => {
       const isRowOpen = scroller.querySelector('[data-vq-role="swipe"][data-open]') !== null;
       if (isRowOpen && performance.now() - liftedAt < BUTTONS_MS) releaseSoon();
@@ -67,11 +59,10 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
       clearTimeout(timer);
       if (!isPressed) timer = setTimeout(release, Math.max(choosingUntil - performance.now(), CLICK_MS));
     };
-    const press = ({ pointerType }: PointerEvent) => {
-      const { list, before, since } = shown.current;
+    const press = () => {
       isPressed = true;
       clearTimeout(timer);
-      hold(pointerType === 'touch' && performance.now() - since < REACTION_MS ? before : list);
+      hold();
     };
     const lift = () => {
       if (!isPressed) return;
@@ -81,7 +72,7 @@ export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement |
     };
     const scroll = () => {
       choosingUntil = performance.now() + CHOOSING_MS;
-      hold(shown.current.list);
+      hold();
       releaseSoon();
     };
     scroller.addEventListener('pointerdown', press);

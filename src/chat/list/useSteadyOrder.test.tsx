@@ -14,8 +14,7 @@ function showChats(names: string) {
   const { result, rerender } = renderHook((list: ImConversation[]) => useSteadyOrder(list, scroller), {
     initialProps: listOf(names),
   });
-  const fire = (type: string) =>
-    act(() => void scroller.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), { pointerType: 'touch' })));
+  const fire = (type: string) => act(() => void scroller.dispatchEvent(new Event(type, { bubbles: true })));
   return {
     scroller,
     fire,
@@ -34,20 +33,6 @@ test('no chat moves while a finger is down', () => {
   expect(chats.shown()).toBe('abc');
   chats.fire('pointerup');
   chats.wait(100);
-  expect(chats.shown()).toBe('cab');
-});
-
-test('a finger that was on its way when a chat moved still finds the one it set out for', () => {
-  const chats = showChats('abc');
-  chats.wait(1000);
-  chats.change('cab');
-  chats.wait(100);
-  chats.fire('pointerdown');
-  expect(chats.shown()).toBe('abc');
-  chats.fire('pointerup');
-  chats.wait(100);
-  chats.wait(300);
-  chats.fire('pointerdown');
   expect(chats.shown()).toBe('cab');
 });
 
