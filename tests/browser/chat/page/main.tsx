@@ -1,5 +1,6 @@
 /** One chat drawn as bare lines: what its screen stands on, driven and read by the tests. */
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { messageDeletePath } from '@/conversations/deleteMessages';
 import { draftTextOf, saveDraft } from '@/conversations/draftSaver';
@@ -41,9 +42,12 @@ function Chat({ conversationID }: { conversationID: string }) {
 
 const root = createRoot(document.getElementById('root') ?? document.body);
 
+/** At once and with its effects, as after a tap. */
+const show = (chat: ReactNode) => flushSync(() => root.render(chat));
+
 const page = {
-  open: (conversationID: string) => root.render(<Chat key={conversationID} conversationID={conversationID} />),
-  close: () => root.render(null),
+  open: (conversationID: string) => show(<Chat key={conversationID} conversationID={conversationID} />),
+  close: () => show(null),
   current: () => current,
   sendChatMessage,
   resendChatMessage,
