@@ -1,3 +1,4 @@
+import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { readWatermark } from '@/diagnostics/readWatermark';
 import { IMSDK } from '@/im/imsdk';
@@ -14,7 +15,7 @@ const LOCATE_MAX_PAGES = 8;
 
 const firstScreens = createInflightSet();
 const olderPages = createInflightSet();
-const newerPages = new Map<string, Promise<boolean>>();
+const newerPages = createSingleFlight();
 const locates = createInflightSet();
 
 export type HistoryPhase = 'loading' | 'failed' | 'ready';
@@ -137,12 +138,8 @@ async function readNewerPage(conversationID: string): Promise<boolean> {
 }
 
 /** True when a page was added. Who wants to get to the end also waits for a page that the list has asked for. */
-export function loadNewerPage(conversationID: string): Promise<boolean> {
-  const pending =
-    newerPages.get(conversationID) ?? readNewerPage(conversationID).finally(() => newerPages.delete(conversationID));
-  newerPages.set(conversationID, pending);
-  return pending;
-}
+export const loadNewerPage = (conversationID: string): Promise<boolean> =>
+  newerPages(conversationID, () => readNewerPage(conversationID));
 
 /** Pages back until a message is listed; false when it lies too far back, or is being looked for already. */
 export async function locateMessage(conversationID: string, clientMsgID: string): Promise<boolean> {

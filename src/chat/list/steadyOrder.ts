@@ -34,7 +34,7 @@ export function shiftOfRows(
   return shifts.sort((a, b) => a - b)[Math.floor(shifts.length / 2)] ?? 0;
 }
 
-/** The chats in an order that stays while a finger is on them, or about to be after scrolling: no other chat slips under it. */
+/** The chats in an order that stays while a finger is on them, or may be soon: no other chat slips under it. */
 export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement | null): ImConversation[] {
   const [held, setHeld] = useState<ImConversation[]>();
   const list = useMemo(() => (held ? inOldPlaces(held, latest) : latest), [held, latest]);
