@@ -44,6 +44,8 @@ interface SessionHandlers {
   welcomed(): void;
   failed(): void;
   refused(frame: ByeFrame): void;
+  /** Somebody waits for the login to end. */
+  isAwaited(): boolean;
 }
 
 export type Account = Awaited<ReturnType<typeof openAccount>>;
@@ -81,6 +83,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
     events: handleEvents,
     refused: async (frame) => handlers?.refused(frame),
     failed: () => handlers?.failed(),
+    isAwaited: () => outbox.isWaiting() || !!handlers?.isAwaited(),
   });
   const { request } = connection;
   const members = createMembers({ selfID, db, request, emit, isSynced: () => sync.isSynced() });

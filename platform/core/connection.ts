@@ -14,6 +14,8 @@ import type { CoreEnvironment, Socket } from './environment';
 import type { Lane } from './lane';
 
 const RETRY_SECONDS = [0, 1, 2, 4, 8, 15, 30];
+/** No longer while somebody waits for it: a text would be given up although the server has come back. */
+const AWAITED_RETRY_SECONDS = 4;
 /** How long an attempt may take, longer after every failure: slow networks need it. */
 const attemptLimitMs = (failures: number) => Math.min(5000 * (failures + 1), 20_000);
 const PING_EVERY_MS = 25_000;
@@ -32,6 +34,8 @@ interface ConnectionHandlers {
   refused(frame: ByeFrame): Promise<void>;
   /** An attempt that brought no welcome. */
   failed(): void;
+  /** A login or a message waits for the next connection. */
+  isAwaited(): boolean;
 }
 
 interface RequestOptions<D, R> {
@@ -169,7 +173,8 @@ export function createConnection(
   }
 
   function retryLater() {
-    const seconds = RETRY_SECONDS[Math.min(Math.max(failures, drops), RETRY_SECONDS.length - 1)] ?? 30;
+    const pause = RETRY_SECONDS[Math.min(Math.max(failures, drops), RETRY_SECONDS.length - 1)] ?? 30;
+    const seconds = handlers.isAwaited() ? Math.min(pause, AWAITED_RETRY_SECONDS) : pause;
     failures += 1;
     stopRetryTimer = env.after(seconds * 1000 * (0.8 + Math.random() * 0.4), attempt);
   }
@@ -259,7 +264,7 @@ export function createConnection(
     isOnline,
     check() {
       if (!running) return;
-      if (link?.welcomed) probe(link, WAKE_PONG_WITHIN_MS);
+      if (link && isOnline()) probe(link, WAKE_PONG_WITHIN_MS);
       else if (!link) attempt();
     },
     drop() {

@@ -114,6 +114,7 @@ export function createCore(env: CoreEnvironment) {
           if (isSettled) sessionEnded(frame);
           else settle(new CoreError(frame.code, frame.msg));
         },
+        isAwaited: () => !isSettled,
       });
     });
   }

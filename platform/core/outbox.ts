@@ -38,6 +38,7 @@ interface Outbox {
   repeat(): void;
   /** Takes up what earlier pages left unfinished, with the files that they have stored. */
   resume(stored: StoredFiles[]): Promise<void>;
+  isWaiting(): boolean;
   /** Resolves when nothing waits for an answer. */
   settled(): Promise<unknown>;
   /** The session ends: nothing more goes out. */
@@ -135,7 +136,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
       const job: Job = { message, isSignal, isOnlineOnly, resolve, reject, stopTimer: () => {} };
       job.stopTimer = env.after(GIVE_UP_MS, () => settle(job, () => reject(noConnection())));
       waiting.add(job);
-      transmit(job);
+      if (connection.isOnline()) transmit(job);
+      else connection.check();
     });
   }
 
@@ -277,6 +279,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
         }
       }
     },
+    isWaiting: () => waiting.size > 0,
     settled: () => Promise.allSettled(underWay.values()),
     close() {
       closed = true;
