@@ -31,9 +31,12 @@ export function storeCredentials(credentials: Credentials): void {
   writeLocal(KEYS.userID, credentials.userID);
 }
 
+/** Whether another tab has ended this session, or begun another one. */
+export const isSessionReplaced = () => current.chatToken !== (readLocal(KEYS.chatToken) ?? '');
+
 /** Forgets who is signed in; somebody who has signed in in another tab since then stays. */
 export function clearProfile(): void {
-  const isReplaced = current.chatToken !== (readLocal(KEYS.chatToken) ?? '');
+  const isReplaced = isSessionReplaced();
   current = { chatToken: '', imToken: '', userID: '' };
   if (!isReplaced) for (const key of Object.values(KEYS)) removeLocal(key);
 }

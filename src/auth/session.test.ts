@@ -59,10 +59,13 @@ async function signIn(userID: string) {
 }
 
 const reload = vi.fn();
+/** gets what a page does when another tab has changed the storage */
+const addEventListener = vi.fn<(type: 'storage', listener: () => void) => void>();
 
 beforeEach(() => {
   storage.clear();
   vi.clearAllMocks();
+  vi.stubGlobal('addEventListener', addEventListener);
   vi.stubGlobal('location', { origin: 'http://localhost', pathname: '/', replace: reload });
 });
 
@@ -89,7 +92,7 @@ test('nobody signs in while the former user is being wiped', async () => {
 
 test('an app that was closed in the middle of a sign-out opens signed out', async () => {
   const page = await signIn('7');
-  sdkLogout.mockImplementation(() => new Promise(() => {}));
+  sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
   void page.signOut();
   expect(storage.getItem('vrel_im_token')).not.toBeNull();
 
@@ -131,11 +134,16 @@ test.each<[string, (tab: Awaited<ReturnType<typeof openPage>>) => Promise<void>]
   expect((await openPage()).phase()).toBe('ready');
 });
 
-test('a sign-out takes the other tabs along without a question', async () => {
+test('a sign-out takes the other tabs along, which store no chats after it', async () => {
   const page = await signIn('7');
-  const other = await openPage();
-  sdkLogout.mockImplementation(() => new Promise(() => {}));
+  await openPage();
+  const hear = () => addEventListener.mock.lastCall?.[1]();
+  hear();
+  expect(reload).not.toHaveBeenCalled();
+
+  sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
   void page.signOut();
-  other.terminateSession('kicked');
-  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
+  hear();
+  expect(reload).toHaveBeenCalledOnce();
+  expect(storage.getItem('snapshot 7')).toBeNull();
 });

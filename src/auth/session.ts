@@ -1,5 +1,5 @@
 import type { ApiEnvelope } from '@/api/client';
-import { clearProfile, getUserID, useMustChangePasswordStore } from '@/api/credentials';
+import { clearProfile, getUserID, isSessionReplaced, useMustChangePasswordStore } from '@/api/credentials';
 import { setSessionExpiredHandler } from '@/api/sessionPolicy';
 import { unsubscribeWebPush } from '@/api/webPush';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -85,28 +85,27 @@ function clearUserTraces(): Promise<unknown> {
   return Promise.all(clearing);
 }
 
+/** The path alone: what was open belonged to the former user. */
+const showAnew = () => location.replace(location.pathname);
+
 const wipeSession = createWipe({
   stopShell: () => Promise.all([stopShellPush(), unsubscribeWebPush(), closeShownNotifications()]),
   sdkLogout: () => IMSDK.logout(),
   deviceSignOut: signOutThisDevice,
   clearSnapshot: clearUserTraces,
   clearProfile,
-  // The path alone: what was open belonged to the former user.
-  reload: () => location.replace(location.pathname),
+  reload: showAnew,
   log: (line) => diagLog(line, 'warn'),
 });
 
 const sessionController = createSessionController({
   onPhase: (phase, generation) => useSessionPhaseStore.setState({ phase, generation }),
-  showSessionEnd: async (reason) => {
-    // The person signs out in another tab: there is nothing to explain.
-    if (isSigningOutMarked()) return;
-    await showSessionEnd({
+  showSessionEnd: (reason) =>
+    showSessionEnd({
       title: tMobile(`session.end.${reason}.title`),
       content: tMobile(SESSION_END_TEXT_KEYS[reason]),
       okText: tMobile('session.end.ok'),
-    });
-  },
+    }),
   onTerminated: clearUserTraces,
   clearSession: (reason) => {
     if (reason === 'deviceRemoved') writeLoginNotice(reason);
@@ -141,7 +140,16 @@ export function endSessionLocally(): () => Promise<void> {
 const phaseAfterSignIn = () =>
   useMustChangePasswordStore.getState().mustChangePassword ? 'needPasswordChange' : 'ready';
 
+/** When another tab signs out or lets somebody else in, this one must neither show nor store the former user's chats. */
+function followOtherTabs(): void {
+  if (!getUserID() || useWipeStore.getState().running) return;
+  if (!isSigningOutMarked() && !isSessionReplaced()) return;
+  void clearUserTraces();
+  showAnew();
+}
+
 function installSessionHooks(): void {
+  addEventListener('storage', followOtherTabs);
   setSessionExpiredHandler(({ messageKey, source }) => {
     terminateSession(source === 'restore' ? 'restoreFailed' : sessionEndReasonOf(messageKey));
   });
