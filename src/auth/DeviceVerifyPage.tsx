@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useRef } from 'react';
+import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { formatDuration } from '@/format/duration';
@@ -60,6 +60,7 @@ interface CodeViewProps {
 function CodeView({ flow, challenge, field, notice }: CodeViewProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
+  const [typed, setTyped] = useState('');
   const { limit, codeLength } = challenge;
   return (
     <>
@@ -77,9 +78,16 @@ function CodeView({ flow, challenge, field, notice }: CodeViewProps) {
         busy={flow.busy}
         error={flow.notice?.tone === 'danger'}
         autoFocus={active}
+        onChange={setTyped}
         onComplete={flow.submitCode}
         testId="verify-code"
       />
+      {/* A complete code that still stands here has not reached the server; the field reports it only once. */}
+      {typed.length === codeLength && !flow.busy && (
+        <Button size="lg" block onClick={() => flow.submitCode(typed)} testId="verify-code-submit">
+          {t('login.deviceVerify.sq.submit')}
+        </Button>
+      )}
       <div className="vq-verify__resend">
         {flow.resendSeconds > 0 ? (
           <span className="vq-num">{t('login.deviceVerify.resendIn', { v1: flow.resendSeconds })}</span>

@@ -85,7 +85,13 @@ test('an account from its invitation to a second phone, a new password and a pho
 
   await test.step('let a second phone in by the code that the first one shows', async () => {
     await signIn(second, ACCOUNT, PASSWORD);
+    await expect(second.getByTestId('verify-code')).toBeVisible();
+    // sent while the network is down, the code stays and can be sent again
+    await second.context().setOffline(true);
     await second.getByTestId('verify-code').fill(await loginCodeOn(first));
+    await expect(second.getByText('Your connection is unstable')).toBeVisible();
+    await second.context().setOffline(false);
+    await second.getByTestId('verify-code-submit').click();
     await expectSignedIn(second);
   });
 
@@ -113,6 +119,7 @@ test('an account from its invitation to a second phone, a new password and a pho
     await fillIn(second, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
     await second.getByTestId('forgot-submit').click();
     await second.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
+    await expect(second.getByTestId('login-submit')).toBeInViewport({ ratio: 1 });
     await expect(first.getByText('Password changed. Sign in again.')).toBeVisible();
 
     await signIn(second, PHONE, NEW_PASSWORD);
