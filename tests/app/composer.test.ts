@@ -49,7 +49,7 @@ test('the word that an input method is still composing is sent too, and Enter se
   await ben.keyboard.press('Enter');
   const keyboard = await ben.context().newCDPSession(ben);
   await keyboard.send('Input.imeSetComposition', { text: 'second', selectionStart: 6, selectionEnd: 6 });
-  await sendButton(ben).click();
+  await sendButton(ben).dblclick();
   await expect(bubble(ben, 'first line\nsecond')).toHaveCount(1);
   await expect(composerInput(ben)).toHaveValue('');
   await expect(composerInput(ben)).toBeFocused();

@@ -29,6 +29,8 @@ import { usePlusChat } from './usePlusChat';
 
 /** In code points. */
 const COMPOSER_MAX_CHARS = 4000;
+/** The second of two quick taps on the send button hits what has taken its place. */
+const DOUBLE_TAP_MS = 400;
 
 export interface ChatComposerHandle {
   /** true when a panel was open */
@@ -68,6 +70,7 @@ function Composer(props: ChatComposerAreaProps) {
   const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
   const { chat, imageSheet } = usePlusChat(target, onSent);
   const isPanelOpen = panel !== undefined;
+  const sentAt = useRef(Number.NEGATIVE_INFINITY);
   useReloadHold(editing !== undefined || Boolean(imageSheet));
   const takeFiles = (files: File[]) => void sendDropped(chat, files);
   useDroppedFiles(active && !imageSheet, takeFiles);
@@ -113,6 +116,9 @@ function Composer(props: ChatComposerAreaProps) {
     reportTyping(conversationID, false);
   };
 
+  const togglePlus = () => {
+    if (performance.now() - sentAt.current > DOUBLE_TAP_MS) toggle('plus');
+  };
   const cancelEdit = () => {
     if (editing) finishEdit(editing);
     onCancelEdit();
@@ -128,7 +134,7 @@ function Composer(props: ChatComposerAreaProps) {
         notice={draft.localOnly ? t('uirChatDraftLocalOnly') : undefined}
         above={editing ? <EditBar onClose={cancelEdit} /> : replyBar}
         right={
-          <ComposerIconButton label={t('panels.plusPanel')} active={panel === 'plus'} onClick={() => toggle('plus')}>
+          <ComposerIconButton label={t('panels.plusPanel')} active={panel === 'plus'} onClick={togglePlus}>
             <Plus className="vq-icon" />
           </ComposerIconButton>
         }
@@ -136,7 +142,10 @@ function Composer(props: ChatComposerAreaProps) {
         onPasteFiles={takeFiles}
         onDraftChange={draft.keepText}
         onType={() => !editing && reportTyping(conversationID, true)}
-        onSend={(content) => void (editing ? sendEdit(editing, content) : sendText(content))}
+        onSend={(content) => {
+          sentAt.current = performance.now();
+          void (editing ? sendEdit(editing, content) : sendText(content));
+        }}
       />
       {isPanelOpen && (
         <PanelSlot label={t('panels.plusPanel')}>

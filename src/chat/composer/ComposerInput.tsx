@@ -53,6 +53,7 @@ export function ComposerInput(props: ComposerInputProps) {
               aria-label={placeholder}
               placeholder={placeholder}
               enterKeyHint="enter"
+              dir="auto"
               defaultValue={initialDraft}
               onFocus={onFocus}
               onPaste={paste}
