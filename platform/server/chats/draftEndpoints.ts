@@ -20,7 +20,7 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
   user(
     '/conversation/set_draft',
     z.object({ conversationID: conversationField, text: z.string() }),
-    ({ conversationID, text }, { userID, session }) => {
+    ({ conversationID, text }, { userID }) => {
       if (isLongerThan(text, DRAFT_MAX_GRAPHEMES)) throw new Refusal(21101, 'The draft is too long');
       // clearing always works, or the draft of a chat that was left would stay for good
       if (text && !im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
@@ -34,7 +34,8 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
           updatedAt,
         );
         const draft = { conversationID, text, hasDraft: text !== '', updatedAt, truncated: false };
-        im.signal([userID], { customType: 'draft_update', ...draft }, session.sessionID);
+        // To all: another tab shares the session. Who wrote it knows it by its time.
+        im.signal([userID], { customType: 'draft_update', ...draft });
       });
       return { updatedAt };
     },

@@ -54,6 +54,10 @@ test('a draft from another device replaces only what nobody changed here', () =>
   const { input, type, receive } = openChat('milk');
   receive('milk, bread');
   expect(input.text).toBe('milk, bread');
+  // sent there
+  receive('');
+  expect(input.text).toBe('');
+  receive('milk, bread');
   type('milk, bread and tea');
   receive('nothing');
   expect(input.text).toBe('milk, bread and tea');

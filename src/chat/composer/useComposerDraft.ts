@@ -58,9 +58,12 @@ export function useComposerDraft(
         keepEdit(edited.current, typed);
         return;
       }
+      // Stored again, a draft that came from another device would outlast its being sent there.
+      const isTyped = typed !== known.current;
       known.current = typed;
       // A hidden page may not come back.
-      saveDraft(conversationID, document.hidden ? [...unsafe.current, typed].filter(Boolean).join('\n') : typed);
+      if (document.hidden) saveDraft(conversationID, [...unsafe.current, typed].filter(Boolean).join('\n'));
+      else if (isTyped) saveDraft(conversationID, typed);
     },
     /** For a text that is being sent; the given function says that it is safe, and no draft any more. */
     holdSent: (sent: string): (() => void) => {
