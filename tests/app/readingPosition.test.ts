@@ -86,20 +86,23 @@ async function pull(page: Page, px: number): Promise<void> {
 
 const countOf = (page: Page) => page.locator('[data-msg-id]').count();
 
-test('the row that is read stays where it is while older messages load', async ({ page }) => {
-  for (let round = 0; round < 4; round += 1) {
-    const before = await countOf(page);
-    await page.locator('.vq-mlist__scroller').evaluate((list) => {
-      list.scrollTop = -(list.scrollHeight - list.clientHeight - 300);
-    });
-    const drift = await driftDuring(page, async () => {
-      await expect.poll(() => countOf(page)).not.toBe(before);
-      // the first rows of a page come at once, the others frame by frame
-      await page.waitForTimeout(300);
-    });
-    expect(drift).toBeLessThanOrEqual(1);
-  }
-});
+// On a slow network people wait for them at the oldest message.
+for (const [place, px] of Object.entries({ 'near the oldest message': 300, 'at the oldest message': 0 })) {
+  test(`the row that is read stays where it is while older messages load, ${place}`, async ({ page }) => {
+    for (let round = 0; round < 4; round += 1) {
+      const before = await countOf(page);
+      await page.locator('.vq-mlist__scroller').evaluate((list, distance) => {
+        list.scrollTop = -(list.scrollHeight - list.clientHeight - distance);
+      }, px);
+      const drift = await driftDuring(page, async () => {
+        await expect.poll(() => countOf(page)).not.toBe(before);
+        // the first rows of a page come at once, the others frame by frame
+        await page.waitForTimeout(300);
+      });
+      expect(drift).toBeLessThanOrEqual(1);
+    }
+  });
+}
 
 test('it stays while somebody writes, and a chip leads back down', async ({ page }) => {
   await scrollUp(page, 300);

@@ -1,7 +1,9 @@
 import { ArrowDown } from 'lucide-react';
 import { memo, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { readCssTime } from '@/base/cssValues';
+import { afterFrames } from '@/base/timers';
 import { isBadgeOverflow } from '@/format/fileSize';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -50,12 +52,29 @@ function useHighlight(scroller: { current: HTMLElement | null }) {
   return { highlight, light };
 }
 
-/** The layout follows the messages and remembers what it decided before. */
+/**
+ * The layout follows the messages and remembers what it decided before. The oldest row keeps its time until the rows
+ * that came above it show: a list that gets shorter moves under a reader at its end.
+ */
 function useListLayout(messages: readonly ImMessage[], isGroupable: (message: ImMessage) => boolean): ListLayout {
-  const [known, setKnown] = useState(() => ({ messages, layout: layoutMessages(messages, isGroupable) }));
+  const [known, setKnown] = useState(() => ({
+    messages,
+    layout: layoutMessages(messages, isGroupable),
+    isFinal: true,
+  }));
+  useEffect(() => {
+    if (known.isFinal) return;
+    const layout = layoutMessages(known.messages, isGroupable, known.layout);
+    return afterFrames(1, () => flushSync(() => setKnown({ ...known, layout, isFinal: true })));
+  }, [known, isGroupable]);
+
   if (known.messages === messages) return known.layout;
-  const layout = layoutMessages(messages, isGroupable, known.layout);
-  setKnown({ messages, layout });
+  const next = layoutMessages(messages, isGroupable, known.layout);
+  const oldestID = known.messages[0]?.clientMsgID ?? '';
+  const oldest = known.layout.get(oldestID);
+  const isFinal = !oldest || !next.has(oldestID) || messages[0]?.clientMsgID === oldestID;
+  const layout = isFinal ? next : new Map(next).set(oldestID, oldest);
+  setKnown({ messages, layout, isFinal });
   return layout;
 }
 
