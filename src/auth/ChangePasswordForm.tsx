@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { PASSWORD_CHANGED_REASON, runLocalSessionEnd } from '@/im/session/sessionCoordinator';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useUserStore } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
@@ -82,11 +83,14 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
     void run(async () => {
       setIsCurrentWrong(false);
       try {
-        await changePassword({
-          userID: useUserStore.getState().selfInfo.userID,
-          currentPassword: transformPassword(current),
-          newPassword: transformPassword(next),
-        });
+        // Should the reply get lost, the end of the session says that the password has changed.
+        await runLocalSessionEnd(PASSWORD_CHANGED_REASON, () =>
+          changePassword({
+            userID: useUserStore.getState().selfInfo.userID,
+            currentPassword: transformPassword(current),
+            newPassword: transformPassword(next),
+          }),
+        );
       } catch (error) {
         return takeError(error);
       }

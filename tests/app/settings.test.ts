@@ -66,20 +66,32 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
   await expect(sound).not.toBeChecked();
 });
 
+/** By the keyboard, since two taps within 200 ms are one to a button. */
+async function changePassword(page: Page, current: string, next: string): Promise<void> {
+  await page.getByTestId('password-current').fill(current);
+  await page.getByTestId('password-next').fill(next);
+  await page.getByTestId('password-confirm').fill(next);
+  await page.getByTestId('password-confirm').press('Enter');
+}
+
 test('a password that was changed ends the session and opens the next one', async ({ browser }) => {
   const page = await openPhone(browser, platform.url, 'ben');
   await openSetting(page, 'password');
-  await page.getByTestId('password-current').fill('Wrong-harbour-4');
-  await page.getByTestId('password-next').fill(NEW_PASSWORD);
-  await page.getByTestId('password-confirm').fill(NEW_PASSWORD);
-  await page.getByTestId('password-submit').tap();
+  await changePassword(page, 'Wrong-harbour-4', NEW_PASSWORD);
   await expect(page.locator('#password-current-band')).toHaveText(/incorrect/i);
 
-  await page.getByTestId('password-current').fill(DEMO_PASSWORD);
-  await page.getByTestId('password-submit').tap();
+  await changePassword(page, DEMO_PASSWORD, NEW_PASSWORD);
   await expect(page.getByText('Password changed. Sign in again.')).toBeVisible();
   await signIn(page, 'ben', NEW_PASSWORD);
-  await expect(page.getByTestId('tab-me')).toBeVisible();
+
+  // the server does it, but its reply gets lost
+  await page.route('**/account/password/change', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await openSetting(page, 'password');
+  await changePassword(page, NEW_PASSWORD, 'Early-harbour-5');
+  await expect(page.getByRole('alertdialog', { name: 'Password changed' })).toBeVisible();
 });
 
 test('another phone is removed, and then the person signs out without a trace', async ({ browser }) => {

@@ -129,9 +129,9 @@ export function openSession(db: Db, session: Pick<Session, 'userID' | 'deviceID'
 
 /**
  * Ends sessions of one user. The order matters: the signal carries the explanation that the user sees, so it goes out
- * before the tokens and the connections end. `quiet` is a session that needs no explanation.
+ * before the tokens and the connections end.
  */
-export function endSessions(platform: Platform, sessions: Session[], reason: EndReason, quiet?: string) {
+export function endSessions(platform: Platform, sessions: Session[], reason: EndReason) {
   const { db, im } = platform;
   const [first] = sessions;
   if (!first) return;
@@ -139,16 +139,15 @@ export function endSessions(platform: Platform, sessions: Session[], reason: End
   db.transact(() => {
     if (reason) {
       const deviceID = reason === 'device_removed' ? { deviceID: first.deviceID } : {};
-      im.business([first.userID], 'vrel.session.revoked', { reason, ...deviceID }, quiet);
+      im.business([first.userID], 'vrel.session.revoked', { reason, ...deviceID });
     }
     for (const sessionID of sessionIDs) {
-      const endReason = sessionID === quiet ? '' : reason;
-      db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), endReason, sessionID);
+      db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), reason, sessionID);
       db.run('delete from pushSubscriptions where sessionID = ?', sessionID);
     }
     db.afterCommit(() => im.closeSessions(sessionIDs));
   });
 }
 
-export const endAllSessions = (platform: Platform, userID: string, reason: EndReason, quiet?: string) =>
-  endSessions(platform, openSessions(platform.db, userID), reason, quiet);
+export const endAllSessions = (platform: Platform, userID: string, reason: EndReason) =>
+  endSessions(platform, openSessions(platform.db, userID), reason);

@@ -11,7 +11,7 @@ import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { useUserStore } from '@/store/useUserStore';
 import { createSessionInvalidCoordinator } from './sessionEndSignals';
 
-export { ACCOUNT_DELETION_REASON } from './sessionEndSignals';
+export { ACCOUNT_DELETION_REASON, PASSWORD_CHANGED_REASON } from './sessionEndSignals';
 
 let generation = 0;
 

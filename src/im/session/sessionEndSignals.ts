@@ -2,6 +2,7 @@
 
 export const ACCOUNT_DELETION_REASON = 'account_deletion';
 export const DEVICE_REMOVED_REASON = 'device_removed';
+export const PASSWORD_CHANGED_REASON = 'password_changed';
 const GRACE_MS = 1500;
 
 const REASON_KEYS: [key: string, reasons: string[]][] = [
@@ -9,7 +10,7 @@ const REASON_KEYS: [key: string, reasons: string[]][] = [
   ['errCode.accountSuspended', ['account_banned', 'accountbanned', 'banned', 'forbidden', 'user_banned']],
   [
     'changePwd.successReloginHint',
-    ['password_changed', 'passwordchanged', 'password_reset', 'password', 'device_reset'],
+    [PASSWORD_CHANGED_REASON, 'passwordchanged', 'password_reset', 'password', 'device_reset'],
   ],
   ['accountDeletion.sessionEnded', [ACCOUNT_DELETION_REASON]],
   ['session.deviceRemoved', [DEVICE_REMOVED_REASON]],
