@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
+import { isNetworkError } from '@/api/errorText';
 import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { tMobile } from '@/i18n/i18n';
 import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
-import { isUsernameAvailable, registerAccount } from './accountApi';
+import { isUsernameAvailable, loginRequest, type Registration, registerAccount } from './accountApi';
 import { accountErrorKey, errorField, failureName } from './accountErrors';
 import { saveLastLoginAccount } from './accountMemory';
 import { isValidUsername } from './accountRules';
@@ -72,9 +73,32 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void) {
   return { check, checkSoon };
 }
 
+/**
+ * Registers, or signs in where an earlier try has registered the account already and only its reply got lost: its
+ * name counts as taken then, and its invitation as used.
+ */
+function useRegistration() {
+  const unanswered = useRef('');
+  return async (form: Registration) => {
+    const { account, password } = form;
+    try {
+      return await registerAccount(form);
+    } catch (error) {
+      if (isNetworkError(error)) unanswered.current = account;
+      if (unanswered.current !== account || errorField(error) !== 'account') throw error;
+      try {
+        return { needSignIn: false, envelope: await loginRequest({ account, password }) };
+      } catch (refusal) {
+        throw isNetworkError(refusal) ? refusal : error;
+      }
+    }
+  };
+}
+
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
   const { run } = useExclusive();
+  const register = useRegistration();
   const [form, setForm] = useState(EMPTY_FORM);
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
@@ -128,7 +152,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
       setGeneralFailure('');
       const account = form.account.trim();
       try {
-        const { needSignIn, envelope } = await registerAccount({ ...form, account, nickname: form.nickname.trim() });
+        const { needSignIn, envelope } = await register({ ...form, account, nickname: form.nickname.trim() });
         // The account exists in any case; a session is taken only by somebody who still waits for it.
         if (!isCurrentSignIn(generation)) return;
         saveLastLoginAccount(account);

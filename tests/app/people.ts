@@ -38,13 +38,9 @@ interface Newcomer {
 
 export const NEW_ACCOUNT = { password: 'autumnpath9', answer: 'Rook' };
 
-/** A new account on a phone of its own; its security question asks for the first pet. */
-export async function signUp(browser: Browser, platform: TestPlatform, newcomer: Newcomer): Promise<Page> {
-  const { account, nickname, phone, locale, dark } = newcomer;
-  const context = await browser.newContext({ locale });
-  if (dark) await context.addInitScript(() => localStorage.setItem('vrel.theme', 'dark'));
-  const page = await context.newPage();
-  await page.goto(platform.url);
+/** From the sign-in page to a registration that only has to be sent; its security question asks for the first pet. */
+export async function fillInRegistration(page: Page, platform: TestPlatform, newcomer: Newcomer): Promise<void> {
+  const { account, nickname, phone } = newcomer;
   await page.getByTestId('login-register').click();
   const fields = {
     'register-account': account,
@@ -59,6 +55,16 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
   await page.getByTestId('register-question').click();
   await page.getByText(/first pet|第一只宠物/).click();
   await page.getByTestId('register-agree').check();
+}
+
+/** A new account on a phone of its own. */
+export async function signUp(browser: Browser, platform: TestPlatform, newcomer: Newcomer): Promise<Page> {
+  const { locale, dark } = newcomer;
+  const context = await browser.newContext({ locale });
+  if (dark) await context.addInitScript(() => localStorage.setItem('vrel.theme', 'dark'));
+  const page = await context.newPage();
+  await page.goto(platform.url);
+  await fillInRegistration(page, platform, newcomer);
   await page.getByTestId('register-submit').click();
   await page.getByTestId('tab-chats').waitFor();
   return page;

@@ -1,5 +1,5 @@
-import { type Browser, expect, type Page, test } from '@playwright/test';
-import { NEW_ACCOUNT, signIn, signUp } from './people';
+import { type Browser, expect, type Page, type Route, test } from '@playwright/test';
+import { fillInRegistration, NEW_ACCOUNT, signIn, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 const ACCOUNT = 'maren9';
@@ -125,6 +125,20 @@ test('an account from its invitation to a second phone, a new password and a pho
     await signIn(second, PHONE, NEW_PASSWORD);
     await expectSignedIn(second);
   });
+});
+
+test('a registration whose reply gets lost is finished by the next try', async ({ browser }) => {
+  const page = await openUnusedPhone(browser);
+  const lose = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/account/register', lose, { times: 1 });
+  await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
+  await page.getByTestId('register-submit').click();
+  await expect(page.getByText('Your connection is unstable')).toBeVisible();
+  await page.getByTestId('register-submit').click();
+  await expectSignedIn(page);
 });
 
 test('a refusal that comes late leaves people on the screen that they have opened meanwhile', async ({ browser }) => {
