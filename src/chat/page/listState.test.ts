@@ -44,12 +44,12 @@ describe('at the bottom', () => {
   });
 
   test('the last page on the way down is not jumped over', () => {
-    const waiting = open(messages(1, 40), true);
-    const state = receiveMessages(waiting, facts(messages(1, 80), false));
-    expect(state.bottomCalls).toBe(0);
-    expect(isFollowing(state)).toBe(false);
-    expect(state.newCount).toBe(0);
-    expect(shown(growNewer(state))).toBe('m21..m60');
+    const waiting = moveTo(open(messages(1, 40), true), true);
+    const state = receiveMessages(waiting, facts(messages(1, 60)));
+    expect([state.bottomCalls, state.newCount]).toEqual([0, 0]);
+    const grown = growNewer(state);
+    expect(shown(grown)).toBe('m21..m60');
+    expect([isFollowing(state), isFollowing(grown)]).toEqual([false, false]);
   });
 });
 

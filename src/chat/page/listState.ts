@@ -70,7 +70,7 @@ export function openList(
   const unread = unreadID ? indexOfMessage(messages, unreadID) : -1;
   const isUnreadAbove = unread >= 0 && unread < start;
   const range = { start: isUnreadAbove ? Math.max(0, unread - UNREAD_LEAD_ROWS) : start, end: count };
-  return { messages, range, hasMoreNew, isAtBottom: true, isWaiting: false, newCount: 0, bottomCalls: 0 };
+  return { messages, range, hasMoreNew, isAtBottom: !hasMoreNew, isWaiting: false, newCount: 0, bottomCalls: 0 };
 }
 
 /**
@@ -140,7 +140,8 @@ export const growNewer = (state: ListState): ListState => {
 };
 
 export function moveTo(state: ListState, isNearBottom: boolean): ListState {
-  const isAtBottom = isNearBottom && (isAtTail(state) || state.isWaiting);
+  const isNewestShown = isAtTail(state) && !state.hasMoreNew;
+  const isAtBottom = isNearBottom && (isNewestShown || state.isWaiting);
   if (isAtBottom === state.isAtBottom) return state;
   return { ...state, isAtBottom, isWaiting: false, newCount: isAtBottom ? 0 : state.newCount };
 }
