@@ -1,13 +1,19 @@
+import type { HelloFrame, ImRequests } from '@platform/wire';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createConnection } from './connection';
-import type { CoreEnvironment } from './environment';
+import type { CoreEnvironment, Socket, SocketHandlers } from './environment';
 import { createLane } from './lane';
+
+interface TestOptions {
+  isAwaited?: () => boolean;
+  openSocket?: (handlers: SocketHandlers) => Socket;
+}
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A connection to a server that is away, and when it was tried. */
-function connectionToNobody(isAwaited: () => boolean) {
+/** A connection, and when it was tried. Without a socket the server is away. */
+function testConnection({ isAwaited = () => false, openSocket }: TestOptions) {
   const attempts: number[] = [];
   const env = {
     now: Date.now,
@@ -15,14 +21,15 @@ function connectionToNobody(isAwaited: () => boolean) {
       const timer = setTimeout(run, ms);
       return () => clearTimeout(timer);
     },
-    openSocket() {
+    openSocket(_: string, handlers: SocketHandlers) {
       attempts.push(Date.now());
+      if (openSocket) return openSocket(handlers);
       throw new Error('refused');
     },
     logError() {},
   } as unknown as CoreEnvironment;
   const connection = createConnection(env, createLane(), () => 'ws://nobody', {
-    hello: () => expect.unreachable(),
+    hello: () => ({}) as HelloFrame,
     connecting() {},
     welcomed: async () => {},
     events: async () => {},
@@ -37,7 +44,7 @@ function connectionToNobody(isAwaited: () => boolean) {
 
 test('a server that is away is asked less and less often, unless something written waits for it', async () => {
   let isAwaited = false;
-  const { connection, attempts, pauses } = connectionToNobody(() => isAwaited);
+  const { connection, attempts, pauses } = testConnection({ isAwaited: () => isAwaited });
   await vi.advanceTimersByTimeAsync(200_000);
   expect(Math.max(...pauses())).toBeGreaterThan(20);
 
@@ -47,5 +54,23 @@ test('a server that is away is asked less and less often, unless something writt
   expect(attempts).toHaveLength(before + 1);
   await vi.advanceTimersByTimeAsync(25_000);
   expect(Math.max(...pauses().slice(before))).toBeLessThan(5);
+  connection.stop();
+});
+
+test('what is sent on a connection that leads nowhere any more goes on over a new one', async () => {
+  /** Answers the hello, and nothing that follows. */
+  const openSocket = ({ onOpen, onText }: SocketHandlers): Socket => {
+    setTimeout(onOpen);
+    setTimeout(() => onText(JSON.stringify({ t: 'welcome' })), 10);
+    return { send() {}, close() {} };
+  };
+  const { connection, attempts } = testConnection({ openSocket });
+  await vi.advanceTimersByTimeAsync(100);
+  const options = { withinMs: null, isProbing: true };
+  const sending = connection.request('sendMessage', {} as ImRequests['sendMessage']['p'], options);
+  const broken = expect(sending).rejects.toMatchObject({ errCode: 90004 });
+  await vi.advanceTimersByTimeAsync(12_000);
+  await broken;
+  expect(attempts).toHaveLength(2);
   connection.stop();
 });

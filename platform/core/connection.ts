@@ -43,6 +43,8 @@ interface RequestOptions<D, R> {
   apply?(answer: D): Promise<R> | R;
   /** null: as long as the connection holds */
   withinMs?: number | null;
+  /** Finds out whether it does: phones change networks without a word, and the old connection leads nowhere. */
+  isProbing?: boolean;
 }
 
 export interface Connection {
@@ -274,7 +276,7 @@ export function createConnection(
     settled() {
       drops = 0;
     },
-    request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS } = {}) {
+    request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS, isProbing = false } = {}) {
       const through = link;
       if (!through || !isOnline()) return Promise.reject(noConnection());
       return new Promise((resolve, reject) => {
@@ -298,6 +300,7 @@ export function createConnection(
           },
         });
         send(through.socket, { t: 'req', id, m: name, p: argument });
+        if (isProbing) probe(through, PONG_WITHIN_MS);
       });
     },
   };

@@ -121,7 +121,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const { conversationID: _, ...message } = job.message;
     const { recvID, groupID } = message;
     const argument = { recvID, groupID, message, ...(job.isOnlineOnly ? { isOnlineOnly: true } : {}) };
-    connection.request('sendMessage', argument, { withinMs: null, apply: (answer) => acknowledge(job, answer) }).then(
+    const apply = (answer: ImRequests['sendMessage']['d']) => acknowledge(job, answer);
+    connection.request('sendMessage', argument, { withinMs: null, isProbing: true, apply }).then(
       (message) => settle(job, () => job.resolve(message)),
       (error) => {
         // After a broken connection the next one takes it up.
