@@ -54,12 +54,17 @@ test('an account from its invitation to a second phone, a new password and a pho
     // The page of an account whose password was given by somebody else can only change it or sign out.
     await first.evaluate(() => localStorage.setItem('vrel_must_change_password', '1'));
     await first.reload();
+    const otherTab = await first.context().newPage();
+    await otherTab.goto(platform.url);
+    await expect(otherTab.getByTestId('forced-sign-out')).toBeVisible();
     await first.getByTestId('forced-sign-out').click();
     const isWiped = first.waitForEvent('load');
     await first.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click();
     await isWiped;
     await expect(first.getByTestId('login-account')).toHaveValue(ACCOUNT);
     expect(await keptOf(first, 'vrel_im_token')).toBe('');
+    await expect(otherTab.getByTestId('login-account')).toHaveValue(ACCOUNT);
+    await otherTab.close();
   });
 
   await test.step('let another phone in by the security question while no phone is signed in', async () => {
