@@ -4,6 +4,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
 import type { ImMessage } from '@/im/types';
 import { countsAsUnread, HISTORY_CONTEXT_COUNT, type UnreadFacts } from '@/messages/unreadDivider';
+import { readOlder } from './readHistory';
 
 const READ_POSITION_TIMEOUT_MS = 3000;
 const SCAN_PAGE = 200;
@@ -29,21 +30,18 @@ export async function fetchHasReadSeq(conversationID: string): Promise<number> {
   return typeof hasReadSeq === 'number' && hasReadSeq >= 0 ? hasReadSeq : 0;
 }
 
-/** The messages before the given one, or the newest for ''. */
-type ReadOlder = (startClientMsgID: string, count: number) => Promise<HistoryPage>;
-
 /** The first unread message of a conversation, found by going back from its newest end. */
 export async function findFirstUnread(
+  conversationID: string,
   { readSeq, count }: UnreadFacts,
   selfUserID: string,
-  readOlder: ReadOlder,
 ): Promise<ImMessage | undefined> {
   let candidate: ImMessage | undefined;
   let start = '';
   let scanned = 0;
   let size = Math.min(SCAN_MAX, Math.max(SCAN_PAGE, count + SCAN_EXTRA));
   while (scanned < SCAN_MAX) {
-    const { messageList, isEnd } = await readOlder(start, size);
+    const { messageList, isEnd } = await readOlder(conversationID, start, size);
     for (const message of messageList.toReversed()) {
       const isRead = readSeq === null ? scanned >= count : message.seq > 0 && message.seq <= readSeq;
       if (isRead) return candidate;
@@ -59,9 +57,9 @@ export async function findFirstUnread(
   return candidate;
 }
 
-const emptyOnFailure = (page: Promise<{ data: HistoryPage }>): Promise<ImMessage[]> =>
+const emptyOnFailure = (page: Promise<HistoryPage>): Promise<ImMessage[]> =>
   page.then(
-    ({ data }) => data.messageList,
+    ({ messageList }) => messageList,
     () => [],
   );
 
@@ -86,9 +84,9 @@ export async function loadAroundMessage(conversationID: string, message: ImMessa
     viewType: 0 as const,
   };
   const [older, middle, newer] = await Promise.all([
-    emptyOnFailure(IMSDK.getAdvancedHistoryMessageList(query)),
+    emptyOnFailure(readOlder(conversationID, message.clientMsgID, HISTORY_CONTEXT_COUNT)),
     freshCopy(conversationID, message),
-    emptyOnFailure(IMSDK.getAdvancedHistoryMessageListReverse(query)),
+    emptyOnFailure(IMSDK.getAdvancedHistoryMessageListReverse(query).then(({ data }) => data)),
   ]);
   return middle && older.length + newer.length > 0 ? [...older, middle, ...newer] : [];
 }

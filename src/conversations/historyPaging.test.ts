@@ -105,6 +105,16 @@ test('with a wrong unread count the newest messages show', async () => {
   expect([ids().at(-1), shard().hasMoreNew, shard().unreadDividerID]).toEqual(['m1000', false, '']);
 });
 
+test('pictures that were sent together come with the same page', async () => {
+  const picture = { contentType: 102, ex: '{"groupId":"g"}' };
+  const history = server.history as ImMessage[];
+  server.history = history.map((m) => (m.seq > 918 && m.seq < 924 ? { ...m, ...picture } : m));
+  await open();
+  expect(ends()).toEqual(['m961', 'm1000', 40]);
+  await loadOlderPage(CHAT);
+  expect([...ends(), shard().hasMoreOld]).toEqual(['m919', 'm1000', 82, true]);
+});
+
 test('an empty answer counts only when the core knows what there is', async () => {
   writeHistory(0);
   useConnectionStore.setState({ state: 'connecting', firstSyncSettled: false });

@@ -2,13 +2,13 @@ import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { readWatermark } from '@/diagnostics/readWatermark';
 import { IMSDK } from '@/im/imsdk';
-import type { HistoryPage } from '@/im/sdkOperations';
 import { FIRST_PAGE_MAX, needsAnchoredUnread } from '@/messages/unreadDivider';
 import { currentPushMark, getMessageShard, type MessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
 import { fetchHasReadSeq, findFirstUnread, loadAroundMessage } from './firstUnread';
 import { createInflightSet } from './idempotency';
+import { readOlder } from './readHistory';
 
 const PAGE_SIZE = 40;
 const LOCATE_MAX_PAGES = 8;
@@ -32,11 +32,6 @@ const firstPageSize = (unread: number) => Math.min(FIRST_PAGE_MAX, PAGE_SIZE + u
 const warn = (what: string, conversationID: string, error: unknown) =>
   diagLog(`messages: ${what} conv=${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
 
-async function readOlder(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
-  const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
-  return (await IMSDK.getAdvancedHistoryMessageList(query)).data;
-}
-
 /** An empty answer proves nothing while the core is still finding out what there is. */
 function mayBeEmpty(): boolean {
   const { state, firstSyncSettled } = useConnectionStore.getState();
@@ -52,9 +47,7 @@ async function showAroundFirstUnread(
   if (!unreadPending) return false;
   const { count, selfID } = unreadPending;
   try {
-    const first = await findFirstUnread({ readSeq, count }, selfID, (start, size) =>
-      readOlder(conversationID, start, size),
-    );
+    const first = await findFirstUnread(conversationID, { readSeq, count }, selfID);
     const window = first ? await loadAroundMessage(conversationID, first) : [];
     if (!first || window.length === 0) return false;
     const { applyUnreadAnchored } = useMessageStore.getState();

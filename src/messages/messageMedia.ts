@@ -22,7 +22,8 @@ const textIn = (ex: string, name: 'caption' | 'groupId') => {
 
 export const imageCaptionOf = ({ ex }: ImMessage): string => textIn(ex, 'caption').trim();
 
-const groupIDOf = ({ contentType, ex }: ImMessage) =>
+/** What pictures that were sent together have in common; '' for all others. */
+export const imageGroupIDOf = ({ contentType, ex }: ImMessage): string =>
   contentType === CHAT_CONTENT_TYPES.picture ? textIn(ex, 'groupId') : '';
 
 /** Folds pictures that were sent together into the first of them, which gives the group its key. */
@@ -33,7 +34,7 @@ export function groupImageMessages(messages: readonly ImMessage[]): {
   const runs: ImMessage[][] = [];
   let runGroupID = '';
   for (const message of messages) {
-    const groupID = groupIDOf(message);
+    const groupID = imageGroupIDOf(message);
     if (groupID && groupID === runGroupID) runs.at(-1)?.push(message);
     else runs.push([message]);
     runGroupID = groupID;

@@ -1,0 +1,25 @@
+import { IMSDK } from '@/im/imsdk';
+import type { HistoryPage } from '@/im/sdkOperations';
+import { IMAGE_SEND_MAX, imageGroupIDOf } from '@/messages/messageMedia';
+
+async function readBefore(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
+  const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
+  return (await IMSDK.getAdvancedHistoryMessageList(query)).data;
+}
+
+/**
+ * The messages before the given one, or the newest for ''. Pictures that were sent together come together: were some
+ * of them to follow with the next page, the row that shows them would become another one under the reader's eyes.
+ */
+export async function readOlder(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
+  const page = await readBefore(conversationID, startClientMsgID, count);
+  const [oldest] = page.messageList;
+  const groupID = oldest && imageGroupIDOf(oldest);
+  if (!groupID || page.isEnd) return page;
+  const before = await readBefore(conversationID, oldest.clientMsgID, IMAGE_SEND_MAX - 1).catch(() => undefined);
+  // Without them the page is still worth showing.
+  if (!before) return page;
+  const start = before.messageList.findLastIndex((message) => imageGroupIDOf(message) !== groupID) + 1;
+  const messageList = [...before.messageList.slice(start), ...page.messageList];
+  return { messageList, isEnd: before.isEnd && start === 0 };
+}
