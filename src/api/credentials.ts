@@ -31,10 +31,13 @@ export function storeCredentials(credentials: Credentials): void {
   writeLocal(KEYS.userID, credentials.userID);
 }
 
-/** Whether another tab has ended this session, or begun another one. */
-export const isSessionReplaced = () => current.chatToken !== (readLocal(KEYS.chatToken) ?? '');
+/** Whether somebody has signed in in another tab since. */
+export function isSessionReplaced(): boolean {
+  const stored = readLocal(KEYS.chatToken);
+  return stored !== null && stored !== current.chatToken;
+}
 
-/** Forgets who is signed in; somebody who has signed in in another tab since then stays. */
+/** Forgets who is signed in; who has come after them in another tab stays. */
 export function clearProfile(): void {
   const isReplaced = isSessionReplaced();
   current = { chatToken: '', imToken: '', userID: '' };

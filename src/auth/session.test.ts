@@ -134,16 +134,22 @@ test.each<[string, (tab: Awaited<ReturnType<typeof openPage>>) => Promise<void>]
   expect((await openPage()).phase()).toBe('ready');
 });
 
+const hearOfStorage = () => addEventListener.mock.lastCall?.[1]();
+
+test('a session that ends in one tab leaves the others to what the server tells them', async () => {
+  const page = await signIn('7');
+  await openPage();
+  page.endSessionLocally();
+  hearOfStorage();
+  expect(reload).not.toHaveBeenCalled();
+});
+
 test('a sign-out takes the other tabs along, which store no chats after it', async () => {
   const page = await signIn('7');
   await openPage();
-  const hear = () => addEventListener.mock.lastCall?.[1]();
-  hear();
-  expect(reload).not.toHaveBeenCalled();
-
   sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
   void page.signOut();
-  hear();
+  hearOfStorage();
   expect(reload).toHaveBeenCalledOnce();
   expect(storage.getItem('snapshot 7')).toBeNull();
 });

@@ -140,9 +140,13 @@ export function endSessionLocally(): () => Promise<void> {
 const phaseAfterSignIn = () =>
   useMustChangePasswordStore.getState().mustChangePassword ? 'needPasswordChange' : 'ready';
 
-/** When another tab signs out or lets somebody else in, this one must neither show nor store the former user's chats. */
+/**
+ * When another tab signs out or lets somebody else in, this one must neither show nor store the former user's chats.
+ * An end that comes from the server is told to every tab, which then shows why.
+ */
 function followOtherTabs(): void {
-  if (!getUserID() || useWipeStore.getState().running) return;
+  const showsChats = ['ready', 'needPasswordChange', 'terminated'].includes(sessionController.phase.kind);
+  if (!showsChats || useWipeStore.getState().running) return;
   if (!isSigningOutMarked() && !isSessionReplaced()) return;
   void clearUserTraces();
   showAnew();
