@@ -71,6 +71,20 @@ test('a draft that was typed here goes when it is sent from another device', () 
   expect(input.text).toBe('');
 });
 
+test('what is being typed stays while something is sent from another device', () => {
+  const { input, type, receive } = openChat();
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  type('by the way');
+  drafts.isPending = false;
+  receive('');
+  expect([input.text, drafts.saved]).toEqual(['by the way', 'by the way']);
+  type('');
+  drafts.isPending = false;
+  receive('one more thing');
+  expect(input.text).toBe('one more thing');
+  focus.mockRestore();
+});
+
 test('the draft rests while a message is edited and is there again afterwards', () => {
   const { hook, input, type } = openChat('half a thought');
   hook.rerender({ editing: message });

@@ -13,6 +13,9 @@ onUserCleared(() => unfinishedEdits.clear());
 export const finishEdit = ({ clientMsgID }: ImMessage): void => void unfinishedEdits.delete(clientMsgID);
 export const keepEdit = ({ clientMsgID }: ImMessage, text: string): void => void unfinishedEdits.set(clientMsgID, text);
 
+/** After a key press the person may still be in the middle of a sentence. */
+const WRITING_MS = 5000;
+
 /** Keeps the chat's draft and the input together. While a message is edited the draft rests. */
 export function useComposerDraft(
   conversationID: string,
@@ -23,6 +26,7 @@ export function useComposerDraft(
   const [initialDraft] = useState(draft.text);
   /** what the input was last given, or has reported */
   const known = useRef(draft.text);
+  const typedAt = useRef(Number.NEGATIVE_INFINITY);
   const wasEditing = useRef(false);
   const edited = useRef(editing);
   useLayoutEffect(() => {
@@ -46,6 +50,11 @@ export function useComposerDraft(
   useEffect(() => {
     const isStored = !edited.current && input.current?.getText() === known.current;
     if (!isStored || draftTextOf(conversationID) !== draft.text || draft.text === known.current) return;
+    const isWriting = document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
+    if (isWriting && known.current) {
+      saveDraft(conversationID, known.current);
+      return;
+    }
     known.current = draft.text;
     input.current?.setText(draft.text);
   }, [draft, conversationID, input]);
@@ -60,6 +69,7 @@ export function useComposerDraft(
       }
       // Stored again, a draft that came from another device would outlast its being sent there.
       const isTyped = typed !== known.current;
+      if (isTyped) typedAt.current = performance.now();
       known.current = typed;
       // A hidden page may not come back.
       if (document.hidden) saveDraft(conversationID, [...unsafe.current, typed].filter(Boolean).join('\n'));
