@@ -19,7 +19,7 @@ import { writeLoginNotice } from './accountMemory';
 import { isValidPassword } from './accountRules';
 import { setDeviceProtection, useDeviceProtection, useProtectionCountdown } from './deviceProtection';
 import { reloadDeviceTrust } from './deviceTrust';
-import { endSessionLocally } from './session';
+import { endSessionLocally, noteUnansweredPasswordChange } from './session';
 
 const WRONG_CURRENT_PASSWORD_CODE = 20001;
 
@@ -66,7 +66,10 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
   const canSubmit =
     !protectedNow && current !== '' && next !== '' && next !== current && !issue && confirmation === next;
 
+  useEffect(() => () => noteUnansweredPasswordChange(false), []);
+
   const takeError = (error: unknown) => {
+    noteUnansweredPasswordChange(isNetworkError(error));
     const failure = classifyVerifyError(error);
     if (failure.kind === 'fresh') {
       if (failure.allowedAt) setDeviceProtection(failure.allowedAt);
@@ -83,7 +86,7 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
     void run(async () => {
       setIsCurrentWrong(false);
       try {
-        // Should the reply get lost, the end of the session says that the password has changed.
+        // The end of the session may be noticed before the reply is here.
         await runLocalSessionEnd(PASSWORD_CHANGED_REASON, () =>
           changePassword({
             userID: useUserStore.getState().selfInfo.userID,

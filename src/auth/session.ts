@@ -58,7 +58,17 @@ const REASONS_BY_MESSAGE: Record<string, SessionEndReason> = {
   'accountDeletion.sessionEnded': 'accountDeleted',
 };
 
-const sessionEndReasonOf = (messageKey: string): SessionEndReason => REASONS_BY_MESSAGE[messageKey] ?? 'tokenExpired';
+/** Set while a change of the password has got no answer. */
+let mayHaveChangedPassword = false;
+export const noteUnansweredPasswordChange = (isUnanswered: boolean) => {
+  mayHaveChangedPassword = isUnanswered;
+};
+
+function endReasonOf(messageKey: string): SessionEndReason {
+  const reason = REASONS_BY_MESSAGE[messageKey] ?? 'tokenExpired';
+  // Whoever changes the password gets no other word of it than the answer.
+  return mayHaveChangedPassword && ['kicked', 'tokenExpired'].includes(reason) ? 'passwordChanged' : reason;
+}
 
 /** Who was signed in, also after the credentials have gone. */
 const formerUserID = () => getUserID() || useUserStore.getState().selfInfo.userID;
@@ -155,7 +165,7 @@ function followOtherTabs(): void {
 function installSessionHooks(): void {
   addEventListener('storage', followOtherTabs);
   setSessionExpiredHandler(({ messageKey, source }) => {
-    terminateSession(source === 'restore' ? 'restoreFailed' : sessionEndReasonOf(messageKey));
+    terminateSession(source === 'restore' ? 'restoreFailed' : endReasonOf(messageKey));
   });
   setLogoutOverride((forced) => {
     // A forced end comes with a report, which does the rest.

@@ -25,11 +25,11 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
   const budget = ACCOUNT_BUDGET;
 
   /** A new password also calls off whatever a stranger may have begun with the old one. */
-  const storePassword = (userID: string, pwHash: string) => {
+  const storePassword = (userID: string, pwHash: string, callingSession?: string) => {
     db.run('update users set pwHash = ?, mustChangePassword = 0 where userID = ?', pwHash, userID);
     db.run('delete from resetTokens where userID = ?', userID);
     endChallenges(db, userID);
-    endAllSessions(platform, userID, 'password_changed');
+    endAllSessions(platform, userID, 'password_changed', callingSession);
   };
 
   user(
@@ -40,7 +40,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
       if (!findUser(db, userID)?.mustChangePassword) requireSettledDevice(db, session);
       await requireOwnPassword(db, userID, body.currentPassword);
       const pwHash = await hashSecret(body.newPassword);
-      db.transact(() => storePassword(userID, pwHash));
+      db.transact(() => storePassword(userID, pwHash, session.sessionID));
     },
     { budget, whenForced: true },
   );

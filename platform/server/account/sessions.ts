@@ -129,9 +129,9 @@ export function openSession(db: Db, session: Pick<Session, 'userID' | 'deviceID'
 
 /**
  * Ends sessions of one user. The order matters: the signal carries the explanation that the user sees, so it goes out
- * before the tokens and the connections end.
+ * before the tokens and the connections end. `quiet` is a session that needs no explanation.
  */
-export function endSessions(platform: Platform, sessions: Session[], reason: EndReason) {
+export function endSessions(platform: Platform, sessions: Session[], reason: EndReason, quiet?: string) {
   const { db, im } = platform;
   const [first] = sessions;
   if (!first) return;
@@ -139,15 +139,16 @@ export function endSessions(platform: Platform, sessions: Session[], reason: End
   db.transact(() => {
     if (reason) {
       const deviceID = reason === 'device_removed' ? { deviceID: first.deviceID } : {};
-      im.business([first.userID], 'vrel.session.revoked', { reason, ...deviceID });
+      im.business([first.userID], 'vrel.session.revoked', { reason, ...deviceID }, quiet);
     }
     for (const sessionID of sessionIDs) {
-      db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), reason, sessionID);
+      const endReason = sessionID === quiet ? '' : reason;
+      db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), endReason, sessionID);
       db.run('delete from pushSubscriptions where sessionID = ?', sessionID);
     }
     db.afterCommit(() => im.closeSessions(sessionIDs));
   });
 }
 
-export const endAllSessions = (platform: Platform, userID: string, reason: EndReason) =>
-  endSessions(platform, openSessions(platform.db, userID), reason);
+export const endAllSessions = (platform: Platform, userID: string, reason: EndReason, quiet?: string) =>
+  endSessions(platform, openSessions(platform.db, userID), reason, quiet);

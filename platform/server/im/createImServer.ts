@@ -126,7 +126,8 @@ function createPort(im: Im, presence: Presence): ImPort {
     mayPost: (userID, to) => (groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
     post: (message) => db.transact(() => postMessage(im, message)),
     signal: (userIDs, custom, exceptSession) => sendOwnSignal(im, userIDs, custom, exceptSession),
-    business: (userIDs, key, data) => tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }),
+    business: (userIDs, key, data, exceptSession) =>
+      tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { exceptSession }),
 
     message(conversationID, seq) {
       const conversation = conversationRow(im, conversationID);
