@@ -2,6 +2,7 @@
 import { act, fireEvent, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { useListScroll } from './useListScroll';
 
 const ROW_PX = 40;
@@ -35,15 +36,15 @@ afterEach(() => {
 
 const messages = (count: number) =>
   Array.from({ length: count }, (_, n) => ({ clientMsgID: `m${n}`, sendID: 'other', status: 2 }) as ImMessage);
-const load = () => Promise.resolve(false);
+const load = vi.fn(() => Promise.resolve(false));
 
-function List({ shown }: { shown: ImMessage[] }) {
+function List({ shown, hasMoreOld = false }: { shown: ImMessage[]; hasMoreOld?: boolean }) {
   const { state, refs } = useListScroll({
     conversationID: 'chat',
     messages: shown,
     selfID: 'me',
     unreadID: '',
-    hasMoreOld: false,
+    hasMoreOld,
     hasMoreNew: false,
     onLoadOld: load,
     onLoadNewer: load,
@@ -126,4 +127,20 @@ test('what comes after a long press shows, though its menu keeps the lift of the
   await rest();
   receive(62);
   expect(newest()).toBe('m61');
+});
+
+test('older messages that could not be loaded are asked for again by a pull, and when the network is back', async () => {
+  const { onConnectFailed, onConnectSuccess } = useConnectionStore.getState();
+  onConnectFailed();
+  load.mockClear();
+  const { getByRole } = render(<List shown={messages(5)} hasMoreOld />);
+  await act(nextFrame);
+  await act(nextFrame);
+  expect(load).toHaveBeenCalledTimes(1);
+  fireEvent.touchStart(getByRole('main'), { touches: [{}] });
+  await act(nextFrame);
+  expect(load).toHaveBeenCalledTimes(2);
+  act(onConnectSuccess);
+  await act(nextFrame);
+  expect(load).toHaveBeenCalledTimes(3);
 });

@@ -1,6 +1,7 @@
 import { startTransition, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isIos } from '@/base/runtime';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { growthBelow, type HeldRow, heldRowsOf, lastRowOf, lowestRowOf, measureAgain } from './heldRows';
 import {
   growNewer,
@@ -44,7 +45,7 @@ interface Placed {
   target: string;
 }
 
-/** Asks for one page at a time; after one that brought nothing, only once the reader has moved on. */
+/** Asks for one page at a time; after one that brought nothing, only when there is a new reason to. */
 function createPageRequest(load: () => Promise<boolean>) {
   let isOpen = true;
   return {
@@ -196,15 +197,18 @@ export function useListScroll(options: ListScrollOptions) {
       clearTimeout(restTimer);
       restTimer = setTimeout(stop, REST_AFTER_MS);
     };
-    const onScroll = () => {
+    const askAgain = () => {
       older.allow();
       newer.allow();
+      schedule();
+    };
+    const onScroll = () => {
+      askAgain();
       // Whoever leaves the newest end is not called back by what arrived there just now.
       if (isNearBottom(offset) && !isNearBottom(view.scrollTop)) {
         placed.current.bottomCalls = latest.current.state.bottomCalls;
       } else place();
       judge();
-      schedule();
       hold();
     };
     const onTouch = ({ touches }: TouchEvent) => {
@@ -213,6 +217,8 @@ export function useListScroll(options: ListScrollOptions) {
     };
     const onTouchStart = (event: TouchEvent) => {
       onTouch(event);
+      // At its end the list does not scroll, however hard it is pulled.
+      askAgain();
       // The row under the finger hears of its end also when it has been deleted by then, the window also when a menu
       // that the press has opened keeps it from everybody else.
       for (const type of ['touchend', 'touchcancel']) {
@@ -221,6 +227,9 @@ export function useListScroll(options: ListScrollOptions) {
         }
       }
     };
+    const stopWatchingNetwork = useConnectionStore.subscribe(({ state }, before) => {
+      if (state === 'connected' && before.state !== 'connected') askAgain();
+    });
     const resizing = new ResizeObserver(place);
 
     scheduleLook.current = schedule;
@@ -232,6 +241,7 @@ export function useListScroll(options: ListScrollOptions) {
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(restTimer);
+      stopWatchingNetwork();
       resizing.disconnect();
       view.removeEventListener('touchstart', onTouchStart);
       view.removeEventListener('scroll', onScroll);
