@@ -71,7 +71,7 @@ function Composer(props: ChatComposerAreaProps) {
   const { chat, imageSheet } = usePlusChat(target, onSent);
   const isPanelOpen = panel !== undefined;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  useReloadHold(editing !== undefined || Boolean(imageSheet));
+  useReloadHold(Boolean(replyTo || editing || imageSheet));
   const takeFiles = (files: File[]) => void sendDropped(chat, files);
   useDroppedFiles(active && !imageSheet, takeFiles);
 
