@@ -43,6 +43,14 @@ describe('at the bottom', () => {
     expect(shown(receiveMessages(long, facts(messages(1, 301))))).toBe('m242..m301');
   });
 
+  test('what was missed without a network is followed page by page, and counted further up', () => {
+    const pages = [facts(messages(1, 70), true), facts(messages(1, 110), true), facts(messages(1, 120))];
+    const atBottom = pages.reduce((state, page) => receiveMessages(state, page), open(messages(1, 30)));
+    expect([isFollowing(atBottom), shown(atBottom)]).toEqual([true, 'm11..m120']);
+    const reading = pages.reduce((state, page) => receiveMessages(state, page), moveTo(open(messages(1, 30)), false));
+    expect([shown(reading), reading.newCount]).toEqual(['m11..m30', 90]);
+  });
+
   test('the last page on the way down is not jumped over', () => {
     const waiting = moveTo(open(messages(1, 40), true), true);
     const state = receiveMessages(waiting, facts(messages(1, 60)));

@@ -17,8 +17,8 @@ export interface ListState {
   isAtBottom: boolean;
   /** messages that came while the list was held at its newest end; they show once it rests */
   isWaiting: boolean;
-  /** newer messages exist than those that are loaded */
-  hasMoreNew: boolean;
+  /** opened at the first unread message, and the newest ones are not loaded yet: pages on the way there bring no news */
+  isWindow: boolean;
   /** what has arrived below while the reader was further up */
   newCount: number;
   /** grows whenever the newest message has to come into view */
@@ -46,7 +46,7 @@ const newestRange = (count: number): RowRange => ({ start: Math.max(0, count - B
 export const isAtTail = ({ messages, range }: ListState): boolean => range.end === messages.length;
 
 /** New messages push the others up. */
-export const isFollowing = (state: ListState): boolean => state.isAtBottom && !state.hasMoreNew && isAtTail(state);
+export const isFollowing = (state: ListState): boolean => state.isAtBottom && !state.isWindow && isAtTail(state);
 
 export interface ListFacts {
   /** oldest first */
@@ -70,7 +70,15 @@ export function openList(
   const unread = unreadID ? indexOfMessage(messages, unreadID) : -1;
   const isUnreadAbove = unread >= 0 && unread < start;
   const range = { start: isUnreadAbove ? Math.max(0, unread - UNREAD_LEAD_ROWS) : start, end: count };
-  return { messages, range, hasMoreNew, isAtBottom: !hasMoreNew, isWaiting: false, newCount: 0, bottomCalls: 0 };
+  return {
+    messages,
+    range,
+    isAtBottom: !hasMoreNew,
+    isWaiting: false,
+    isWindow: hasMoreNew,
+    newCount: 0,
+    bottomCalls: 0,
+  };
 }
 
 /**
@@ -105,15 +113,16 @@ export function receiveMessages(
   { messages, selfID, hasMoreNew }: ListFacts,
   isHeld = false,
 ): ListState {
-  if (messages === state.messages) return { ...state, hasMoreNew };
-  const next = { ...state, messages, hasMoreNew, range: carryRange(state, messages) };
+  const isWindow = state.isWindow && hasMoreNew;
+  if (messages === state.messages) return { ...state, isWindow };
+  const next = { ...state, messages, isWindow, range: carryRange(state, messages) };
   const newestID = state.messages.at(-1)?.clientMsgID;
   if (messages.at(-1)?.clientMsgID === newestID) return next;
 
   const known = indexOfMessage(messages, newestID);
   const arrived = messages.slice(known < 0 ? -1 : known + 1);
   const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== SENT);
-  if (isWrittenHere && !state.hasMoreNew) return showNewest(next);
+  if (isWrittenHere && !state.isWindow) return showNewest(next);
   if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount: arrived.length };
   if (isFollowing(state)) {
     const range = { start: next.range.start, end: messages.length };
@@ -121,7 +130,7 @@ export function receiveMessages(
     return { ...next, range: isLong ? newestRange(messages.length) : range, bottomCalls: state.bottomCalls + 1 };
   }
   // A page that was loaded on the way down is nothing new.
-  const isCounted = state.isWaiting || !(state.hasMoreNew || state.isAtBottom);
+  const isCounted = state.isWaiting || !(state.isWindow || state.isAtBottom);
   return isCounted ? { ...next, newCount: state.newCount + arrived.length } : next;
 }
 
@@ -140,7 +149,7 @@ export const growNewer = (state: ListState): ListState => {
 };
 
 export function moveTo(state: ListState, isNearBottom: boolean): ListState {
-  const isNewestShown = isAtTail(state) && !state.hasMoreNew;
+  const isNewestShown = isAtTail(state) && !state.isWindow;
   const isAtBottom = isNearBottom && (isNewestShown || state.isWaiting);
   if (isAtBottom === state.isAtBottom) return state;
   return { ...state, isAtBottom, isWaiting: false, newCount: isAtBottom ? 0 : state.newCount };

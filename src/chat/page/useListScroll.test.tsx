@@ -38,12 +38,18 @@ const messages = (count: number) =>
   Array.from({ length: count }, (_, n) => ({ clientMsgID: `m${n}`, sendID: 'other', status: 2 }) as ImMessage);
 const load = vi.fn(() => Promise.resolve(false));
 
-function List({ shown, hasMoreOld = false }: { shown: ImMessage[]; hasMoreOld?: boolean }) {
+interface ListProps {
+  shown: ImMessage[];
+  unreadID?: string;
+  hasMoreOld?: boolean;
+}
+
+function List({ shown, unreadID = '', hasMoreOld = false }: ListProps) {
   const { state, refs } = useListScroll({
     conversationID: 'chat',
     messages: shown,
     selfID: 'me',
-    unreadID: '',
+    unreadID,
     hasMoreOld,
     hasMoreNew: false,
     onLoadOld: load,
@@ -74,7 +80,7 @@ function openChat(count: number) {
         fireEvent.scroll(list);
         await nextFrame();
       }),
-    receive: (total: number) => rerender(<List shown={messages(total)} />),
+    receive: (total: number, unreadID = '') => rerender(<List shown={messages(total)} unreadID={unreadID} />),
     rest: () =>
       act(async () => {
         fireEvent(list, new Event('scrollend'));
@@ -143,4 +149,20 @@ test('older messages that could not be loaded are asked for again by a pull, and
   act(onConnectSuccess);
   await act(nextFrame);
   expect(load).toHaveBeenCalledTimes(3);
+});
+
+test('whoever comes back after hundreds of messages finds the first of them; a reader further up stays', async () => {
+  const { getByText, queryByText, rerender, unmount } = render(<List shown={messages(60)} />);
+  await act(nextFrame);
+  rerender(<List shown={messages(300)} unreadID="m60" />);
+  expect(queryByText('m60')).toBeNull();
+  await act(nextFrame);
+  getByText('m60');
+  unmount();
+
+  const { scrollTo, receive } = openChat(60);
+  await scrollTo(-200);
+  receive(300, 'm100');
+  await act(nextFrame);
+  expect(queryByText('m100')).toBeNull();
 });

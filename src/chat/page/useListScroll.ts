@@ -80,7 +80,7 @@ export function useListScroll(options: ListScrollOptions) {
   /** on its way to the newest message: what arrives meanwhile belongs to it */
   const isReturning = useRef(false);
   let state = stored;
-  if (messages !== stored.messages || hasMoreNew !== stored.hasMoreNew) {
+  if (messages !== stored.messages || (stored.isWindow && !hasMoreNew)) {
     state = receiveMessages(stored, options, isHeld.current);
     setState(state);
   }
@@ -159,8 +159,17 @@ export function useListScroll(options: ListScrollOptions) {
       held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows);
     };
 
+    /** Whoever comes back to the newest end may have missed more than is drawn there. */
+    const showFirstUnread = () => {
+      const { state, options } = latest.current;
+      if (!options.unreadID || options.unreadID === placed.current.unreadID || !isFollowing(state)) return;
+      const index = state.messages.findIndex(({ clientMsgID }) => clientMsgID === options.unreadID);
+      if (index >= 0 && index < state.range.start) change((current) => showAround(current, index));
+    };
+
     const look = () => {
       frame = 0;
+      showFirstUnread();
       if (!isShown(view)) return;
       place();
       const { state, options } = latest.current;
@@ -173,7 +182,7 @@ export function useListScroll(options: ListScrollOptions) {
       // iOS ends a flick when the offset is corrected, as rows that are added below demand.
       if (loaded.bottom < visible.bottom + EDGE_PX && !(isHeld.current && isIos)) {
         if (!isAtTail(state)) growLater(growNewer);
-        else if (options.hasMoreNew) newer.ask();
+        else if (state.isWindow) newer.ask();
       }
       if (!isHeld.current) {
         isReturning.current = false;
