@@ -115,6 +115,16 @@ test('pictures that were sent together come with the same page', async () => {
   expect([...ends(), shard().hasMoreOld]).toEqual(['m919', 'm1000', 82, true]);
 });
 
+test('whoever comes back from another page finds all that was loaded; the next visit begins anew', async () => {
+  await open();
+  while (ids().length < 400) await loadOlderPage(CHAT);
+  useMessageStore.getState().openConversation(CHAT, { selfID: SELF });
+  await loadFirstScreen(CHAT, { isReturn: true });
+  expect(ends()).toEqual(['m601', 'm1000', 400]);
+  await open();
+  expect(ends()).toEqual(['m961', 'm1000', 40]);
+});
+
 test('an empty answer counts only when the core knows what there is', async () => {
   writeHistory(0);
   useConnectionStore.setState({ state: 'connecting', firstSyncSettled: false });

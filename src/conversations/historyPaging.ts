@@ -63,12 +63,13 @@ async function showNewestPage(
   conversationID: string,
   shard: MessageShard,
   readPosition: Promise<number | null>,
+  least: number,
 ): Promise<void> {
   const { anchorGen, unreadPending } = shard;
   const { applyHistoryPage, markInitFailed } = useMessageStore.getState();
   const mark = currentPushMark();
   try {
-    const newest = readOlder(conversationID, '', firstPageSize(unreadPending?.count ?? 0));
+    const newest = readOlder(conversationID, '', Math.max(firstPageSize(unreadPending?.count ?? 0), least));
     const [{ messageList, isEnd }, readSeq] = await Promise.all([newest, readPosition]);
     if (getMessageShard(conversationID).anchorGen !== anchorGen) return;
     if (messageList.length === 0 && !mayBeEmpty()) markInitFailed(conversationID);
@@ -79,8 +80,11 @@ async function showNewestPage(
   }
 }
 
-/** Loads what a chat shows when it opens. */
-export async function loadFirstScreen(conversationID: string): Promise<void> {
+/**
+ * Loads what a chat shows when it opens. Whoever comes back to it from another page (`isReturn`) finds all the messages
+ * that were there, and so the place where they were reading.
+ */
+export async function loadFirstScreen(conversationID: string, { isReturn = false } = {}): Promise<void> {
   if (!useUserStore.getState().selfInfo.userID || !conversationID) return;
   const shard = getMessageShard(conversationID);
   // Each visit loads its own: what an earlier one still waits for is dropped when it comes.
@@ -94,7 +98,8 @@ export async function loadFirstScreen(conversationID: string): Promise<void> {
       const readSeq = await readPosition;
       if (isStale() || (await showAroundFirstUnread(conversationID, shard, readSeq)) || isStale()) return;
     }
-    await showNewestPage(conversationID, shard, readPosition);
+    const least = isReturn && !unreadPending ? shard.messageList.length : 0;
+    await showNewestPage(conversationID, shard, readPosition, least);
   } finally {
     firstScreens.end(visit);
   }

@@ -120,8 +120,9 @@ export function useConversationMessages(
   const loadedGen = useRef(0);
   useEffect(() => {
     if (!isOpen || !selfID || latestRequestGen === 0 || latestRequestGen === loadedGen.current) return;
+    const isReturn = loadedGen.current !== 0;
     loadedGen.current = latestRequestGen;
-    void loadFirstScreen(conversationID);
+    void loadFirstScreen(conversationID, { isReturn });
   }, [conversationID, isOpen, selfID, latestRequestGen]);
 
   useEffect(() => {
