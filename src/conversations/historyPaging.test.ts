@@ -118,11 +118,13 @@ test('pictures that were sent together come with the same page', async () => {
 test('whoever comes back from another page finds all that was loaded; the next visit begins anew', async () => {
   await open();
   while (ids().length < 400) await loadOlderPage(CHAT);
-  useMessageStore.getState().openConversation(CHAT, { selfID: SELF });
+  server.history.push(message(1001), message(1002));
+  useMessageStore.getState().openConversation(CHAT, { unread: 2, selfID: SELF, latestID: 'm1002', isReturn: true });
+  expect(historyPhaseOf(shard())).toBe('ready');
   await loadFirstScreen(CHAT, { isReturn: true });
-  expect(ends()).toEqual(['m601', 'm1000', 400]);
+  expect([...ends(), shard().unreadDividerID]).toEqual(['m601', 'm1002', 402, 'm1001']);
   await open();
-  expect(ends()).toEqual(['m961', 'm1000', 40]);
+  expect(ends()).toEqual(['m963', 'm1002', 40]);
 });
 
 test('an empty answer counts only when the core knows what there is', async () => {

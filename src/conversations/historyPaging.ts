@@ -98,7 +98,7 @@ export async function loadFirstScreen(conversationID: string, { isReturn = false
       const readSeq = await readPosition;
       if (isStale() || (await showAroundFirstUnread(conversationID, shard, readSeq)) || isStale()) return;
     }
-    const least = isReturn && !unreadPending ? shard.messageList.length : 0;
+    const least = isReturn ? shard.messageList.length + (unreadPending?.count ?? 0) : 0;
     await showNewestPage(conversationID, shard, readPosition, least);
   } finally {
     firstScreens.end(visit);

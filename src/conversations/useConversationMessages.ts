@@ -69,12 +69,13 @@ export interface ConversationMessages {
   retry(): Promise<void>;
 }
 
-function openConversation(conversationID: string): void {
+function openConversation(conversationID: string, isReturn: boolean): void {
   const conversation = findConversation(conversationID);
   useMessageStore.getState().openConversation(conversationID, {
     unread: takeUnreadCarryOver(conversationID, conversation?.unreadCount ?? 0),
     selfID: getUserID(),
     latestID: conversation ? latestMessageIDOf(conversation) : '',
+    isReturn,
   });
 }
 
@@ -107,9 +108,10 @@ export function useConversationMessages(
     const conversation = isOpen && isKnown ? findConversation(conversationID) : undefined;
     if (conversation) makeCurrent(conversation);
   }, [conversationID, isOpen, isKnown]);
+  const loadedGen = useRef(0);
   useEffect(() => {
     if (!isOpen) return;
-    openConversation(conversationID);
+    openConversation(conversationID, loadedGen.current !== 0);
     return () => useMessageStore.getState().closeConversation(conversationID);
   }, [conversationID, isOpen]);
   useEffect(() => {
@@ -117,7 +119,6 @@ export function useConversationMessages(
   }, [conversationID, isOpen, selfID]);
 
   const { latestRequestGen, initFailed, messageList } = shard;
-  const loadedGen = useRef(0);
   useEffect(() => {
     if (!isOpen || !selfID || latestRequestGen === 0 || latestRequestGen === loadedGen.current) return;
     const isReturn = loadedGen.current !== 0;

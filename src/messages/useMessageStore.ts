@@ -11,7 +11,7 @@ import {
   noteDeletedMessage,
   sortAcknowledged,
 } from './messageOrder';
-import { type UnreadFacts, unreadDividerOf } from './unreadDivider';
+import { needsAnchoredUnread, type UnreadFacts, unreadDividerOf } from './unreadDivider';
 
 const PUSH_LOG_MAX = 500;
 const SENT = 2;
@@ -50,7 +50,11 @@ interface MessageState {
   activeConversationID: string;
   /** the message that was deleted last, listed or not */
   lastDeletedID: string;
-  openConversation(conversationID: string, options?: { unread?: number; selfID?: string; latestID?: string }): void;
+  /** `isReturn`: its chat was covered by another page only, and shows on what it has until the first page is there. */
+  openConversation(
+    conversationID: string,
+    options?: { unread?: number; selfID?: string; latestID?: string; isReturn?: boolean },
+  ): void;
   closeConversation(conversationID: string): void;
   /** A page that replaces the list or, with `older`, goes before it. False when it came too late. */
   applyHistoryPage(
@@ -154,11 +158,12 @@ export const useMessageStore = create<MessageState>()((set, get) => {
     activeConversationID: '',
     lastDeletedID: '',
 
-    openConversation: (conversationID, { unread = 0, selfID = '', latestID = '' } = {}) => {
+    openConversation: (conversationID, { unread = 0, selfID = '', latestID = '', isReturn = false } = {}) => {
       lastGeneration += 1;
       const cached = get().shards[conversationID];
       const count = Math.max(0, Math.floor(unread) || 0);
       const isStale = Boolean(latestID && cached?.messageList.length && !holds(cached, latestID));
+      const isKept = isReturn && !cached?.hasMoreNew && !needsAnchoredUnread(count);
       write(conversationID, {
         hasMoreNew: false,
         anchorGen: lastGeneration,
@@ -166,8 +171,8 @@ export const useMessageStore = create<MessageState>()((set, get) => {
         latestRequestMark: lastPushMark,
         unreadPending: count > 0 ? { count, selfID } : undefined,
         unreadDividerID: '',
-        hideCached: isStale,
-        ...(count > 0 || isStale ? { initLoading: true, initFailed: false } : {}),
+        hideCached: isStale && !isKept,
+        ...((count > 0 || isStale) && !isKept ? { initLoading: true, initFailed: false } : {}),
       });
       set({ activeConversationID: conversationID });
     },
