@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { createEmitter } from '@/base/emitter';
 import { draftEvents } from '@/im/appEvents';
 import {
   draftUploadFailure,
@@ -47,7 +48,14 @@ export function createDraftSaver(commit: Commit, delayMs = DRAFT_COMMIT_DELAY_MS
   };
 }
 
-const draftSaver = createDraftSaver(setLocalDraft);
+/** Raised with the chat whose typed text has been stored, or was deleted again before that. */
+const savedEvents = createEmitter<{ saved: string }>();
+
+const draftSaver = createDraftSaver((conversationID, text) => {
+  const saving = setLocalDraft(conversationID, text);
+  savedEvents.emit('saved', conversationID);
+  return saving;
+});
 
 onUserCleared(draftSaver.reset);
 
@@ -78,16 +86,21 @@ export const draftTextOf = (conversationID: string): string =>
 
 export const trimmedDraftTextOf = (conversationID: string): string => draftTextOf(conversationID).trim();
 
-/** Grows when a conversation's draft was changed by something else than typing. */
+/** Grows when a conversation's draft was changed, but not with every key press. */
 export function useDraftVersion(conversationID: string): number {
   const [version, setVersion] = useState(0);
-  useEffect(
-    () =>
-      draftEvents.on('DRAFT_LEDGER_CHANGED', (change) => {
-        if (change.conversationID === conversationID) setVersion((count) => count + 1);
-      }),
-    [conversationID],
-  );
+  useEffect(() => {
+    const note = (changedID: string) => {
+      if (changedID === conversationID) setVersion((count) => count + 1);
+    };
+    const stops = [
+      draftEvents.on('DRAFT_LEDGER_CHANGED', (change) => note(change.conversationID)),
+      savedEvents.on('saved', note),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [conversationID]);
   return version;
 }
 
