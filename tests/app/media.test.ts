@@ -4,15 +4,16 @@ import sharp from 'sharp';
 import { openChat, openPhone } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
+// Requests that pass a service worker cannot be broken off by a test.
+test.use({ serviceWorkers: 'block' });
+
 let platform: TestPlatform;
 test.beforeAll(async () => {
   platform = await startTestPlatform();
 });
 test.afterAll(() => platform.stop());
 
-// Requests that a service worker answers cannot be broken off by a test.
-const signIn = (browser: Browser, account: string) =>
-  openPhone(browser, platform.url, account, { serviceWorkers: 'block' });
+const signIn = (browser: Browser, account: string) => openPhone(browser, platform.url, account);
 
 const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
 

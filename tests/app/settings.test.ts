@@ -4,6 +4,9 @@ import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform'
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
 
+// Requests that pass a service worker cannot be broken off by a test.
+test.use({ serviceWorkers: 'block' });
+
 let platform: TestPlatform;
 test.beforeAll(async () => {
   platform = await startTestPlatform();

@@ -7,6 +7,9 @@ const PHONE = '13812345678';
 const { password: PASSWORD, answer: ANSWER } = NEW_ACCOUNT;
 const NEW_PASSWORD = 'winterpath7';
 
+// Requests that pass a service worker cannot be broken off by a test.
+test.use({ serviceWorkers: 'block' });
+
 let platform: TestPlatform;
 test.beforeAll(async () => {
   platform = await startTestPlatform({ enforceDevices: true });
