@@ -63,7 +63,9 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await chooseInMenu(chen, 'Which tea?', 'Reply');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
   await expect(composerInput(chen)).toBeFocused();
-  await write(chen, 'The green one');
+  // typed at a person's pace: a tap right after the menu still belongs to it
+  await composerInput(chen).pressSequentially('The green one', { delay: 80 });
+  await sendButton(chen).click();
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toHaveCount(0);
   for (const page of [alice, chen]) {
     await expect(bubble(page, 'The green one').locator('[data-vq-role="quote-block"]')).toContainText('Which tea?');
