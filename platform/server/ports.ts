@@ -57,7 +57,7 @@ export interface ImPort {
   /** Any type, no checks; reaches all devices, the sender's too. */
   post(message: Post): { conversationID: string; seq: number; clientMsgID: string };
   /** Not stored: to the connected devices of these users, in each receiver's own name. */
-  signal(userIDs: string[], custom: CustomSignal, exceptSession?: string): void;
+  signal(userIDs: string[], custom: CustomSignal): void;
   business(userIDs: string[], key: string, data: unknown, exceptSession?: string): void;
 
   /** null: there is none, or it was deleted */

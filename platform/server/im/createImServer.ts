@@ -125,7 +125,7 @@ function createPort(im: Im, presence: Presence): ImPort {
 
     mayPost: (userID, to) => (groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
     post: (message) => db.transact(() => postMessage(im, message)),
-    signal: (userIDs, custom, exceptSession) => sendOwnSignal(im, userIDs, custom, exceptSession),
+    signal: (userIDs, custom) => sendOwnSignal(im, userIDs, custom),
     business: (userIDs, key, data, exceptSession) =>
       tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { exceptSession }),
 

@@ -93,13 +93,13 @@ export function sendOnlineOnly(im: Im, sender: Caller, to: Receiver, message: Pa
 }
 
 /** To one's own devices only: the sender is the receiver, so that the app can refuse the same from anybody else. */
-export function sendOwnSignal(im: Im, userIDs: string[], custom: CustomSignal, exceptSession?: string): void {
+export function sendOwnSignal(im: Im, userIDs: string[], custom: CustomSignal): void {
   for (const userID of new Set(userIDs)) {
     if (im.devices.of(userID).size === 0) continue;
     const content = JSON.stringify({ data: JSON.stringify(custom), extension: '', description: '' });
     const sender = { userID, platformID: 0 };
     const to = { recvID: userID, groupID: '' };
     const message = passingMessage(im, sender, to, { clientMsgID: newMessageID(im.now()), contentType: 110, content });
-    tell(im, [userID], 'message', { message }, { exceptSession });
+    tell(im, [userID], 'message', { message });
   }
 }
