@@ -79,6 +79,8 @@ test('signs in, hears of new messages, and paints the last list at once after a 
   const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
   const [aliceID, benID] = [await selfID(alice), await selfID(ben)];
   expect(await alice.evaluate(() => session.sdkRuntime)).toBe('worker');
+  // The list is loaded after the first sync.
+  await expect.poll(async () => (await listed(alice, benID)).unread).toBeGreaterThan(0);
   const { unread = 0 } = await listed(alice, benID);
 
   await sendText(ben, aliceID, 'are you there?');
