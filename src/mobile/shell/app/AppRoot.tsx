@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { AuthFlowHost } from '@/auth/AuthFlowHost';
 import { type SessionPhase, useSessionPhase } from '@/auth/useSessionPhaseStore';
 import { afterFrames, afterPaint, runWhenIdle } from '@/base/timers';
 import { readStoredSession } from '@/im/session/storedSession';
@@ -9,7 +10,7 @@ import { useConversationStore } from '@/store/useConversationStore';
 import { removeBootLayer } from './bootLayer';
 import { subscribeLaunchTargets, takeLaunchTarget } from './deepLinks';
 import { LazyScreen, type ScreenSource } from './LazyScreen';
-import { screenSource } from './lazyScreens';
+import { lazyPage, loadedPage } from './lazyPage';
 import { mainAreaSource, preloadMainArea } from './mainAreaModule';
 import { PageErrorBoundary } from './PageErrorBoundary';
 import { requestPersistentStorage } from './serviceWorkerRegistration';
@@ -23,8 +24,9 @@ function renderModeOf(phase: SessionPhase): RenderMode {
 }
 
 const NO_PROPS = {};
-const authFlow = screenSource('AuthFlowHost');
-const forcedPasswordChange = screenSource('ForcedChangePasswordPage');
+/** Whoever has to sign in waits for nothing more than this page. */
+const authFlow = loadedPage(AuthFlowHost);
+const forcedPasswordChange = lazyPage(() => import('@/auth/ForcedChangePasswordPage'));
 const loginScreenOf = (phase: SessionPhase) => (phase.kind === 'needPasswordChange' ? forcedPasswordChange : authFlow);
 
 /** Loads the first screen's code while the texts are on their way. */

@@ -4,21 +4,18 @@ import { type ComponentType, useEffect, useState } from 'react';
 export interface ScreenSource<Props extends object = object> {
   /** the component, when its code has arrived */
   loaded(): ComponentType<Props> | undefined;
-  /** undefined for a screen that this build does not hold */
-  load(): Promise<ComponentType<Props> | undefined>;
+  load(): Promise<ComponentType<Props>>;
 }
 
 interface LazyScreenProps<Props extends object> {
   source: ScreenSource<Props>;
   props: Props;
-  /** stands in for a screen that this build does not hold */
-  missing?: ComponentType;
 }
 
-type Outcome = 'loading' | 'loaded' | 'missing' | { failure: unknown };
+type Outcome = 'loading' | 'loaded' | { failure: unknown };
 
 /** Shows nothing while the code arrives; a failure goes to the error boundary around it. */
-export function LazyScreen<Props extends object>({ source, props, missing: Missing }: LazyScreenProps<Props>) {
+export function LazyScreen<Props extends object>({ source, props }: LazyScreenProps<Props>) {
   const [outcome, setOutcome] = useState<Outcome>(() => (source.loaded() ? 'loaded' : 'loading'));
 
   useEffect(() => {
@@ -28,7 +25,7 @@ export function LazyScreen<Props extends object>({ source, props, missing: Missi
       if (!gone) setOutcome(next);
     };
     source.load().then(
-      (screen) => settle(screen ? 'loaded' : 'missing'),
+      () => settle('loaded'),
       (failure: unknown) => settle({ failure }),
     );
     return () => {
@@ -37,7 +34,6 @@ export function LazyScreen<Props extends object>({ source, props, missing: Missi
   }, [outcome, source]);
 
   if (typeof outcome === 'object') throw outcome.failure;
-  if (outcome === 'missing') return Missing ? <Missing /> : null;
   const Screen = source.loaded();
   return Screen ? <Screen {...props} /> : null;
 }

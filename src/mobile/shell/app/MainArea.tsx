@@ -1,23 +1,17 @@
-import { type ComponentType, useEffect } from 'react';
+import { useEffect } from 'react';
 import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
 import { useConversationStore } from '@/store/useConversationStore';
-import { preloadTabChunks, registerScreen } from './lazyScreens';
 import type { MainAreaProps } from './mainAreaModule';
 import { renderRoutePage } from './RoutePage';
+import { preloadTabChunks } from './routeTable';
 import { StackView } from './StackView';
 import { MainTabBar } from './TabBar';
 
 const WARM_UP_AFTER_MS = 5000;
-
-/** The chats tab comes with the main area: it is what most starts show first. */
-const [ChatsPage] = Object.values(
-  import.meta.glob<ComponentType>('/src/chat/list/ChatsPage.tsx', { eager: true, import: 'default' }),
-);
-if (ChatsPage) registerScreen('ChatsPage', ChatsPage);
 
 offerNotificationsAfterFirstMessage();
 

@@ -1,21 +1,11 @@
 import { type ReactNode, useMemo } from 'react';
 import { setPageCheck } from '@/mobile/shell/frame/builtPages';
 import { RouteContext, usePageContext } from '@/mobile/shell/frame/pageContext';
-import { TopBar } from '@/ui/TopBar';
 import { LazyScreen } from './LazyScreen';
-import { hasScreen, screenSource } from './lazyScreens';
 import { PageErrorBoundary } from './PageErrorBoundary';
 import { matchRoute, type RouteMatch } from './routeTable';
 
-setPageCheck((path) => {
-  const match = matchRoute(path);
-  return match !== null && hasScreen(match.page);
-});
-
-/** A page whose feature is not part of this build. */
-function EmptyPage() {
-  return usePageContext().isRoot ? null : <TopBar back />;
-}
+setPageCheck((path) => matchRoute(path) !== null);
 
 const NO_PROPS = {};
 
@@ -25,7 +15,7 @@ function RoutePage({ path, match: { page, params } }: { path: string; match: Rou
   return (
     <RouteContext value={route}>
       <PageErrorBoundary back={!isRoot}>
-        <LazyScreen source={screenSource(page)} props={NO_PROPS} missing={EmptyPage} />
+        <LazyScreen source={page} props={NO_PROPS} />
       </PageErrorBoundary>
     </RouteContext>
   );
