@@ -38,6 +38,9 @@ import { addPushEndpoints, pushTables } from './push/pushEndpoints';
 import { loadPushKeys } from './push/pushKeys';
 import { prepareData } from './seeds/prepareData';
 import { DEFAULT_SETTINGS, type Settings } from './settings';
+import { favoriteTables } from './stickers/favorites';
+import { addStickerEndpoints } from './stickers/stickerEndpoints';
+import { stickerTables } from './stickers/stickers';
 
 const TABLES = [
   userTables,
@@ -53,6 +56,8 @@ const TABLES = [
   groupTables,
   draftTables,
   pinTables,
+  stickerTables,
+  favoriteTables,
   pushTables,
   startupTables,
 ];
@@ -108,6 +113,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addDraftEndpoints(platform, endpoints);
   addMessageEndpoints(platform, endpoints);
   addPinEndpoints(platform, endpoints);
+  addStickerEndpoints(platform, endpoints);
   addClientEndpoints(app, platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
   addObjectRoutes(app, platform);

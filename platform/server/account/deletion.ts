@@ -60,6 +60,18 @@ export function requireNoDeletion(db: Db, userID: string, withdraw: boolean) {
 export const withdrawDeletion = (db: Db, userID: string) =>
   db.run('delete from deletions where userID = ?', userID).changes > 0;
 
+const PERSONAL_TABLES = [
+  'deletions',
+  'devices',
+  'security',
+  'sessions',
+  'challenges',
+  'recoveries',
+  'drafts',
+  'favoriteStickers',
+  'favoriteRevisions',
+];
+
 /** Name and phone number are free again; what others received from the account stays with them. */
 function deleteAccount({ db, im }: Platform, userID: string) {
   db.transact(() => {
@@ -69,9 +81,7 @@ function deleteAccount({ db, im }: Platform, userID: string) {
        faceURL = '', signature = '' where userID = ?`,
       userID,
     );
-    for (const table of ['deletions', 'devices', 'security', 'sessions', 'challenges', 'recoveries', 'drafts']) {
-      db.run(`delete from ${table} where userID = ?`, userID);
-    }
+    for (const table of PERSONAL_TABLES) db.run(`delete from ${table} where userID = ?`, userID);
   });
 }
 

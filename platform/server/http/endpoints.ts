@@ -1,4 +1,5 @@
 import { requireSession, type Session } from '@platform/server/account/sessions';
+import { type FileLimit, type ReceivedFile, receiveFile } from '@platform/server/objects/receiveFile';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ZodType } from 'zod';
@@ -36,7 +37,7 @@ export const tokenOf = (request: FastifyRequest) => {
   return typeof token === 'string' ? token : '';
 };
 
-/** The three kinds of calls of the business API: for anybody, for signed-in users, for operators. */
+/** The kinds of calls of the business API: for anybody, for signed-in users, for operators; and files of signed-in users. */
 export function createEndpoints(app: FastifyInstance, platform: Platform) {
   const budgets = createBudgets();
 
@@ -51,6 +52,10 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     return { ...visitorOf(request), userID: session.userID, isAdmin: user.role === 'admin', session };
   };
 
+  const spend = (path: string, who: string, budget: Budget | undefined) => {
+    if (budget && platform.settings.rateLimits) budgets.spend(`${path} ${who}`, budget);
+  };
+
   const add = <Body, Who, Data>(
     path: string,
     schema: ZodType<Body>,
@@ -61,7 +66,7 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
   ) => {
     app.post(`/api${path}`, async (request) => {
       const who = identify(request);
-      if (budget && platform.settings.rateLimits) budgets.spend(`${path} ${keyOf(who)}`, budget);
+      spend(path, keyOf(who), budget);
       return envelope(await answer(schema.parse(request.body ?? {}), who));
     });
   };
@@ -79,6 +84,20 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     ) {
       const identify = (request: FastifyRequest) => callerOf(request, options.whenForced);
       add(path, schema, identify, (caller) => caller.userID, answer, options);
+    },
+
+    /** A signed-in user sends a form with one file. */
+    upload<Data>(
+      path: string,
+      limit: FileLimit,
+      answer: (received: ReceivedFile, caller: Caller) => Promise<Data>,
+      { budget }: Options = {},
+    ) {
+      app.post(`/api${path}`, async (request) => {
+        const caller = callerOf(request);
+        spend(path, caller.userID, budget);
+        return envelope(await receiveFile(platform, request, limit, (received) => answer(received, caller)));
+      });
     },
 
     admin<Body, Data>(path: string, schema: ZodType<Body>, answer: Answer<Body, Caller, Data>, options: Options = {}) {

@@ -1,15 +1,12 @@
-import { createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import { basename, dirname } from 'node:path';
 import { newID } from '@platform/server/account/secrets';
 import { requireImSession } from '@platform/server/account/sessions';
 import { envelope, tokenOf } from '@platform/server/http/endpoints';
-import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
 import { findObject, findUpload, MAX_BYTES, objectFile, storeObject } from './objectStore';
 import { scaledPicture, wantedBox } from './pictures';
+import { receiveFile } from './receiveFile';
 
 const YEAR_MS = 365 * 86_400_000;
 const OPENS_IN_PLACE = /^(image|audio|video)\/|^application\/pdf$/;
@@ -28,32 +25,12 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
 
   app.post('/api/im/object/upload', async (request) => {
     const session = requireImSession(db, tokenOf(request));
-    if (!request.isMultipart()) throw badRequest('A form with a file is needed');
-
-    const fields = { uuid: '', name: '' };
-    const file = join(platform.dataDir, 'uploads', newID());
-    let state: 'missing' | 'whole' | 'cut' = 'missing';
-    try {
-      for await (const part of request.parts({
-        limits: { fileSize: MAX_BYTES, files: 1, fields: 10 },
-      })) {
-        if (part.type === 'file') {
-          await mkdir(dirname(file), { recursive: true });
-          await pipeline(part.file, createWriteStream(file));
-          state = part.file.truncated ? 'cut' : 'whole';
-          fields.name ||= part.filename ?? '';
-        } else if (part.fieldname === 'uuid' || part.fieldname === 'name') {
-          fields[part.fieldname] = String(part.value).slice(0, 300);
-        }
-      }
-      if (state === 'cut') throw new Refusal(1702, 'The file is too large');
-      if (state === 'missing') throw badRequest('The file is missing');
-      const upload = { ownerID: session.userID, uploadID: fields.uuid || newID(), name: basename(fields.name), file };
+    const limit = { maxBytes: MAX_BYTES, tooLarge: 1702 };
+    return receiveFile(platform, request, limit, async ({ file, name, fields }) => {
+      const upload = { ownerID: session.userID, uploadID: fields.uuid || newID(), name, file };
       const { key } = findUpload(db, upload) ?? (await storeObject(platform, upload));
       return envelope({ url: `${request.protocol}://${request.host}/object/${key}` });
-    } finally {
-      await rm(file, { force: true });
-    }
+    });
   });
 
   app.get<{ Params: { '*': string }; Querystring: Record<string, string | undefined> }>(

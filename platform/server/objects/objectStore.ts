@@ -1,11 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { renameSync } from 'node:fs';
-import { mkdir, open, stat } from 'node:fs/promises';
+import { mkdir, open, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { newID } from '@platform/server/account/secrets';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { fileTypeOf } from './fileTypes';
+import { newUploadPath } from './receiveFile';
 
 export const MAX_BYTES = 100 * 1024 * 1024;
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
@@ -56,6 +58,11 @@ async function readHead(file: string) {
   }
 }
 
+/** The media type of a picture by its content; nothing for any other file. */
+export async function pictureTypeOf(file: string): Promise<string | undefined> {
+  return fileTypeOf('picture.jpg', await readHead(file))?.mime;
+}
+
 interface Upload {
   ownerID: string;
   /** The same upload sent again gets the first result. */
@@ -101,4 +108,11 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
     renameSync(upload.file, target);
     return { key, ownerID: upload.ownerID, mime: type.mime, bytes };
   });
+}
+
+/** Takes in what was made here. */
+export async function storeBytes(platform: Platform, bytes: Buffer, upload: Omit<Upload, 'file' | 'uploadID'>) {
+  const file = await newUploadPath(platform);
+  await writeFile(file, bytes);
+  return storeObject(platform, { ...upload, uploadID: newID(), file });
 }

@@ -2,6 +2,7 @@ import { REGION } from '@platform/server/account/devices';
 import { sendNotice } from '@platform/server/account/notices';
 import { enableInviteLink } from '@platform/server/groups/groupExtras';
 import type { Platform } from '@platform/server/platform';
+import { requireSticker, stickerItem } from '@platform/server/stickers/stickers';
 import type { ImMessage } from '@/im/types';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, ines, linYue, olive, oskar } from './demoPeople';
@@ -23,7 +24,7 @@ const custom = (customType: number | string, fields: object, description: string
 });
 
 export async function prepareBenMedia(media: Media) {
-  const [table, walk, voice, video, pdf, sticker, goodNight] = await Promise.all([
+  const [table, walk, voice, video, pdf] = await Promise.all([
     media.pictureMessage(
       ben,
       { light: 'autumn', place: 31, width: 1080, height: 810 },
@@ -43,15 +44,14 @@ export async function prepareBenMedia(media: Media) {
       '6 km: hut, soup until three',
       '11 km: back at the chapel',
     ]),
-    media.sticker(ben, 'happy'),
-    media.sticker(alice, 'asleep'),
   ]);
-  return { table, walk, voice, video, pdf, sticker, goodNight };
+  return { table, walk, voice, video, pdf };
 }
 
 /** The chat that shows every kind of message once. */
 export function playBenChat(platform: Platform, stage: Stage, media: Awaited<ReturnType<typeof prepareBenMedia>>) {
   const { im } = platform;
+  const sticker = (id: string) => stickerItem(requireSticker(platform.db, id));
   const toBen = { recvID: ben };
   const toAlice = { recvID: alice };
   const { say, post } = stage;
@@ -110,8 +110,8 @@ export function playBenChat(platform: Platform, stage: Stage, media: Awaited<Ret
   post(ago - 16, ben, toAlice, 901, { data: { value: 5 } });
   post(ago - 17, alice, toBen, 903, { data: { value: 0 } });
   post(ago - 18, ben, toAlice, 903, { data: { value: 1 } });
-  say(ago - 19, ben, toAlice, custom(902, { data: media.sticker }, '[sticker]'));
-  say(ago - 25, alice, toBen, { contentType: 115, faceElem: { data: JSON.stringify(media.goodNight) } });
+  say(ago - 19, ben, toAlice, custom(902, { data: sticker('sparrow-happy') }, '[sticker]'));
+  say(ago - 25, alice, toBen, { contentType: 115, faceElem: { data: JSON.stringify(sticker('sparrow-asleep')) } });
 
   ago = 5 * HOUR;
   post(ago, ben, toAlice, 205, { data: { callId: 'demo-2', mediaType: 'video', status: 'missed', duration: 0 } });

@@ -1,14 +1,19 @@
 import { hashSecret, newReadableCode, passwordOf } from '@platform/server/account/secrets';
 import { hashAnswer } from '@platform/server/account/security';
 import type { Platform } from '@platform/server/platform';
+import { addFavorite } from '@platform/server/stickers/favorites';
+import { ensurePacks, requireSticker } from '@platform/server/stickers/stickers';
 import { playBenChat, playNotices, playOtherChats, prepareBenMedia } from './demoChats';
 import { playGroup, prepareGroupMedia } from './demoGroup';
 import { createMedia } from './demoMedia';
-import { createPeople, paintFaces } from './demoPeople';
+import { alice, createPeople, paintFaces } from './demoPeople';
 import { createStage } from './stage';
 
 /** "What was the name of your first pet?" */
 const QUESTION_ID = 4;
+
+/** Of alice, the last one in front. */
+const FAVORITES = ['sparrow-hello', 'outside-tea', 'sparrow-love'];
 
 /** People, their chats and a group for a new platform: the pictures now, everything else at once when `play` is called. */
 export async function prepareDemo(platform: Platform, password: string, setTime: (time: number | null) => void) {
@@ -20,6 +25,7 @@ export async function prepareDemo(platform: Platform, password: string, setTime:
     prepareGroupMedia(media),
     hashSecret(passwordOf(password)),
     hashAnswer(QUESTION_ID, securityAnswer),
+    ensurePacks(platform),
   ]);
   const play = () => {
     const stage = createStage(platform, setTime);
@@ -28,6 +34,7 @@ export async function prepareDemo(platform: Platform, password: string, setTime:
     playOtherChats(platform, stage);
     playNotices(platform, stage);
     playGroup(platform, stage, groupMedia);
+    for (const id of FAVORITES) addFavorite(platform.db, alice, requireSticker(platform.db, id));
   };
   return { securityAnswer, play };
 }

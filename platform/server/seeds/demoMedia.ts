@@ -1,13 +1,11 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import { newID } from '@platform/server/account/secrets';
-import { storeObject } from '@platform/server/objects/objectStore';
+import { storeBytes } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import type { ImPicture } from '@/im/types';
 import { singBirdsong, waveformOf } from './birdsong';
 import { type Landscape, paintLandscape } from './landscape';
 import { plainPdf } from './plainPdf';
-import { type Mood, paintSparrow } from './sparrow';
 import type { Said } from './stage';
 
 const AVATAR_PX = 512;
@@ -16,12 +14,8 @@ const VOICE_SECONDS = 7;
 
 /** Puts files of our own making into the store and wraps them in the messages that carry them. */
 export function createMedia(platform: Platform) {
-  const store = async (ownerID: string, name: string, bytes: Buffer, place?: 'sticker') => {
-    const uploads = join(platform.dataDir, 'uploads');
-    await mkdir(uploads, { recursive: true });
-    const file = join(uploads, newID());
-    await writeFile(file, bytes);
-    const { key, mime } = await storeObject(platform, { ownerID, uploadID: newID(), name, file, place });
+  const store = async (ownerID: string, name: string, bytes: Buffer) => {
+    const { key, mime } = await storeBytes(platform, bytes, { ownerID, name });
     return { url: `/object/${key}`, type: mime, size: bytes.length };
   };
 
@@ -84,12 +78,6 @@ export function createMedia(platform: Platform) {
       const { url, type, size } = await store(ownerID, fileName, plainPdf(title, lines));
       return { contentType: 105, fileElem: { sourceUrl: url, fileName, fileSize: size, fileType: type } };
     },
-
-    sticker: async (ownerID: string, mood: Mood) => ({
-      url: (await store(ownerID, 'sticker.webp', await paintSparrow(mood), 'sticker')).url,
-      width: 320,
-      height: 320,
-    }),
   };
 }
 
