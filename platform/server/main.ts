@@ -27,6 +27,8 @@ import { createHttpApp } from './http/app';
 import { serveBuiltApp } from './http/builtApp';
 import { createEndpoints, envelope, tokenOf } from './http/endpoints';
 import { createImServer, type ImServer } from './im/createImServer';
+import { addMomentEndpoints } from './moments/momentEndpoints';
+import { momentTables } from './moments/moments';
 import { addObjectRoutes } from './objects/objectRoutes';
 import { objectTables } from './objects/objectStore';
 import { addOpsRoute, writeOpsAccess } from './ops/opsRoute';
@@ -58,6 +60,7 @@ const TABLES = [
   pinTables,
   stickerTables,
   favoriteTables,
+  momentTables,
   pushTables,
   startupTables,
 ];
@@ -114,6 +117,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addMessageEndpoints(platform, endpoints);
   addPinEndpoints(platform, endpoints);
   addStickerEndpoints(platform, endpoints);
+  addMomentEndpoints(platform, endpoints);
   addClientEndpoints(app, platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
   addObjectRoutes(app, platform);

@@ -39,6 +39,10 @@ export interface ImPort {
 
   befriend(userID: string, otherID: string): void;
   friendsOf(userID: string): { userID: string; remark: string }[];
+  /** Friends who hold this user for a friend too. Neither has blocked the other. */
+  mutualFriendsOf(userID: string): string[];
+  /** Whom the user has blocked, and who has blocked the user. */
+  blocksAround(userID: string): string[];
 
   group(
     groupID: string,

@@ -70,6 +70,10 @@ const PERSONAL_TABLES = [
   'drafts',
   'favoriteStickers',
   'favoriteRevisions',
+  'moments',
+  'momentLikes',
+  'momentComments',
+  'momentNotices',
 ];
 
 /** Name and phone number are free again; what others received from the account stays with them. */

@@ -8,6 +8,7 @@ import { CODE } from './codes';
 import { serveConnection } from './connection';
 import { conversationRow, lastSeqOf, sideRow } from './conversations';
 import { befriend } from './friendActions';
+import { blocksAround, mutualFriendsOf } from './friends';
 import { dismissGroup, setRole } from './groupActions';
 import { enter } from './groupRequests';
 import { groupRow, memberIDs, memberRow, requireGroup } from './groups';
@@ -114,6 +115,8 @@ function createPort(im: Im, presence: Presence): ImPort {
         'select userID, remark from im_friends where ownerUserID = ? and gone = 0',
         userID,
       ),
+    mutualFriendsOf: (userID) => mutualFriendsOf(im, userID),
+    blocksAround: (userID) => blocksAround(im, userID),
 
     group: (groupID) => groupRow(im, groupID) ?? null,
     roleOf: (groupID, userID) => memberRow(im, groupID, userID)?.roleLevel ?? 0,

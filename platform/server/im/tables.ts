@@ -50,6 +50,8 @@ create table if not exists im_blacks (
   primary key (ownerUserID, userID)
 ) without rowid;
 
+create index if not exists im_blocked_by on im_blacks (userID);
+
 create table if not exists im_friend_requests (
   fromUserID text not null, toUserID text not null, reqMsg text not null, createTime integer not null,
   handleResult integer not null default 0, handlerUserID text not null default '', handleMsg text not null default '',

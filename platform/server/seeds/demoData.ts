@@ -6,6 +6,7 @@ import { ensurePacks, requireSticker } from '@platform/server/stickers/stickers'
 import { playBenChat, playNotices, playOtherChats, prepareBenMedia } from './demoChats';
 import { playGroup, prepareGroupMedia } from './demoGroup';
 import { createMedia } from './demoMedia';
+import { playMoments, prepareMomentPhotos } from './demoMoments';
 import { alice, createPeople, paintFaces } from './demoPeople';
 import { createStage } from './stage';
 
@@ -19,10 +20,11 @@ const FAVORITES = ['sparrow-hello', 'outside-tea', 'sparrow-love'];
 export async function prepareDemo(platform: Platform, password: string, setTime: (time: number | null) => void) {
   const securityAnswer = newReadableCode(8);
   const media = createMedia(platform);
-  const [faces, benMedia, groupMedia, pwHash, answerHash] = await Promise.all([
+  const [faces, benMedia, groupMedia, photos, pwHash, answerHash] = await Promise.all([
     paintFaces(media),
     prepareBenMedia(media),
     prepareGroupMedia(media),
+    prepareMomentPhotos(media),
     hashSecret(passwordOf(password)),
     hashAnswer(QUESTION_ID, securityAnswer),
     ensurePacks(platform),
@@ -35,6 +37,7 @@ export async function prepareDemo(platform: Platform, password: string, setTime:
     playNotices(platform, stage);
     playGroup(platform, stage, groupMedia);
     for (const id of FAVORITES) addFavorite(platform.db, alice, requireSticker(platform.db, id));
+    playMoments(platform, photos, benMedia);
   };
   return { securityAnswer, play };
 }

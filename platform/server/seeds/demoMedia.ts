@@ -9,6 +9,7 @@ import { plainPdf } from './plainPdf';
 import type { Said } from './stage';
 
 const AVATAR_PX = 512;
+const PHOTO_PX = 720;
 const VIDEO_SECONDS = 6;
 const VOICE_SECONDS = 7;
 
@@ -33,6 +34,10 @@ export function createMedia(platform: Platform) {
   return {
     avatar: async (ownerID: string, light: Landscape['light'], place: number) =>
       (await picture(ownerID, { light, place, width: AVATAR_PX, height: AVATAR_PX })).url,
+
+    /** The address alone, for a post. */
+    photo: async (ownerID: string, light: Landscape['light'], place: number) =>
+      (await picture(ownerID, { light, place, width: PHOTO_PX, height: PHOTO_PX })).url,
 
     pictureMessage,
 

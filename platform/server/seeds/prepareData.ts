@@ -4,6 +4,7 @@ import { findByAccount, findUser, OFFICIAL_ID } from '@platform/server/account/u
 import type { Platform } from '@platform/server/platform';
 import { prepareDemo } from './demoData';
 import { DEMO_ACCOUNTS } from './demoPeople';
+import { postOfficialMoments } from './officialMoments';
 
 const INVITATION_USES = 100;
 
@@ -39,6 +40,7 @@ async function fillNewPlatform(platform: Platform, setTime: SetTime): Promise<We
   db.transact(() => {
     createUser(platform, { userID: OFFICIAL_ID, nickname: 'Vrelmoot', kind: 'official' });
     db.run('update users set verifiedAt = ?, allowAddFriend = 0 where userID = ?', Date.now(), OFFICIAL_ID);
+    postOfficialMoments(db);
     demo?.play();
   });
   return demo ? { accounts: DEMO_ACCOUNTS, password, securityAnswer: demo.securityAnswer } : undefined;

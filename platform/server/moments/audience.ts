@@ -1,0 +1,22 @@
+import { OFFICIAL_ID } from '@platform/server/account/users';
+import type { ImPort } from '@platform/server/ports';
+
+/** What the reader of one request may see: posts of friends, and what their friends say about them. */
+export function createAudience(im: ImPort, readerID: string) {
+  const circles = new Map<string, Set<string>>();
+  /** a person and everybody who is a friend in both directions */
+  const circleOf = (userID: string) => {
+    const circle = circles.get(userID) ?? new Set([userID, ...im.mutualFriendsOf(userID)]);
+    circles.set(userID, circle);
+    return circle;
+  };
+  const blocked = new Set(im.blocksAround(readerID));
+  return {
+    authors: () => [...circleOf(readerID)],
+    sees: (authorID: string) => authorID === OFFICIAL_ID || circleOf(readerID).has(authorID),
+    /** a like or comment under a post that the reader sees */
+    hears: (authorID: string, speakerID: string) => circleOf(authorID).has(speakerID) && !blocked.has(speakerID),
+  };
+}
+
+export type Audience = ReturnType<typeof createAudience>;

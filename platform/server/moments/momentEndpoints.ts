@@ -1,0 +1,126 @@
+import type { Db } from '@platform/server/database';
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
+import { objectOf } from '@platform/server/objects/objectStore';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import { codePointCount, isLongerThan } from '@/format/graphemes';
+import { parseReplyMarker } from '@/moments/replyMarker';
+import { createAudience } from './audience';
+import { listNotices, markNoticesRead, noticeSummary } from './momentNotices';
+import {
+  countMomentsSince,
+  deleteMoment,
+  isPublished,
+  listMoments,
+  type MomentVideo,
+  momentRecords,
+  requireMoment,
+  storeMoment,
+} from './moments';
+import { addComment, deleteComment, likeMoment, listComments, unlikeMoment } from './momentTalk';
+
+const TEXT_MAX = 1000;
+const COMMENT_MAX = 500;
+const IMAGES_MAX = 9;
+const VIDEO_MAX_SEC = 60;
+const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
+const POSTS_A_MINUTE = 5;
+const POSTS_A_DAY = 50;
+/** The app has no words for somebody who likes or comments without end. */
+const TALK_BUDGET = { budget: [[60, MINUTE_MS, 20302]] } as const;
+
+const id = z.string().max(100);
+const link = z.string().max(1000);
+const requestID = z.string().min(1).max(100);
+/** a character may be made of several */
+const text = z.string().max(20_000);
+
+const cursor = { cursorCreatedAt: z.number().int().min(0).default(0), cursorID: id.default('') };
+
+const publishBody = z.object({
+  content: text.default(''),
+  images: z.array(link).max(IMAGES_MAX).default([]),
+  video: link.default(''),
+  videoCoverURL: link.default(''),
+  durationSec: z.number().int().min(1).max(VIDEO_MAX_SEC).default(1),
+  requestID,
+});
+
+/** The path of an object of ours that is what it is posted as. */
+function requireMedia(db: Db, url: string, kind: 'image' | 'video'): string {
+  const object = objectOf(db, url);
+  if (!object?.mime.startsWith(`${kind}/`)) throw badRequest(`Not a stored ${kind}`);
+  return `/object/${object.key}`;
+}
+
+function requireRoomToPost(db: Db, userID: string, now: number) {
+  if (countMomentsSince(db, userID, now - MINUTE_MS) >= POSTS_A_MINUTE) throw new Refusal(20300, 'Posting too often');
+  if (countMomentsSince(db, userID, now - DAY_MS) >= POSTS_A_DAY) throw new Refusal(20301, 'Enough posts for today');
+}
+
+export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
+  const { db, im, settings } = platform;
+
+  user('/moment/list', z.object({ ...cursor, authorID: id.default('') }), ({ authorID, ...from }, { userID }) => {
+    const audience = createAudience(im, userID);
+    const authors = authorID ? [authorID].filter(audience.sees) : audience.authors();
+    const { rows, next } = listMoments(db, authors, from);
+    return { moments: momentRecords(db, rows, userID, audience), ...next };
+  });
+
+  user('/moment/publish', publishBody, ({ requestID, ...post }, { userID }) => {
+    const content = post.content.trim();
+    if (codePointCount(content) > TEXT_MAX) throw badRequest('The text is too long');
+    const images = post.images.map((url) => requireMedia(db, url, 'image'));
+    const video: MomentVideo | undefined = post.video
+      ? {
+          url: requireMedia(db, post.video, 'video'),
+          coverURL: requireMedia(db, post.videoCoverURL, 'image'),
+          durationSec: post.durationSec,
+        }
+      : undefined;
+    if (video && images.length > 0) throw badRequest('Either pictures or a video');
+    if (!content && !video && images.length === 0) throw badRequest('There is nothing in it');
+    // the answer to the first one got lost
+    if (isPublished(db, userID, requestID)) return;
+    if (settings.rateLimits) requireRoomToPost(db, userID, Date.now());
+    storeMoment(db, { userID, content, images, video, requestID });
+  });
+
+  user('/moment/delete', z.object({ id }), ({ id }, { userID }) => {
+    if (requireMoment(db, id).userID !== userID) throw notAllowed('Not a post of yours');
+    deleteMoment(db, id);
+  });
+
+  user('/moment/like', z.object({ id }), ({ id }, { userID }) => likeMoment(platform, id, userID), TALK_BUDGET);
+  user('/moment/unlike', z.object({ id }), ({ id }, { userID }) => unlikeMoment(platform, id, userID), TALK_BUDGET);
+
+  user('/moment/comment/list', z.object({ momentID: id, ...cursor }), ({ momentID }, { userID }) => ({
+    comments: listComments(platform, momentID, userID),
+  }));
+
+  user(
+    '/moment/comment/add',
+    z.object({ momentID: id, content: text, requestID }),
+    ({ momentID, content, requestID }, { userID }) => {
+      const said = parseReplyMarker(content).text;
+      if (!said.trim() || isLongerThan(said, COMMENT_MAX)) throw badRequest('Too short or too long');
+      addComment(platform, { momentID, userID, content, requestID });
+    },
+    TALK_BUDGET,
+  );
+
+  user('/moment/comment/delete', z.object({ id }), ({ id }, { userID }) => deleteComment(platform, id, userID));
+
+  user('/moment/notify/list', z.object(cursor), (from, { userID }) => listNotices(platform, userID, from));
+
+  user(
+    '/moment/notify/read',
+    z.object({ all: z.literal(true), before: z.number().int().min(0).optional() }),
+    ({ before = Date.now() }, { userID }) => markNoticesRead(platform, userID, before),
+  );
+
+  user('/moment/notify/summary', z.object({}), (_, { userID }) => noticeSummary(platform, userID));
+}

@@ -1,0 +1,126 @@
+import { newID } from '@platform/server/account/secrets';
+import { OFFICIAL_ID } from '@platform/server/account/users';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { parseReplyMarker } from '@/moments/replyMarker';
+import { createAudience } from './audience';
+import { notify } from './momentNotices';
+import { authorsOf, type MomentRow, requireMoment } from './moments';
+
+/** The app asks for one page of comments only. */
+const COMMENTS_MAX = 500;
+
+interface CommentRow {
+  id: string;
+  momentID: string;
+  userID: string;
+  content: string;
+  createdAt: number;
+}
+
+/** A post under which this person may say something. */
+function openMoment({ db, im }: Platform, momentID: string, userID: string): MomentRow {
+  const moment = requireMoment(db, momentID);
+  if (moment.userID === OFFICIAL_ID) throw new Refusal(20307, 'Nobody likes or comments here');
+  if (!createAudience(im, userID).sees(moment.userID)) throw new Refusal(20303, 'Only for friends');
+  return moment;
+}
+
+// Likes
+
+export function likeMoment(platform: Platform, momentID: string, userID: string, at = Date.now()) {
+  const { db } = platform;
+  db.transact(() => {
+    const moment = openMoment(platform, momentID, userID);
+    const { changes } = db.run(
+      'insert into momentLikes (momentID, userID, createdAt) values (?, ?, ?) on conflict do nothing',
+      momentID,
+      userID,
+      at,
+    );
+    if (changes === 0 || moment.userID === userID) return;
+    notify(platform, { userID: moment.userID, type: 'like', actorID: userID, momentID, at });
+  });
+}
+
+/** Also for whoever is no friend any more. */
+export function unlikeMoment({ db }: Platform, momentID: string, userID: string) {
+  requireMoment(db, momentID);
+  db.run('delete from momentLikes where momentID = ? and userID = ?', momentID, userID);
+}
+
+// Comments
+
+interface NewComment {
+  momentID: string;
+  userID: string;
+  /** may begin with a reply marker */
+  content: string;
+  /** The same one again makes no second comment. */
+  requestID: string;
+  at?: number;
+}
+
+export function addComment(platform: Platform, comment: NewComment): string {
+  const { db } = platform;
+  const { momentID, userID, content, requestID, at = Date.now() } = comment;
+  return db.transact(() => {
+    const moment = openMoment(platform, momentID, userID);
+    const earlier = db.get<CommentRow>(
+      'select * from momentComments where userID = ? and requestID = ?',
+      userID,
+      requestID,
+    );
+    if (earlier) return earlier.id;
+    const id = newID();
+    db.run(
+      'insert into momentComments (id, momentID, userID, content, requestID, createdAt) values (?, ?, ?, ?, ?, ?)',
+      id,
+      momentID,
+      userID,
+      content,
+      requestID,
+      at,
+    );
+    const answered = db.get<CommentRow>(
+      'select * from momentComments where id = ? and momentID = ? and deletedAt = 0',
+      parseReplyMarker(content).replyToCommentID ?? '',
+      momentID,
+    );
+    const told = { actorID: userID, momentID, commentID: id, at };
+    const answeredID = answered?.userID;
+    if (answeredID && answeredID !== userID) notify(platform, { ...told, userID: answeredID, type: 'reply' });
+    if (moment.userID !== userID && moment.userID !== answeredID) {
+      notify(platform, { ...told, userID: moment.userID, type: 'comment' });
+    }
+    return id;
+  });
+}
+
+export function listComments({ db, im }: Platform, momentID: string, readerID: string) {
+  const { userID: authorID } = requireMoment(db, momentID);
+  const { sees, hears } = createAudience(im, readerID);
+  if (!sees(authorID)) throw new Refusal(20303, 'Only for friends');
+  const rows = db
+    .all<CommentRow>(
+      'select * from momentComments where momentID = ? and deletedAt = 0 order by createdAt desc, id desc',
+      momentID,
+    )
+    .filter(({ userID }) => hears(authorID, userID))
+    .slice(0, COMMENTS_MAX);
+  const authorOf = authorsOf(
+    db,
+    rows.map(({ userID }) => userID),
+  );
+  return rows.map(({ id, userID, content }) => ({ id, author: authorOf(userID), content }));
+}
+
+export function deleteComment({ db }: Platform, id: string, userID: string) {
+  const { changes } = db.run(
+    "update momentComments set deletedAt = ?, content = '' where id = ? and userID = ? and deletedAt = 0",
+    Date.now(),
+    id,
+    userID,
+  );
+  if (changes === 0) throw new Refusal(20305, 'This comment is gone');
+}
