@@ -24,6 +24,7 @@ import { groupTables } from './groups/groupExtras';
 import { createHostPort } from './hostPort';
 import { startHousekeeping } from './housekeeping';
 import { createHttpApp } from './http/app';
+import { createBudgets } from './http/budgets';
 import { serveBuiltApp } from './http/builtApp';
 import { createEndpoints, envelope, tokenOf } from './http/endpoints';
 import { createImServer, type ImServer } from './im/createImServer';
@@ -84,10 +85,13 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   for (const tables of TABLES) db.exec(tables);
 
   let im: ImServer | undefined;
+  const allSettings = { ...DEFAULT_SETTINGS, ...settings };
+  const budgets = createBudgets({ enabled: allSettings.rateLimits });
   const platform: Platform = {
     db,
     dataDir,
-    settings: { ...DEFAULT_SETTINGS, ...settings },
+    settings: allSettings,
+    budgets,
     get im() {
       if (!im) throw new Error('The IM side has not started');
       return im.port;
@@ -97,7 +101,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   // the demo people of the first start act in the past
   let time: number | null = null;
   const now = () => time ?? Date.now();
-  const imServer = createImServer({ db, host: createHostPort(platform, pushKeys), now });
+  const imServer = createImServer({ db, host: createHostPort(platform, pushKeys), budgets, now });
   im = imServer;
   const welcome = await prepareData(platform, (value) => {
     time = value;

@@ -1,4 +1,5 @@
 import type { Db } from './database';
+import type { Budgets } from './http/budgets';
 import type { ImPort } from './ports';
 import type { Settings } from './settings';
 
@@ -7,6 +8,7 @@ export interface Platform {
   db: Db;
   im: ImPort;
   settings: Settings;
+  budgets: Budgets;
   /** Everything the platform keeps lies in here. */
   dataDir: string;
 }

@@ -1,5 +1,8 @@
 import { describeError } from '@/diagnostics/diagLog';
 
+/** More IDs at once are refused by the servers. */
+const BATCH_MAX = 200;
+
 interface OnlineSource {
   isOnline(): boolean;
   subscribe(listener: (online: boolean) => void): () => void;
@@ -107,8 +110,8 @@ export class BatchFetcher {
   private async flush(): Promise<void> {
     this.timer = undefined;
     if (this.inFlight || this.pending.size === 0) return;
-    const ids = [...this.pending];
-    this.pending.clear();
+    const ids = [...this.pending].slice(0, BATCH_MAX);
+    for (const id of ids) this.pending.delete(id);
     this.inFlight = true;
     let failed = false;
     try {

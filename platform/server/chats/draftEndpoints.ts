@@ -39,7 +39,7 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
       });
       return { updatedAt };
     },
-    { budget: [[10, 1000, 21102]] },
+    { budget: [[10, 1000, 21102]], anyLength: true },
   );
 
   user('/conversation/get_draft', z.object({ conversationID: conversationField }), ({ conversationID }, { userID }) => {

@@ -5,14 +5,12 @@ import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { objectOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import { isLongerThan } from '@/format/graphemes';
 import { idOf, receiverIn } from './conversationPeers';
 import { dropPins, renewPins } from './pins';
 
 const TEXT = 101;
 const VOICE = 103;
 const CUSTOM = 110;
-const TEXT_MAX_GRAPHEMES = 4000;
 const BUDGET = [[20, 1000, 20804]] as const;
 
 const GAMES = {
@@ -46,14 +44,13 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
 
   admin(
     '/user/edit_msg',
-    z.object({ conversationID: conversationField, seq: z.number().int().min(1), text: z.string().max(100_000) }),
+    z.object({ conversationID: conversationField, seq: z.number().int().min(1), text: z.string() }),
     ({ conversationID, seq, text }, { userID }) => {
       if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
       const message = im.message(conversationID, seq);
       if (!message) throw new Refusal(20802, 'No such message');
       if (message.sendID !== userID || message.contentType !== TEXT) throw notAllowed('Only your own texts');
-      if (text.trim() === '' || isLongerThan(text, TEXT_MAX_GRAPHEMES))
-        throw badRequest('The text is empty or too long');
+      if (text.trim() === '') throw badRequest('The text is empty');
       db.transact(() => {
         im.edit(conversationID, seq, text);
         const edited = im.message(conversationID, seq);

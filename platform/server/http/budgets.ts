@@ -3,27 +3,51 @@ import { Refusal } from './refusal';
 /** `[requests, within so many milliseconds, code of the refusal]` */
 export type Budget = readonly (readonly [count: number, windowMs: number, errCode: number])[];
 
+export const TOO_FREQUENT = 20005;
+
+/** Videos come with a cover: this is a person who sends nine of them every few seconds. */
+export const UPLOAD_BUDGET: Budget = [
+  [200, 60_000, TOO_FREQUENT],
+  [3000, 86_400_000, TOO_FREQUENT],
+];
+
+export type Budgets = ReturnType<typeof createBudgets>;
+
 /** Counts requests in memory: a restart forgives them. */
-export function createBudgets() {
+export function createBudgets({ enabled }: { enabled: boolean }) {
   const windows = new Map<string, { count: number; endsAt: number }>();
 
   const forgetOld = (now: number) => {
     for (const [key, window] of windows) if (window.endsAt <= now) windows.delete(key);
   };
 
+  const windowOf = (key: string, windowMs: number, now: number) => {
+    if (windows.size > 10_000) forgetOld(now);
+    const name = `${windowMs} ${key}`;
+    let window = windows.get(name);
+    if (!window || window.endsAt <= now) {
+      window = { count: 0, endsAt: now + windowMs };
+      windows.set(name, window);
+    }
+    return window;
+  };
+
   return {
-    spend(key: string, budget: Budget, now = Date.now()) {
-      if (windows.size > 10_000) forgetOld(now);
+    spend(key: string, budget: Budget, amount = 1, now = Date.now()) {
+      if (!enabled) return;
       for (const [count, windowMs, errCode] of budget) {
-        const name = `${windowMs} ${key}`;
-        let window = windows.get(name);
-        if (!window || window.endsAt <= now) {
-          window = { count: 0, endsAt: now + windowMs };
-          windows.set(name, window);
-        }
-        window.count += 1;
+        const window = windowOf(key, windowMs, now);
+        window.count += amount;
         if (window.count > count) throw new Refusal(errCode, 'Too many requests');
       }
+    },
+    /** For what is not refused: 0 and the request is counted, or the milliseconds after which to ask again. */
+    waitFor(key: string, count: number, windowMs: number, now = Date.now()): number {
+      if (!enabled) return 0;
+      const window = windowOf(key, windowMs, now);
+      if (window.count >= count) return window.endsAt - now;
+      window.count += 1;
+      return 0;
     },
   };
 }

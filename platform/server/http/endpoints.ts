@@ -1,10 +1,11 @@
 import { requireSession, type Session } from '@platform/server/account/sessions';
+import { isDrawable } from '@platform/server/drawable';
 import { type FileLimit, type ReceivedFile, receiveFile } from '@platform/server/objects/receiveFile';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ZodType } from 'zod';
-import { type Budget, createBudgets } from './budgets';
-import { notAllowed, Refusal } from './refusal';
+import { type Budget, TOO_FREQUENT, UPLOAD_BUDGET } from './budgets';
+import { badRequest, notAllowed, Refusal } from './refusal';
 
 /** Whoever asks without having signed in. */
 export interface Visitor {
@@ -20,13 +21,19 @@ export interface Caller extends Visitor {
 }
 
 interface Options {
+  /** what one caller may ask; see `USUAL_BUDGET` */
   budget?: Budget;
+  /** takes texts that are longer than a message, since they are shown to nobody else */
+  anyLength?: boolean;
 }
 
 interface UserOptions extends Options {
   /** Answered even to somebody who must change the password first. */
   whenForced?: boolean;
 }
+
+/** More than any app asks for, and little enough to keep one caller from slowing down the others. */
+const USUAL_BUDGET: Budget = [[300, 10_000, TOO_FREQUENT]];
 
 type Answer<Body, Who, Data> = (body: Body, who: Who) => Data | Promise<Data>;
 
@@ -39,8 +46,6 @@ export const tokenOf = (request: FastifyRequest) => {
 
 /** The kinds of calls of the business API: for anybody, for signed-in users, for operators; and files of signed-in users. */
 export function createEndpoints(app: FastifyInstance, platform: Platform) {
-  const budgets = createBudgets();
-
   const visitorOf = (request: FastifyRequest): Visitor => ({
     ip: request.ip,
     userAgent: request.headers['user-agent'] ?? '',
@@ -52,22 +57,20 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     return { ...visitorOf(request), userID: session.userID, isAdmin: user.role === 'admin', session };
   };
 
-  const spend = (path: string, who: string, budget: Budget | undefined) => {
-    if (budget && platform.settings.rateLimits) budgets.spend(`${path} ${who}`, budget);
-  };
-
   const add = <Body, Who, Data>(
     path: string,
     schema: ZodType<Body>,
     identify: (request: FastifyRequest) => Who,
     keyOf: (who: Who) => string,
     answer: Answer<Body, Who, Data>,
-    { budget }: Options,
+    { budget = USUAL_BUDGET, anyLength = false }: Options,
   ) => {
     app.post(`/api${path}`, async (request) => {
       const who = identify(request);
-      spend(path, keyOf(who), budget);
-      return envelope(await answer(schema.parse(request.body ?? {}), who));
+      platform.budgets.spend(`${path} ${keyOf(who)}`, budget);
+      const body = schema.parse(request.body ?? {});
+      if (!anyLength && !isDrawable(body)) throw badRequest('A text or number is too large');
+      return envelope(await answer(body, who));
     });
   };
 
@@ -91,11 +94,11 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
       path: string,
       limit: FileLimit,
       answer: (received: ReceivedFile, caller: Caller) => Promise<Data>,
-      { budget }: Options = {},
+      { budget = UPLOAD_BUDGET }: Options = {},
     ) {
       app.post(`/api${path}`, async (request) => {
         const caller = callerOf(request);
-        spend(path, caller.userID, budget);
+        platform.budgets.spend(`${path} ${caller.userID}`, budget);
         return envelope(await receiveFile(platform, request, limit, (received) => answer(received, caller)));
       });
     },

@@ -22,4 +22,5 @@ export const CODE = {
   sessionRevoked: 1506,
   takesNoRequests: 10013,
   noSuchUser: 10100,
+  tooFrequent: 20005,
 } as const;

@@ -1,3 +1,4 @@
+import { Refusal } from '@platform/server/http/refusal';
 import type { ServerFrame } from '@platform/wire';
 import type { RawData, WebSocket } from 'ws';
 import { z } from 'zod';
@@ -5,6 +6,7 @@ import { CODE } from './codes';
 import type { Device } from './devices';
 import type { Im } from './im';
 import { ImError } from './imError';
+import { waitOf } from './pace';
 import type { Presence } from './presence';
 import { isRequestName, runRequest } from './requests';
 import { requireUser, selfRecord } from './users';
@@ -12,6 +14,8 @@ import { requireUser, selfRecord } from './users';
 const HELLO_WITHIN_MS = 10_000;
 const SILENCE_MS = 70_000;
 const FRAME_LIMIT = 2 * 1024 * 1024;
+/** Requests that may wait for their turn; the connection is not read further until there is room again. */
+const WAITING_MAX = 100;
 /** A device that reads too slowly is cut off; it fetches what it missed when it comes back. */
 const BACKLOG_LIMIT = 32 * 1024 * 1024;
 
@@ -24,6 +28,7 @@ const helloFrame = z.object({
 });
 const requestFrame = z.object({ t: z.literal('req'), id: z.number().int(), m: z.string(), p: z.unknown() });
 const pingFrame = z.object({ t: z.literal('ping'), n: z.number() });
+type RequestFrame = z.infer<typeof requestFrame>;
 const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFrame]);
 
 /**
@@ -32,6 +37,8 @@ const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFra
  */
 export function serveConnection(im: Im, presence: Presence, socket: WebSocket): () => void {
   let device: Device | null = null;
+  const waiting: RequestFrame[] = [];
+  let turn: ReturnType<typeof setTimeout> | undefined;
 
   const sendText = (text: string) => {
     if (socket.bufferedAmount > BACKLOG_LIMIT) socket.terminate();
@@ -68,20 +75,47 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
     im.host.seen(sessionID);
   };
 
-  const request = ({ id, m, p }: z.infer<typeof requestFrame>) => {
+  /** Answers a request, or gives the milliseconds until its turn. */
+  const answer = ({ id, m, p }: RequestFrame): number => {
     try {
       if (!device) throw new ImError(CODE.noPermission, 'say hello first');
       if (!isRequestName(m)) throw new ImError(CODE.badArgument, 'no such request');
       const { userID, platformID } = device;
+      const wait = waitOf(im, userID, m);
+      if (wait > 0) return wait;
       const d = runRequest({ im, presence, caller: { userID, platformID, device } }, m, p);
       send({ t: 'res', id, d });
     } catch (error) {
-      if (error instanceof ImError) send({ t: 'res', id, err: { errCode: error.errCode, errMsg: error.message } });
-      else {
+      if (error instanceof ImError || error instanceof Refusal) {
+        send({ t: 'res', id, err: { errCode: error.errCode, errMsg: error.message } });
+      } else {
         console.error(`im: ${m} failed`, error);
         send({ t: 'res', id, err: { errCode: CODE.serverFault, errMsg: 'server fault' } });
       }
     }
+    return 0;
+  };
+
+  const goOn = () => {
+    for (let next = waiting[0]; next; next = waiting[0]) {
+      const wait = answer(next);
+      if (wait > 0) {
+        turn = setTimeout(() => guarded(goOn), wait);
+        return;
+      }
+      waiting.shift();
+    }
+    socket.resume();
+  };
+
+  /** What waits keeps its order: messages of one chat must not overtake each other. */
+  const request = (frame: RequestFrame) => {
+    const isBehind = waiting.some(({ m }) => m === frame.m);
+    const wait = isBehind ? 0 : answer(frame);
+    if (!isBehind && wait === 0) return;
+    waiting.push(frame);
+    if (waiting.length === 1) turn = setTimeout(() => guarded(goOn), wait);
+    if (waiting.length >= WAITING_MAX) socket.pause();
   };
 
   const receive = (data: RawData) => {
@@ -98,6 +132,7 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   const leave = () => {
     clearTimeout(greeting);
     clearTimeout(silence);
+    clearTimeout(turn);
     if (!device) return;
     const { sessionID } = device;
     presence.left(device);

@@ -1,4 +1,5 @@
 import type { Db } from '@platform/server/database';
+import type { Budgets } from '@platform/server/http/budgets';
 import type { HostPort, ImPort } from '@platform/server/ports';
 import type { PublicUser } from '@platform/wire';
 import type { WebSocket } from 'ws';
@@ -16,17 +17,19 @@ import { type Im, openIm, tell } from './im';
 import { ImError } from './imError';
 import { type MessageRow, messageWriter } from './messageRecords';
 import { editText, removeMessages, takesPart } from './messages';
+import { countUnknown, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
-import { runRequest } from './requests';
+import { LOOK_UP_MAX, runRequest } from './requests';
 import { refusalByGroup, refusalByPerson } from './sending';
 import { sendOwnSignal } from './signals';
-import { existingUser, publicUser, requireUser, selfRecord } from './users';
+import { publicUser, requireUser, selfRecord, userRow } from './users';
 
 interface ImServerOptions {
   /** The IM side makes and keeps the tables named `im_…` in it. */
   db: Db;
   host: HostPort;
+  budgets: Budgets;
   now?: () => number;
 }
 
@@ -50,8 +53,8 @@ interface ReadAndMaxSeq {
 
 const WEB = 5;
 
-export function createImServer({ db, host, now = Date.now }: ImServerOptions): ImServer {
-  const im = openIm(db, host, now);
+export function createImServer({ db, host, budgets, now = Date.now }: ImServerOptions): ImServer {
+  const im = openIm({ db, host, budgets, now });
   const presence = createPresence(im);
   const connections = new Set<() => void>();
   return {
@@ -63,12 +66,16 @@ export function createImServer({ db, host, now = Date.now }: ImServerOptions): I
     },
     rest: {
       getUsersInfo(imToken, body) {
-        requireSession(im, imToken);
-        const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(1000) }), body);
-        return { usersInfo: userIDs.flatMap((userID) => existingUser(im, userID) ?? []).map(publicUser) };
+        const userID = requireSession(im, imToken);
+        waitOf(im, userID, 'getUsersInfo');
+        const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(LOOK_UP_MAX) }), body);
+        const known = userIDs.flatMap((id) => userRow(im, id) ?? []);
+        countUnknown(im, { userID }, userIDs.length, known.length);
+        return { usersInfo: known.filter(({ gone }) => !gone).map(publicUser) };
       },
       getReadAndMaxSeqs(imToken, body) {
         const userID = requireSession(im, imToken);
+        waitOf(im, userID, 'sync');
         const { conversationIDs } = parse(z.object({ conversationIDs: z.array(z.string()).max(1000) }), body);
         return { seqs: readAndMaxSeqs(im, userID, conversationIDs) };
       },

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Db } from '@platform/server/database';
+import type { Budgets } from '@platform/server/http/budgets';
 import type { HostPort } from '@platform/server/ports';
 import type { EventName, ImEvents } from '@platform/wire';
 import { createDevices, type Device, type Devices } from './devices';
@@ -9,6 +10,7 @@ import { IM_TABLES } from './tables';
 export interface Im {
   db: Db;
   host: HostPort;
+  budgets: Budgets;
   now(): number;
   clock: Clock;
   devices: Devices;
@@ -26,9 +28,9 @@ interface Clock {
 /** conversation → user → messages counted so far; see unreadCounts.ts */
 type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count: number }>>;
 
-export function openIm(db: Db, host: HostPort, now: () => number): Im {
+export function openIm({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'budgets' | 'now'>): Im {
   db.exec(IM_TABLES);
-  return { db, host, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
+  return { db, host, budgets, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
 }
 
 /** The value lives in the file alone: a device must never be told one that a rollback or a restart takes back. */

@@ -8,6 +8,8 @@ import { ImError } from './imError';
 import { parseObject, requireOwnPath, withOwnMedia } from './ownMedia';
 
 const SIZE_LIMIT = 1024 * 1024;
+/** People who are mentioned, messages that are forwarded as one. */
+const LIST_MAX = 1000;
 
 const text = z.string().default('');
 const number = z.number().default(0);
@@ -84,14 +86,21 @@ const READERS: Record<keyof MessageContents, Reader> = {
     'atTextElem',
     z.object({
       text: z.string(),
-      atUserList: z.array(z.string()).default([]),
-      atUsersInfo: z.array(z.object({ atUserID: z.string(), groupNickname: text })).default([]),
+      atUserList: z.array(z.string()).max(LIST_MAX).default([]),
+      atUsersInfo: z
+        .array(z.object({ atUserID: z.string(), groupNickname: text }))
+        .max(LIST_MAX)
+        .default([]),
     }),
     (mention) => ({ ...mention, isAtSelf: false }),
   ),
   107: element(
     'mergeElem',
-    z.object({ title: text, abstractList: z.array(z.string()).default([]), multiMessage: z.array(inner) }),
+    z.object({
+      title: text,
+      abstractList: z.array(z.string()).max(LIST_MAX).default([]),
+      multiMessage: z.array(inner).max(LIST_MAX),
+    }),
     (merged, { im, senderID, toSelf }) => {
       for (const message of merged.multiMessage) {
         checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
@@ -104,8 +113,8 @@ const READERS: Record<keyof MessageContents, Reader> = {
   ),
   109: element('locationElem', z.object({ description: z.string() })),
   110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
-  114: element('quoteElem', z.object({ text: z.string(), quoteMessage: inner }), (quote, { im }) =>
-    withOwnMedia(im, quote),
+  114: element('quoteElem', z.object({ text: z.string(), quoteMessage: inner }), ({ quoteMessage, ...quote }, { im }) =>
+    withOwnMedia(im, { ...quote, quoteMessage: withoutQuotes(quoteMessage) }),
   ),
   115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
     const sticker = parseObject(face.data);
@@ -113,6 +122,16 @@ const READERS: Record<keyof MessageContents, Reader> = {
     return sticker ? withOwnMedia(im, face) : { data: path };
   }),
 };
+
+/** A quote carries one level: replies to replies would grow until the next one can no longer be sent. */
+function withoutQuotes<T>(message: T): T {
+  const text = JSON.stringify(message, (field, value) => {
+    if (field === 'quoteMessage') return undefined;
+    const record = field === 'data' && typeof value === 'string' ? parseObject(value) : null;
+    return record ? JSON.stringify(withoutQuotes(record)) : value;
+  });
+  return JSON.parse(text);
+}
 
 function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Sending): MessageContents[110] {
   const parsed = parseCustom(custom.data);

@@ -37,6 +37,8 @@ interface NewMessage {
 }
 
 const HISTORY_LIMIT = 500;
+/** A page that is longer stops the server while it is written, and the device while it is read. */
+const HISTORY_BYTES = 2 * 1024 * 1024;
 
 /** Gives a message its place in the conversation, then tells everybody who takes part. */
 export function storeMessage(im: Im, conversation: ConversationRow, message: NewMessage): MessageRow {
@@ -187,19 +189,31 @@ export function history(
   argument: { conversationID: string; count: number; before?: number; after?: number },
 ): { messages: ImMessage[] } {
   const { conversation, side } = requireSide(im, userID, argument.conversationID);
-  const count = Math.min(argument.count, HISTORY_LIMIT);
-  const messages =
-    argument.after === undefined
-      ? rowsFor(
-          im,
-          side,
-          conversation,
-          'seq < ?5 order by seq desc limit ?6',
-          argument.before ?? conversation.maxSeq + 1,
-          count,
-        ).reverse()
-      : rowsFor(im, side, conversation, 'seq > ?5 order by seq limit ?6', argument.after, count);
-  return { messages };
+  const { after, before = conversation.maxSeq + 1 } = argument;
+  const low = Math.max(side.minSeq, after === undefined ? 1 : after + 1);
+  const high = Math.min(lastSeqOf(conversation, side), after === undefined ? before - 1 : conversation.maxSeq);
+  const sizes = im.db.all<{ seq: number; bytes: number }>(
+    `select seq, octet_length(content) as bytes from im_messages where conversationID = ? and seq between ? and ?
+     order by seq ${after === undefined ? 'desc' : 'asc'} limit ?`,
+    conversation.conversationID,
+    low,
+    high,
+    Math.min(argument.count, HISTORY_LIMIT),
+  );
+  const seqs = withinBytes(sizes).map(({ seq }) => seq);
+  if (seqs.length === 0) return { messages: [] };
+  const where = 'seq between ?5 and ?6 order by seq';
+  return { messages: rowsFor(im, side, conversation, where, Math.min(...seqs), Math.max(...seqs)) };
+}
+
+/** The first ones that fit into a page, at least one. */
+function withinBytes<T extends { bytes: number }>(rows: T[]): T[] {
+  let total = 0;
+  const end = rows.findIndex(({ bytes }) => {
+    total += bytes;
+    return total > HISTORY_BYTES;
+  });
+  return end < 0 ? rows : rows.slice(0, Math.max(end, 1));
 }
 
 /** Deletes messages for one user, or for everybody in the conversation. */

@@ -1,3 +1,4 @@
+import { isDrawable } from '@platform/server/drawable';
 import type { ImRequests, OutgoingMessage, RequestAnswer, RequestName } from '@platform/wire';
 import { z } from 'zod';
 import type { Caller } from './caller';
@@ -22,10 +23,11 @@ import { groupRecord, groupRow } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { history } from './messages';
+import { countUnknown } from './pace';
 import type { Presence } from './presence';
 import { sendMessage } from './sending';
 import { sync } from './sync';
-import { publicUser, requireUser } from './users';
+import { publicUser, requireUser, userRow } from './users';
 
 interface Context {
   im: Im;
@@ -40,6 +42,9 @@ interface Operation<M extends RequestName> {
 
 const id = z.string().min(1).max(64);
 const ids = z.array(id).max(10_000);
+/** IDs in one look-up */
+export const LOOK_UP_MAX = 200;
+const lookUp = z.array(id).max(LOOK_UP_MAX);
 const note = z.string().max(10_000).default('');
 const json = z.string().max(100_000);
 const count = z.number().int().min(0).max(Number.MAX_SAFE_INTEGER);
@@ -49,7 +54,7 @@ const atType = z.union([z.literal(0), z.literal(1), z.literal(2), z.literal(3), 
 const outgoing: z.ZodType<OutgoingMessage> = z.looseObject({
   clientMsgID: id,
   contentType: z.number().int(),
-  createTime: count.optional(),
+  createTime: count.max(8.64e15).optional(),
   ex: json.optional(),
 });
 
@@ -59,8 +64,11 @@ const friendAnswer = z.object({ toUserID: id, handleMsg: note });
 
 const OPERATIONS: { [M in RequestName]: Operation<M> } = {
   getUsersInfo: {
-    argument: ids,
-    run: (userIDs, { im }) => userIDs.map((userID) => publicUser(requireUser(im, userID))),
+    argument: lookUp,
+    run(userIDs, { im, caller }) {
+      countUnknown(im, caller, userIDs.length, userIDs.filter((userID) => userRow(im, userID)).length);
+      return userIDs.map((userID) => publicUser(requireUser(im, userID)));
+    },
   },
   setAppBackgroundStatus: {
     argument: z.boolean(),
@@ -164,8 +172,12 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
   removeBlack: { argument: id, run: (userID, { im, caller }) => removeBlack(im, caller.userID, userID) },
 
   getSpecifiedGroupsInfo: {
-    argument: ids,
-    run: (groupIDs, { im }) => groupIDs.flatMap((groupID) => groupRow(im, groupID) ?? []).map(groupRecord),
+    argument: lookUp,
+    run(groupIDs, { im, caller }) {
+      const groups = groupIDs.flatMap((groupID) => groupRow(im, groupID) ?? []);
+      countUnknown(im, caller, groupIDs.length, groups.length);
+      return groups.map(groupRecord);
+    },
   },
   members: {
     argument: z.object({ groupID: id }),
@@ -238,5 +250,6 @@ export function runRequest<M extends RequestName>(context: Context, name: M, arg
   const operation: Operation<M> = OPERATIONS[name];
   const parsed = operation.argument.safeParse(argument);
   if (!parsed.success) throw new ImError(CODE.badArgument, `${name}: ${z.prettifyError(parsed.error)}`);
+  if (!isDrawable(parsed.data)) throw new ImError(CODE.badArgument, `${name}: a text or number is too large`);
   return context.im.db.transact(() => operation.run(parsed.data, context));
 }

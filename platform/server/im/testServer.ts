@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { openDatabase } from '@platform/server/database';
+import { createBudgets } from '@platform/server/http/budgets';
 import type { HostPort, ImSession, RefusedSession } from '@platform/server/ports';
 import type {
   EventFrame,
@@ -35,7 +36,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),
   };
-  const im: ImServer = createImServer({ db, host });
+  const im: ImServer = createImServer({ db, host, budgets: createBudgets({ enabled: true }) });
   for (const userID of users) im.port.putUser({ userID, nickname: userID, faceURL: '' });
 
   const sockets = new WebSocketServer({ port: 0 });

@@ -1,6 +1,7 @@
 import { basename, dirname } from 'node:path';
 import { newID } from '@platform/server/account/secrets';
 import { requireImSession } from '@platform/server/account/sessions';
+import { UPLOAD_BUDGET } from '@platform/server/http/budgets';
 import { envelope, tokenOf } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
@@ -25,6 +26,7 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
 
   app.post('/api/im/object/upload', async (request) => {
     const session = requireImSession(db, tokenOf(request));
+    platform.budgets.spend(`upload ${session.userID}`, UPLOAD_BUDGET);
     const limit = { maxBytes: MAX_BYTES, tooLarge: 1702 };
     return receiveFile(platform, request, limit, async ({ file, name, fields }) => {
       const upload = { ownerID: session.userID, uploadID: fields.uuid || newID(), name, file };

@@ -1,0 +1,27 @@
+import { isRecord, parseRecord } from '@/base/records';
+import { codePointCount } from '@/format/graphemes';
+
+/** What the composer takes at most: longer texts are no person's, and drawing them can stop an app. */
+const TEXT_MAX_CODE_POINTS = 4000;
+const NAME_MAX = 1000;
+/** The last moment that a date can name; nothing that is counted comes near it. */
+const NUMBER_MAX = 8.64e15;
+
+const NAME_FIELD = /name$/i;
+/** They hold JSON texts, whose own members are looked at. */
+const JSON_FIELDS = new Set(['data', 'detail', 'ex', 'extension', 'localEx']);
+
+function isShort(text: string, field: string): boolean {
+  const record = JSON_FIELDS.has(field) ? parseRecord(text) : undefined;
+  if (record) return isDrawable(record);
+  if (NAME_FIELD.test(field) && text.length > NAME_MAX) return false;
+  return text.length <= TEXT_MAX_CODE_POINTS || codePointCount(text) <= TEXT_MAX_CODE_POINTS;
+}
+
+/** False when a text, a name or a number is in it that no app could have made, however deep it stands. */
+export function isDrawable(value: unknown, field = ''): boolean {
+  if (typeof value === 'string') return isShort(value, field);
+  if (typeof value === 'number') return Math.abs(value) <= NUMBER_MAX;
+  if (Array.isArray(value)) return value.every((item) => isDrawable(item));
+  return !isRecord(value) || Object.entries(value).every(([key, item]) => isDrawable(item, key));
+}

@@ -1,0 +1,94 @@
+import type { OutgoingMessage } from '@platform/wire';
+import { expect, onTestFinished, test } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { RequestRefused, startTestServer, type TestDevice, text } from './testServer';
+
+async function start() {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  server.port.befriend('alice', 'ben');
+  return { server, alice: await server.connect('alice'), ben: await server.connect('ben') };
+}
+
+let sent = 0;
+const message = (contentType: number, element: Partial<ImMessage>): OutgoingMessage => {
+  sent += 1;
+  return { clientMsgID: `stranger-${sent}`, contentType, ...element };
+};
+const toBen = (device: TestDevice, content: OutgoingMessage) =>
+  device.ask('sendMessage', { recvID: 'ben', groupID: '', message: content });
+const codeOf = (request: Promise<unknown>) =>
+  request.then(
+    () => 0,
+    (error: unknown) => (error instanceof RequestRefused ? error.error.errCode : error),
+  );
+const merged = (inner: Partial<ImMessage>) =>
+  message(107, {
+    mergeElem: { title: '', abstractList: [], multiMessage: [message(101, { textElem: { content: 'hi' }, ...inner })] },
+  } as Partial<ImMessage>);
+
+const ACCENTS = `a${'\u0301'.repeat(300_000)}`;
+
+test('texts, names and times that stop an app are refused wherever they stand', async () => {
+  const { alice } = await start();
+  const mention = { text: '@b', atUserList: [], isAtSelf: false };
+  const card = { userID: 'ben', nickname: 'b'.repeat(1001), faceURL: '', ex: '' };
+  const hostile: OutgoingMessage[] = [
+    message(101, { textElem: { content: ACCENTS } }),
+    message(101, { textElem: { content: 'hi' }, ex: JSON.stringify({ caption: ACCENTS }) }),
+    message(106, { atTextElem: { ...mention, atUsersInfo: [{ atUserID: 'ben', groupNickname: 'b'.repeat(1001) }] } }),
+    message(108, { cardElem: card }),
+    message(110, { customElem: { data: '{"customType":902}', extension: '', description: ACCENTS } }),
+    merged({ sendTime: 1e300 }),
+    merged({ textElem: { content: ACCENTS } }),
+  ];
+  for (const content of hostile) expect(await codeOf(toBen(alice, content))).toBe(1001);
+  // flags count two code points each
+  expect(await codeOf(toBen(alice, text('🇫🇷'.repeat(2000))))).toBe(0);
+});
+
+test('a chain of replies can go on for ever', async () => {
+  const { alice } = await start();
+  let { message: last } = await toBen(alice, text('first'));
+  for (let reply = 1; reply <= 30; reply += 1) {
+    const quoteElem = { text: `reply ${reply}`, quoteMessage: last };
+    ({ message: last } = await toBen(alice, message(114, { quoteElem })));
+  }
+  expect(last.quoteElem?.quoteMessage.quoteElem).toEqual({ text: 'reply 29' });
+});
+
+test('long messages come in pages that a device can take, and none is left out', async () => {
+  const { server, ben } = await start();
+  const multiMessage = Array.from({ length: 240 }, () => message(101, { textElem: { content: 'x'.repeat(3900) } }));
+  for (let count = 0; count < 4; count += 1) {
+    server.port.request('alice', 'sendMessage', {
+      recvID: 'ben',
+      groupID: '',
+      message: message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>),
+    });
+  }
+  const seqsOf = async (place: { before: number } | { after: number }) => {
+    const { messages } = await ben.ask('history', { conversationID: 'si_alice_ben', count: 500, ...place });
+    return messages.map(({ seq }) => seq);
+  };
+  // the first one tells that they became friends
+  expect([await seqsOf({ before: 6 }), await seqsOf({ before: 4 }), await seqsOf({ after: 1 })]).toEqual([
+    [4, 5],
+    [1, 2, 3],
+    [2, 3],
+  ]);
+});
+
+test('too many messages wait and arrive in order; too many look-ups are refused', async () => {
+  const { alice, ben } = await start();
+  const texts = Array.from({ length: 40 }, (_, index) => `${index}`);
+  const answers = await Promise.all(texts.map((content) => toBen(alice, text(content))));
+  expect(answers.map(({ message: { textElem } }) => textElem?.content)).toEqual(texts);
+  const seqs = answers.map((answer) => answer.message.seq);
+  expect(seqs).toEqual(seqs.toSorted((a, b) => a - b));
+
+  const unknown = (count: number) => Array.from({ length: count }, (_, index) => `${1_000_000_000 + index}`);
+  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(100)))).toBe(0);
+  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(1)))).toBe(20005);
+  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(201)))).toBe(1001);
+});
