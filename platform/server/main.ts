@@ -44,7 +44,9 @@ import { DEFAULT_SETTINGS, type Settings } from './settings';
 import { favoriteTables } from './stickers/favorites';
 import { addStickerEndpoints } from './stickers/stickerEndpoints';
 import { stickerTables } from './stickers/stickers';
+import { upgradeTables } from './tableSteps';
 
+/** Changing one of them takes a step in `tableSteps.ts` too, for the data folders that exist. */
 const TABLES = [
   userTables,
   sessionTables,
@@ -82,6 +84,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   // what a stopped server was still receiving
   rmSync(join(dataDir, 'uploads'), { recursive: true, force: true });
   const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  upgradeTables(db);
   for (const tables of TABLES) db.exec(tables);
 
   let im: ImServer | undefined;

@@ -1,0 +1,30 @@
+import type { Db } from './database';
+
+/**
+ * What existing data folders need so that their tables are those of this version, oldest first. Whoever changes a
+ * table writes the change into its `create table`, which makes it for new folders, and adds a step here. Steps that
+ * have landed never change or move. A new table needs none.
+ */
+const STEPS: readonly ((db: Db) => void)[] = [];
+
+/** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */
+export function addColumn(db: Db, table: string, definition: string): void {
+  const columns = db.all<{ name: string }>('select name from pragma_table_info(?)', table);
+  const [name] = definition.split(' ', 1);
+  if (columns.length === 0 || columns.some((column) => column.name === name)) return;
+  db.exec(`alter table ${table} add column ${definition}`);
+}
+
+/** Brings the tables of an earlier version up to this one, each step once; runs before any table is used. */
+export function upgradeTables(db: Db, steps = STEPS): void {
+  const isNew = !db.get('select 1 from sqlite_master');
+  const version = db.get<{ user_version: number }>('pragma user_version')?.user_version ?? 0;
+  if (version > steps.length) throw new Error('This data folder belongs to a newer version of the platform');
+  for (const [index, step] of steps.entries()) {
+    if (index < version) continue;
+    db.transact(() => {
+      if (!isNew) step(db);
+      db.exec(`pragma user_version = ${index + 1}`);
+    });
+  }
+}
