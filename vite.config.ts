@@ -17,7 +17,12 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },
-  build: { target: 'es2022', outDir: 'dist' },
+  build: {
+    target: 'es2022',
+    outDir: 'dist',
+    // whoever runs `npm start` waits for an address, not for the build tool's timings
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
   server: {
     port: 5173,
     proxy: {

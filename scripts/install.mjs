@@ -36,6 +36,13 @@ function findOnPath(names) {
   return '';
 }
 
+/** Unlike an installation, an update of the package lists doesn't wait while something else installs: it is repeated. */
+function updatePackageLists() {
+  const giveUp = Date.now() + 120_000;
+  const update = () => spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit' }).status === 0;
+  while (!update() && Date.now() < giveUp) spawnSync('sleep', ['3']);
+}
+
 /**
  * The browsers for the tests: a setting, PATH, Debian's packages, or the test tool's own download.
  * `whole` can do everything, `light` is enough for most tests and may be the same.
@@ -44,8 +51,9 @@ export function installChromium() {
   const setting = process.env.CHROMIUM_PATH;
   if (setting) return { whole: setting, light: setting };
   if (!findOnPath(CHROMIUM_NAMES) && process.getuid?.() === 0 && findOnPath(['apt-get'])) {
-    run('apt-get', ['update', '-qq']);
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'chromium-headless-shell'], {
+    updatePackageLists();
+    const options = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600'];
+    run('apt-get', ['install', ...options, 'chromium', 'chromium-headless-shell'], {
       DEBIAN_FRONTEND: 'noninteractive',
     });
   }

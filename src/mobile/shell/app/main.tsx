@@ -26,7 +26,7 @@ startStartupReport(BUILD_INFO.commit);
 bootMark('web:modules-evaluated');
 installConsoleRedaction();
 pushThemeToShell();
-startDiagSession();
+startDiagSession({ keepVerbose: import.meta.env.DEV });
 setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info'));
 installStaleChunkRecovery(describeError, diagLog);
 registerHeicConverter();
