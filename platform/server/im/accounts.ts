@@ -1,5 +1,5 @@
 import { deleteFriend, tellFriend } from './friendActions';
-import { dismissGroup, transferGroup } from './groupActions';
+import { dismissGroup, tellMember, transferGroup } from './groupActions';
 import { memberRows } from './groups';
 import { type Im, tell } from './im';
 import { expel } from './membership';
@@ -34,12 +34,8 @@ export function putUser(im: Im, { userID, nickname, faceURL, ex, createTime }: A
   tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(requireUser(im, userID)), { ver });
   im.db.run('update im_friends set ver = ? where userID = ? and gone = 0', ver, userID);
   for (const holderID of holdersOf(im, userID)) tellFriend(im, 'OnFriendInfoChanged', holderID, userID, ver);
-  // the member lists that devices keep hold the picture
-  im.db.run(
-    'update im_groups set memberVer = ?1, ver = ?1 where groupID in (select groupID from im_group_members where userID = ?2 and gone = 0)',
-    ver,
-    userID,
-  );
+  // the member lists that devices keep hold name and picture
+  for (const groupID of groupsOf(im, userID)) tellMember(im, groupID, userID, ver);
 }
 
 const holdersOf = (im: Im, userID: string) =>

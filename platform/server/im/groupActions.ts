@@ -165,6 +165,11 @@ function changeMember(
     groupID,
     userID,
   );
+  tellMember(im, groupID, userID, ver);
+}
+
+/** The member looks or is called different, or may do other things. */
+export function tellMember(im: Im, groupID: string, userID: string, ver: number): void {
   recount(im, groupID, ver);
   tell(im, memberIDs(im, groupID), 'OnGroupMemberInfoChanged', memberRecord(requireMember(im, groupID, userID)), {
     ver,

@@ -6,8 +6,9 @@ import { ImError } from './imError';
 export type GroupRow = Omit<ImGroup, 'groupType' | 'ex'> & { memberVer: number; ver: number };
 export type MemberRow = Omit<ImGroupMember, 'operatorUserID' | 'ex'> & { gone: 0 | 1 };
 
-export const MEMBERS = `select m.groupID, m.userID, m.nickname, m.roleLevel, m.joinTime, m.joinSource, m.inviterUserID,
-  m.muteEndTime, m.gone, u.faceURL from im_group_members m join im_users u on u.userID = m.userID`;
+/** A member without a name of his own in the group goes by the name of his account. */
+export const MEMBERS = `select m.groupID, m.userID, coalesce(nullif(m.nickname, ''), u.nickname) as nickname, m.roleLevel,
+  m.joinTime, m.joinSource, m.inviterUserID, m.muteEndTime, m.gone, u.faceURL from im_group_members m join im_users u on u.userID = m.userID`;
 
 export const groupRecord = ({ memberVer: _, ver: __, ...row }: GroupRow): ImGroup => ({ ...row, groupType: 2, ex: '' });
 
