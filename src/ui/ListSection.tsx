@@ -4,6 +4,8 @@ import { type Markers, markersOf } from './markers';
 
 interface ListSectionProps extends Markers {
   title?: string;
+  /** at the end of the title's line, such as a count */
+  titleEnd?: string;
   /** a line of text under the card */
   note?: ReactNode;
   /** where the dividers between the rows begin */
@@ -13,13 +15,14 @@ interface ListSectionProps extends Markers {
   children: ReactNode;
 }
 
-export function ListSection({ title, note, inset = 'icon', plain, children, ...markers }: ListSectionProps) {
+export function ListSection({ title, titleEnd, note, inset = 'icon', plain, children, ...markers }: ListSectionProps) {
   const titleId = useId();
   return (
     <section className="vq-lsec" aria-labelledby={title ? titleId : undefined} {...markersOf(markers)}>
       {title && (
         <h2 className="vq-lsec__title" id={titleId}>
           {title}
+          {titleEnd && <span className="vq-lsec__end">{titleEnd}</span>}
         </h2>
       )}
       <div

@@ -75,6 +75,7 @@ export function SwitchRow(props: SwitchRowProps) {
       type="button"
       className="vq-lrow"
       data-vq-role="list-row"
+      data-align={subtitle ? 'start' : undefined}
       role="switch"
       aria-checked={shown}
       aria-busy={busy}

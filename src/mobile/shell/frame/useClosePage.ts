@@ -1,18 +1,27 @@
 import { useCallback, useEffect, useRef } from 'react';
 import { usePageContext } from './pageContext';
-import { popPage } from './useNavStore';
+import { popPageWith } from './useNavStore';
 
-/** Closes the page that uses it; does nothing once the user has left it, so that no other page closes instead. */
-export function useClosePage(): () => void {
+/**
+ * Closes the page that uses it. While the user looks at another one it waits until they are back, so that no other
+ * page closes instead. `below`: the path of a page that closes with it when it lies right under it.
+ */
+export function useClosePage(below = ''): () => void {
   const { active } = usePageContext();
   const isOnTop = useRef(false);
+  const isDue = useRef(false);
+  const close = useCallback(() => {
+    isDue.current = !isOnTop.current;
+    if (!isOnTop.current) return;
+    isOnTop.current = false;
+    popPageWith(below);
+  }, [below]);
   useEffect(() => {
     isOnTop.current = active;
+    if (active && isDue.current) close();
     return () => {
       isOnTop.current = false;
     };
-  }, [active]);
-  return useCallback(() => {
-    if (isOnTop.current) popPage();
-  }, []);
+  }, [active, close]);
+  return close;
 }

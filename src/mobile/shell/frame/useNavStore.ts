@@ -97,12 +97,17 @@ function popToIndex(index: number, animate: boolean): boolean {
   return true;
 }
 
-/** Closes the top page; false at the root of a tab. */
-export function popPage(): boolean {
-  if (!popToIndex(currentStack().length - 2, true)) return false;
-  void moveHistory(-1);
+function popPages(count: number): boolean {
+  if (!popToIndex(currentStack().length - 1 - count, true)) return false;
+  void moveHistory(-count);
   return true;
 }
+
+/** Closes the top page; false at the root of a tab. */
+export const popPage = (): boolean => popPages(1);
+
+/** Closes the top page, and with it the one right under it if that has this path. */
+export const popPageWith = (below: string): boolean => popPages(currentStack().at(-2)?.path === below ? 2 : 1);
 
 const reselectListeners = new Map<NavTab, Set<() => void>>();
 
