@@ -20,6 +20,12 @@ export function isNetworkError(error: unknown): boolean {
   return /timeout|Network Error|ECONNABORTED|Failed to fetch/i.test(message);
 }
 
+/** Nobody refused: the request may have been done all the same. */
+export function isUnanswered(error: unknown): boolean {
+  const code = readErrCode(error);
+  return code === undefined || code === NO_CONNECTION;
+}
+
 interface ErrorTextOptions {
   fallback?: string;
   /** looked at before the table of the domain */

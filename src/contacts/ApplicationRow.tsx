@@ -32,21 +32,28 @@ export const isMemberInvite = (request: Pick<ImGroupApplication, 'joinSource' | 
 interface ApplicationRowProps {
   avatar: ReactNode;
   title: string;
-  /** under the title, each cut to one line */
+  /** under the title, over as many lines as it takes */
+  summary?: ReactNode;
+  /** under all this, each cut to one line */
   lines?: readonly string[];
   trailing: ReactNode;
   testId?: string;
 }
 
 /** One request in a list. */
-export function ApplicationRow({ avatar, title, lines = [], trailing, testId }: ApplicationRowProps) {
+export function ApplicationRow({ avatar, title, summary, lines = [], trailing, testId }: ApplicationRowProps) {
   return (
-    <div className="vq-lrow" data-vq-role="list-row" data-testid={testId}>
+    <div className="vq-lrow" data-vq-role="list-row" data-align={summary ? 'start' : undefined} data-testid={testId}>
       {avatar}
       <span className="vq-lrow__main">
         <span className="vq-lrow__title">
           <span className="vq-lrow__name">{title}</span>
         </span>
+        {summary && (
+          <span className="vq-lrow__sub" data-lines="all">
+            {summary}
+          </span>
+        )}
         {lines.map((line) => (
           <span key={line} className="vq-lrow__sub">
             {line}
@@ -87,7 +94,7 @@ export function ApplicationTrail({ state, mine, onView }: ApplicationTrailProps)
 interface ApplicationProcessCardProps {
   avatar: ReactNode;
   name: string;
-  subline?: string;
+  subline?: ReactNode;
   message?: string;
   /** under the message */
   extra?: ReactNode;

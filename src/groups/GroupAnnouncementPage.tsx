@@ -1,0 +1,96 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isBlankName } from '@/format/text';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useGroupView } from '@/store/entityViews';
+import { setGroupNotification } from '@/store/groupSettings';
+import { useReloadHold } from '@/store/reloadHold';
+import { useGroupRoleFlags } from '@/store/useCapabilities';
+import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
+import { ListSection } from '@/ui/ListSection';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
+import './groupAnnouncementPage.css';
+import { showGroupFailure } from './groupFailure';
+import { GROUP_NOTICE_MAX } from './groupLimits';
+
+const VISIBLE_ROWS = 10;
+
+function Announcement({ text }: { text: string }) {
+  const { t } = useTranslation(MOBILE_NS);
+  const isEmpty = isBlankName(text);
+  return (
+    <ListSection>
+      <p
+        className="vq-gnotice"
+        data-empty={isEmpty ? 'true' : undefined}
+        data-testid={isEmpty ? 'announcement-empty' : 'announcement-text'}
+      >
+        {isEmpty ? t('noGroupAnnouncement') : text.trim()}
+      </p>
+    </ListSection>
+  );
+}
+
+/** What the managers want everybody to know: they write it, the others read it. */
+export default function GroupAnnouncementPage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { groupID } = useRouteParams();
+  const group = useGroupView(groupID);
+  const { groupManager } = useGroupRoleFlags(groupID);
+  const field = useRef<TextFieldHandle>(null);
+  const [isChanged, setIsChanged] = useState(false);
+  const { busy, run } = useExclusive();
+  const closePage = useClosePage();
+  useReloadHold(isChanged);
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+
+  const publish = () =>
+    void run(async () => {
+      if (!field.current) return;
+      try {
+        await setGroupNotification(groupID, field.current.getValue());
+        closePage();
+      } catch (error) {
+        showGroupFailure('publishing an announcement', error, 'saveFailed');
+      }
+    });
+
+  return (
+    <>
+      <TopBar
+        back
+        title={t('groupAnnouncement')}
+        action={groupManager ? { label: t('publish'), onClick: publish, loading: busy } : undefined}
+      />
+      <main className="vq-scroll" data-testid="group-announcement">
+        {group && (
+          <div className="vq-page__pad">
+            {groupManager ? (
+              <FieldFrame band={<FieldFeedback text={t('groupAcPermissionTips')} />}>
+                <TextField
+                  ref={field}
+                  ariaLabel={t('groupAnnouncement')}
+                  placeholder={t('plsEnterGroupAc')}
+                  defaultValue={group.notification}
+                  maxLength={GROUP_NOTICE_MAX}
+                  unit="grapheme"
+                  multiline
+                  maxRows={VISIBLE_ROWS}
+                  autoFocus
+                  onChange={() => setIsChanged(true)}
+                />
+              </FieldFrame>
+            ) : (
+              <Announcement text={group.notification} />
+            )}
+          </div>
+        )}
+      </main>
+    </>
+  );
+}

@@ -1,0 +1,150 @@
+import { Camera } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
+import { clearGroupCreateSelection, getGroupCreateSelection } from '@/contacts/newEntryMenu';
+import { openGroupConversation } from '@/conversations/openChat';
+import { truncateGraphemes } from '@/format/graphemes';
+import { joinFirstNames } from '@/format/names';
+import { isBlankName } from '@/format/text';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { avatarErrorKey, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useReloadHold } from '@/store/reloadHold';
+import { Avatar } from '@/ui/Avatar';
+import { BottomBar } from '@/ui/BottomBar';
+import { Button } from '@/ui/Button';
+import { showToast } from '@/ui/feedback';
+import { ListSection } from '@/ui/ListSection';
+import { Spinner } from '@/ui/Spinner';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
+import { GroupMosaic } from './GroupMosaic';
+import './groupCreatePage.css';
+import { createGroupCreation } from './groupCreation';
+import { showGroupFailure } from './groupFailure';
+import { GROUP_NAME_MAX } from './groupLimits';
+import { MemberGrid } from './MemberGrid';
+
+/** The picture of the new group, uploaded as soon as it is chosen. */
+function useGroupPicture() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { busy, run } = useExclusive();
+  const [faceURL, setFaceURL] = useState('');
+  const take = async (file: File) => {
+    try {
+      const prepared = await prepareAvatarImage(file);
+      if (prepared) setFaceURL(await uploadAvatar(prepared));
+    } catch (error) {
+      console.warn('[groups] taking a picture failed', error);
+      showToast(t(avatarErrorKey(error) ?? 'mediaPick.error.uploadFailed'), 'error');
+    }
+  };
+  return { faceURL, busy, pick: () => pickAvatarImage((file) => void run(() => take(file))) };
+}
+
+/** Name, picture and members of a new group. */
+export default function GroupCreatePage() {
+  const { t, i18n } = useTranslation(MOBILE_NS);
+  const [members, setMembers] = useState<PickerItem[]>(getGroupCreateSelection);
+  const [createGroup] = useState(createGroupCreation);
+  const nameField = useRef<TextFieldHandle>(null);
+  const picture = useGroupPicture();
+  const { busy, run } = useExclusive();
+  const closePage = useClosePage();
+  useEffect(() => clearGroupCreateSelection, []);
+  useReloadHold(members.length > 0);
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+
+  const changeMembers = async (openSelected: boolean) => {
+    const picked = await openPicker({ scene: 'createGroup', initialIDs: members.map(({ id }) => id), openSelected });
+    if (picked) setMembers(picked);
+  };
+
+  const groupName = (): string => {
+    const typed = nameField.current?.getValue() ?? '';
+    if (!isBlankName(typed)) return typed;
+    const names = members.map(({ name }) => name);
+    return truncateGraphemes(joinFirstNames(names, i18n.language), GROUP_NAME_MAX, 'grapheme');
+  };
+  const canCreate = members.length > 0 && !picture.busy;
+  const create = () => {
+    if (!canCreate) return;
+    void run(async () => {
+      try {
+        const memberIDs = members.map(({ id }) => id);
+        const groupID = await createGroup({ name: groupName(), faceURL: picture.faceURL, memberIDs });
+        closePage();
+        openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
+      } catch (error) {
+        showGroupFailure('creating', error);
+      }
+    });
+  };
+
+  const memberCount = t('nPerson', { v1: members.length, count: members.length });
+  return (
+    <>
+      <TopBar back title={t('uirNewGroup')} />
+      <main className="vq-scroll" data-testid="group-create">
+        <div className="vq-page__pad vq-gcreate">
+          <button
+            type="button"
+            className="vq-gcreate__picture"
+            aria-label={t('avatar')}
+            aria-busy={picture.busy}
+            disabled={picture.busy}
+            data-testid="group-avatar"
+            onClick={picture.pick}
+          >
+            {picture.faceURL ? (
+              <Avatar isGroup src={picture.faceURL} size="profile" />
+            ) : (
+              <GroupMosaic members={members} />
+            )}
+            {picture.busy && (
+              <span className="vq-gcreate__busy" data-testid="avatar-uploading">
+                <Spinner tone="contrast" />
+              </span>
+            )}
+            <span className="vq-gcreate__camera">
+              <Camera className="vq-icon vq-icon--xs" />
+            </span>
+          </button>
+          <TextField
+            ref={nameField}
+            placeholder={t('uirGroupNameHint')}
+            ariaLabel={t('uirGroupNameHint')}
+            maxLength={GROUP_NAME_MAX}
+            unit="grapheme"
+            counter={false}
+            clearable
+            enterKeyHint="done"
+            onSubmit={create}
+          />
+          {members.length > 0 ? (
+            <ListSection title={t('groupMember')} titleEnd={memberCount} testId="member-count">
+              <MemberGrid
+                members={members}
+                variant="compact"
+                onAdd={() => void changeMembers(false)}
+                onRemove={() => void changeMembers(true)}
+              />
+            </ListSection>
+          ) : (
+            <ListSection title={t('groupMember')} note={t('uirGroupCreateNoMember')} testId="no-member">
+              <MemberGrid members={members} variant="compact" onAdd={() => void changeMembers(false)} />
+            </ListSection>
+          )}
+        </div>
+      </main>
+      <BottomBar plain>
+        <Button size="lg" block loading={busy} disabled={!canCreate} onClick={create}>
+          {t('uirGroupCreateConfirm')}
+        </Button>
+      </BottomBar>
+    </>
+  );
+}

@@ -1,0 +1,86 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isBlankName } from '@/format/text';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { type GroupView, useGroupView } from '@/store/entityViews';
+import { renameGroup } from '@/store/groupSettings';
+import { useReloadHold } from '@/store/reloadHold';
+import { Avatar } from '@/ui/Avatar';
+import { Button } from '@/ui/Button';
+import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
+import { showGroupFailure } from './groupFailure';
+import { GROUP_NAME_MAX } from './groupLimits';
+import './groupNamePage.css';
+import { useManagersPage } from './useManagersPage';
+
+function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupView }) {
+  const { t } = useTranslation(MOBILE_NS);
+  const field = useRef<TextFieldHandle>(null);
+  const [initial] = useState(groupName);
+  const [typed, setTyped] = useState(groupName);
+  const { busy, run } = useExclusive();
+  const closePage = useClosePage();
+  useReloadHold(typed !== initial);
+
+  const save = () =>
+    void run(async () => {
+      const name = field.current?.getValue() ?? '';
+      if (isBlankName(name)) return;
+      try {
+        await renameGroup(groupID, name);
+        closePage();
+      } catch (error) {
+        showGroupFailure('renaming', error, 'saveFailed');
+      }
+    });
+
+  return (
+    <div className="vq-page__pad">
+      <div className="vq-gname">
+        <Avatar id={groupID} name={groupName} src={faceURL} isGroup size="lg" />
+        <FieldFrame band={<FieldFeedback text={t('edit_group_tips')} />}>
+          <TextField
+            ref={field}
+            ariaLabel={t('edit_group_name')}
+            defaultValue={initial}
+            maxLength={GROUP_NAME_MAX}
+            unit="grapheme"
+            counter={false}
+            clearable
+            autoFocus
+            enterKeyHint="done"
+            onChange={setTyped}
+            onSubmit={save}
+          />
+        </FieldFrame>
+      </div>
+      <Button size="lg" block loading={busy} disabled={isBlankName(typed)} onClick={save}>
+        {t('save')}
+      </Button>
+    </div>
+  );
+}
+
+/** A new name for the group. */
+export default function GroupNamePage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { groupID } = useRouteParams();
+  const mayStay = useManagersPage(groupID);
+  const group = useGroupView(groupID);
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+  if (!mayStay || !group) return <TopBar back />;
+  return (
+    <>
+      <TopBar back title={t('edit_group_name')} />
+      <main className="vq-scroll" data-testid="group-name">
+        <NameEditor group={group} />
+      </main>
+    </>
+  );
+}

@@ -1,0 +1,89 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ApplicationRow, ApplicationTrail, applicationStateOf, listStatusOf } from '@/contacts/ApplicationRow';
+import { isBlankName } from '@/format/text';
+import { MOBILE_NS } from '@/i18n/i18n';
+import type { ImGroupApplication } from '@/im/types';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { groupApplicationKey } from '@/store/applicationReads';
+import { markGroupApplicationsRead, reloadGroupApplicationsSilently, useGroupApplications } from '@/store/contactViews';
+import { AsyncView } from '@/ui/AsyncView';
+import { Avatar } from '@/ui/Avatar';
+import { ListSection } from '@/ui/ListSection';
+import { SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { RequestSummary } from './GroupRequestTexts';
+
+/** The view shows the state of the lists; the reload logs its own failure. */
+const reload = () => void reloadGroupApplicationsSilently().catch(() => {});
+
+function RequestRow({ request, mine }: { request: ImGroupApplication; mine: boolean }) {
+  const { t } = useTranslation(MOBILE_NS);
+  const { groupID, userID, nickname, userFaceURL, reqMsg, handleResult } = request;
+  return (
+    <ApplicationRow
+      testId="group-request-row"
+      avatar={<Avatar id={userID} name={nickname} src={userFaceURL} size="md" />}
+      title={nickname}
+      summary={
+        <span data-testid="group-request-line">
+          <RequestSummary request={request} />
+        </span>
+      }
+      lines={isBlankName(reqMsg) ? [] : [t('applyReason', { v1: reqMsg })]}
+      trailing={
+        <ApplicationTrail
+          state={applicationStateOf(handleResult)}
+          mine={mine}
+          onView={() =>
+            pushPage(`/contacts/group-requests/${encodeURIComponent(groupID)}/${encodeURIComponent(userID)}`)
+          }
+        />
+      }
+    />
+  );
+}
+
+/** Who wants to join the user's groups, and which groups the user wants to join. */
+export default function GroupRequestsPage() {
+  const { t } = useTranslation(MOBILE_NS);
+  const { phase, items, selfID } = useGroupApplications();
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+  const { active } = usePageContext();
+  useEffect(reload, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes while the page shows is seen as well
+  useEffect(() => {
+    if (active) markGroupApplicationsRead();
+  }, [active, items]);
+
+  return (
+    <>
+      <TopBar back title={t('newGroupRequest')} />
+      <AsyncView
+        fill
+        slot="group-requests"
+        status={listStatusOf(phase, items.length)}
+        skeleton={<SkeletonList variant="contactSub" card />}
+        empty={{
+          art: 'contacts',
+          titleKey: 'uirGroupRequestsEmptyTitle',
+          descriptionKey: 'uirGroupRequestsEmptyDesc',
+        }}
+        errorTitleKey="uirGroupRequestsLoadFailed"
+        onRetry={reload}
+      >
+        <main className="vq-scroll">
+          <div className="vq-page__pad">
+            <ListSection inset="avatar">
+              {items.map((request) => (
+                <RequestRow key={groupApplicationKey(request)} request={request} mine={request.userID === selfID} />
+              ))}
+            </ListSection>
+          </div>
+        </main>
+      </AsyncView>
+    </>
+  );
+}

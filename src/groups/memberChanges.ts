@@ -1,0 +1,31 @@
+import { openPicker } from '@/components/picker/pickerRegistry';
+import { tMobile } from '@/i18n/i18n';
+import { inviteToGroup, kickGroupMembers } from '@/store/groupOperations';
+import { fetchAllGroupMemberIDs } from '@/store/useGroupMembersStore';
+import { showToast } from '@/ui/feedback';
+import { showGroupFailure } from './groupFailure';
+
+const idsOf = (items: readonly { id: string }[] | null) => items?.map(({ id }) => id) ?? [];
+
+/** Lets the user choose friends and brings them in, or asks the managers to. */
+export async function addMembers(groupID: string): Promise<void> {
+  try {
+    const lockedIDs = await fetchAllGroupMemberIDs(groupID);
+    const userIDs = idsOf(await openPicker({ scene: 'addMember', groupID, lockedIDs }));
+    if (userIDs.length === 0) return;
+    const { outcome } = await inviteToGroup(groupID, userIDs);
+    if (outcome === 'pending') showToast(tMobile('uirGroupInvitePendingApproval'));
+  } catch (error) {
+    showGroupFailure('adding members', error);
+  }
+}
+
+/** Lets a manager choose who has to go. */
+export async function removeMembers(groupID: string): Promise<void> {
+  try {
+    const userIDs = idsOf(await openPicker({ scene: 'removeMember', groupID }));
+    if (userIDs.length > 0) await kickGroupMembers(groupID, userIDs);
+  } catch (error) {
+    showGroupFailure('removing members', error);
+  }
+}
