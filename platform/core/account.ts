@@ -79,7 +79,14 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
       background: inBackground,
     }),
     connecting: () => handlers?.connecting(),
-    welcomed,
+    async welcomed(frame) {
+      try {
+        await welcomed(frame);
+      } catch (error) {
+        env.logError('im: no sync was begun', error);
+        sync.noteMissed();
+      }
+    },
     events: handleEvents,
     refused: async (frame) => handlers?.refused(frame),
     failed: () => handlers?.failed(),
@@ -103,11 +110,12 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
   const openConversation = createOpenConversation({ self: () => self, db, lane, conversations, request });
   const unsentFiles = createUnsentFiles(env, database.name);
   const outbox = createOutbox({
-    ...{ selfID, env, db, lane, conversations, tables, history, connection, openConversation, unsentFiles },
+    ...{ selfID, env, db, lane, conversations, tables, connection, openConversation, unsentFiles },
     upload: (picked) => uploadPicked(picked),
+    noteMissed: sync.noteMissed,
   });
   const chatActions = createChatActions({
-    ...{ db, lane, conversations, tables, history, openConversation, unsentFiles, request },
+    ...{ db, lane, conversations, tables, openConversation, unsentFiles, request },
   });
 
   function uploadPicked({ uuid, name, file }: PickedFile, onProgress?: (sent: number, total: number) => void) {
@@ -115,10 +123,14 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
     return env.upload({ url: `${apiAddr}/object/upload`, token, uuid, name, file, onProgress });
   }
 
-  async function saveSelf(user: ImUser) {
-    self = userRecord(user);
+  /** Gives whether anything is new. */
+  async function saveSelf(user: ImUser): Promise<boolean> {
+    const next = userRecord(user);
+    if (JSON.stringify(next) === JSON.stringify(self)) return false;
     const stored = await db.record('getLoginUser', selfID);
-    await db.run(stored ? 'updateLoginUser' : 'insertLoginUser', self);
+    await db.run(stored ? 'updateLoginUser' : 'insertLoginUser', next);
+    self = next;
+    return true;
   }
 
   async function welcomed(frame: WelcomeFrame) {
@@ -130,11 +142,11 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
     clockAhead = frame.now - env.now();
     // At once, so that no new message overtakes those that wait.
     outbox.repeat();
-    const known = self;
-    await saveSelf(frame.self);
+    const isKnown = self.nickname !== '';
+    const isChanged = await saveSelf(frame.self);
     handlers?.welcomed();
     // Changed on another device while this one was away.
-    if (known.nickname && JSON.stringify(known) !== JSON.stringify(self)) emit('OnSelfInfoUpdated', self);
+    if (isKnown && isChanged) emit('OnSelfInfoUpdated', self);
     await sync.begin(frame);
   }
 
@@ -167,7 +179,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
     ...friends.reads,
     ...groups.reads,
     ...members.reads,
-    ...chatReads({ db, conversations, tables, openConversation }),
+    ...chatReads({ db, conversations, tables, openConversation, written: outbox.written }),
     ...serverOperations(request),
 
     getSelfUserInfo: async () => self,

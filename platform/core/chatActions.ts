@@ -2,7 +2,6 @@ import type { ImConversation, ImMessage } from '@/im/types';
 import type { Connection } from './connection';
 import { parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
-import type { History } from './history';
 import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import type { MessageTables } from './messageTables';
@@ -16,7 +15,6 @@ interface ChatActionParts {
   lane: Lane;
   conversations: Conversations;
   tables: MessageTables;
-  history: History;
   openConversation: OpenConversation;
   unsentFiles: UnsentFiles;
   request: Connection['request'];
@@ -27,7 +25,7 @@ type ConversationSettings = { conversationID: string } & Partial<
 >;
 
 export function createChatActions(parts: ChatActionParts) {
-  const { db, lane, conversations, tables, history, openConversation, unsentFiles, request } = parts;
+  const { db, lane, conversations, tables, openConversation, unsentFiles, request } = parts;
 
   /** A database method that changes a conversation's row by itself. */
   const changeRow = (conversationID: string, method: string, ...params: unknown[]) =>
@@ -60,10 +58,9 @@ export function createChatActions(parts: ChatActionParts) {
       seq: 0,
       conversationID,
     };
-    await history.ensureNewest(conversationID);
     await lane(async () => {
-      await tables.insert(inserted);
       const conversation = conversations.get(conversationID);
+      await tables.insert(inserted, conversation?.maxSeq ?? 0);
       if (!conversation) return;
       const latestMsgSendTime = Math.max(conversation.latestMsgSendTime, inserted.sendTime);
       await conversations.store([{ ...conversation, latestMsg: JSON.stringify(inserted), latestMsgSendTime }]);

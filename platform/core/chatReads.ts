@@ -10,12 +10,14 @@ interface ChatReadParts {
   conversations: Conversations;
   tables: MessageTables;
   openConversation: OpenConversation;
+  /** Resolves when these messages are stored, in case they are being sent. */
+  written(clientMsgIDs: string[]): Promise<unknown>;
 }
 
 const GROUP = 3;
 
 /** What the app reads of chats without asking the server, while a sync runs as well. */
-export function chatReads({ db, conversations, tables, openConversation }: ChatReadParts) {
+export function chatReads({ db, conversations, tables, openConversation, written }: ChatReadParts) {
   const listFrom = async (method: string, ...params: unknown[]) =>
     (await db.list<ImConversation>(method, ...params)).map(conversationRecord);
 
@@ -28,10 +30,10 @@ export function chatReads({ db, conversations, tables, openConversation }: ChatR
       openConversation(sessionType === GROUP ? { userID: '', groupID: sourceID } : { userID: sourceID, groupID: '' }),
     findMessageList: async (wanted: { conversationID: string; clientMsgIDList: string[] }[]) => ({
       findResultItems: await Promise.all(
-        wanted.map(async ({ conversationID, clientMsgIDList }) => ({
-          conversationID,
-          messageList: await tables.findMany(conversationID, clientMsgIDList),
-        })),
+        wanted.map(async ({ conversationID, clientMsgIDList }) => {
+          await written(clientMsgIDList);
+          return { conversationID, messageList: await tables.findMany(conversationID, clientMsgIDList) };
+        }),
       ),
     }),
   };

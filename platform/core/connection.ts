@@ -43,6 +43,8 @@ interface RequestOptions<D, R> {
   apply?(answer: D): Promise<R> | R;
   /** null: as long as the connection holds */
   withinMs?: number | null;
+  /** The answer is here, and waits for the work before it. */
+  heard?(): void;
   /** Finds out whether it does: phones change networks without a word, and the old connection leads nowhere. */
   isProbing?: boolean;
 }
@@ -70,6 +72,7 @@ interface Pending {
   answer(frame: ResponseFrame): Promise<void>;
   fail(error: CoreError): void;
   stopTimer(): void;
+  heard?(): void;
 }
 
 interface Link {
@@ -218,7 +221,11 @@ export function createConnection(
     }
     if (frame.t === 'pong') return;
     // The answer is here: how long the work before it takes is no reason to give it up.
-    if (frame.t === 'res') from.pending.get(frame.id)?.stopTimer();
+    if (frame.t === 'res') {
+      const pending = from.pending.get(frame.id);
+      pending?.stopTimer();
+      pending?.heard?.();
+    }
     arrive({ link: from, frame });
   }
 
@@ -276,7 +283,7 @@ export function createConnection(
     settled() {
       drops = 0;
     },
-    request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS, isProbing = false } = {}) {
+    request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS, heard, isProbing = false } = {}) {
       const through = link;
       if (!through || !isOnline()) return Promise.reject(noConnection());
       return new Promise((resolve, reject) => {
@@ -289,6 +296,7 @@ export function createConnection(
         through.pending.set(id, {
           stopTimer: withinMs === null ? () => {} : env.after(withinMs, giveUp),
           fail: reject,
+          heard,
           async answer({ d, err }) {
             if (err) return reject(new CoreError(err.errCode, err.errMsg));
             try {

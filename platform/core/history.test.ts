@@ -68,12 +68,12 @@ async function patchyChat(seed: number, length: number) {
     if (message.status < 4) visible.push(message.clientMsgID);
     if (random() < 0.1) isOnline = !isOnline;
     const sendsInVain = random() < 0.1;
-    if (isOnline || sendsInVain) await tables.store(conversationID, [message]);
+    if (isOnline) await tables.store(conversationID, [message]);
     // The clock of the device may be wrong.
     const clock = Math.floor(random() * 50_000);
     for (let n = 0; sendsInVain && n < 3 * random(); n += 1) {
       const local = messageOf(conversationID, `l${seq}-${n}`, 0, clock + n);
-      await tables.insert(local);
+      await tables.insert(local, seq);
       visible.push(local.clientMsgID);
     }
   }

@@ -10,8 +10,6 @@ import type { MessageTables } from './messageTables';
 const FETCH_MIN = 50;
 const FETCH_MAX = 500;
 const FETCH_WITHIN_MS = 20_000;
-/** A message does not wait longer for the one before it. */
-const NEWEST_WITHIN_MS = 1500;
 const DELETED = 4;
 
 export interface HistoryPage {
@@ -29,8 +27,6 @@ interface HistoryRequest {
 export interface History {
   older(request: HistoryRequest): Promise<HistoryPage>;
   newer(request: HistoryRequest): Promise<HistoryPage>;
-  /** A message without a seq keeps the place it gets when it is stored: after the newest one stored by then. */
-  ensureNewest(conversationID: string): Promise<void>;
 }
 
 interface HistoryParts {
@@ -93,20 +89,14 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
   }
 
   /** Gives the seq to go on with: `gapAt`, unless the server has nothing there either. */
-  function fetchGap(
-    conversationID: string,
-    newer: boolean,
-    gapAt: number,
-    wanted: number,
-    withinMs = FETCH_WITHIN_MS,
-  ): Promise<number> {
+  function fetchGap(conversationID: string, newer: boolean, gapAt: number, wanted: number): Promise<number> {
     const count = Math.min(Math.max(wanted, FETCH_MIN), FETCH_MAX);
     const range = newer ? { after: gapAt - 1 } : { before: gapAt + 1 };
     return request(
       'history',
       { conversationID, count, ...range },
       {
-        withinMs,
+        withinMs: FETCH_WITHIN_MS,
         async apply({ messages }) {
           await tables.store(conversationID, messages);
           const seqs = messages.map(({ seq }) => seq);
@@ -162,12 +152,5 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
   return {
     older: (asked) => page(asked, false),
     newer: (asked) => page(asked, true),
-    async ensureNewest(conversationID) {
-      const { maxSeq = 0, minSeq = 0 } = conversations.get(conversationID) ?? {};
-      if (maxSeq < Math.max(minSeq, 1)) return;
-      if ((await db.number('getConversationNormalMsgSeq', conversationID)) >= maxSeq) return;
-      // Without it only the place among unsent messages is less exact.
-      await fetchGap(conversationID, false, maxSeq, FETCH_MIN, NEWEST_WITHIN_MS).catch(() => {});
-    },
   };
 }

@@ -13,11 +13,14 @@ export interface MessageTables {
     conversationID: string,
     messages: ImMessage[],
   ): Promise<{ added: Set<string>; written: Promise<unknown> }>;
-  insert(message: ImMessage): Promise<void>;
-  update(conversationID: string, clientMsgID: string, changes: Partial<MessageRow>): Promise<void>;
+  /** A message that only this device has. Its place is behind `newestSeq`, whether that one is stored yet or not. */
+  insert(message: ImMessage, newestSeq: number): Promise<void>;
+  update(conversationID: string, clientMsgID: string, changes: Partial<StoredRow>): Promise<void>;
   find(conversationID: string, clientMsgID: string): Promise<ImMessage | null>;
   findMany(conversationID: string, clientMsgIDs: string[]): Promise<ImMessage[]>;
   clear(conversationID: string): Promise<void>;
+  /** Leaves what only this device has. */
+  clearSent(conversationID: string): Promise<void>;
   /** The newest message that is stored and not deleted. */
   newest(conversationID: string): Promise<ImMessage | null>;
 }
@@ -42,7 +45,7 @@ function serverChanges(stored: StoredRow, incoming: MessageRow): Partial<Message
 }
 
 export function createMessageTables(db: LocalDatabase): MessageTables {
-  const update = (conversationID: string, clientMsgID: string, changes: Partial<MessageRow>) =>
+  const update = (conversationID: string, clientMsgID: string, changes: Partial<StoredRow>) =>
     db.run('updateMessage', conversationID, clientMsgID, changes);
 
   async function startStoring(conversationID: string, messages: ImMessage[]) {
@@ -69,7 +72,14 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
     async store(conversationID, messages) {
       await (await startStoring(conversationID, messages)).written;
     },
-    insert: (message) => db.run('insertMessage', message.conversationID, toRow(message)),
+    async insert(message, newestSeq) {
+      const { conversationID = '', clientMsgID } = message;
+      const [storedSeq] = await Promise.all([
+        db.number('getConversationNormalMsgSeq', conversationID),
+        db.run('insertMessage', conversationID, toRow(message)),
+      ]);
+      if (storedSeq < newestSeq) await update(conversationID, clientMsgID, { vqAnchor: newestSeq });
+    },
     update,
     async find(conversationID, clientMsgID) {
       const row = await db.record<StoredRow>('getMessage', conversationID, clientMsgID);
@@ -80,6 +90,7 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
       return rows.map((row) => toMessage(conversationID, row)).reverse();
     },
     clear: (conversationID) => db.runOnMessages('deleteConversationAllMessages', conversationID),
+    clearSent: (conversationID) => db.runOnMessages('deleteConversationServerMessages', conversationID),
     async newest(conversationID) {
       const rows = await db.list<StoredRow>('getMessageListNoTime', conversationID, 20, false);
       const row = rows.find(({ status }) => status < DELETED);

@@ -7,7 +7,6 @@ import { mergeState, parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection, noConnection } from './coreError';
 import type { CoreEnvironment, StoredFiles } from './environment';
-import type { History } from './history';
 import { createLanes, type Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import { toRow } from './messageRows';
@@ -41,8 +40,17 @@ interface Outbox {
   isWaiting(): boolean;
   /** Resolves when nothing waits for an answer. */
   settled(): Promise<unknown>;
+  /** Resolves when these messages, as far as they are being sent, will outlive the page. */
+  written(clientMsgIDs: string[]): Promise<unknown>;
   /** The session ends: nothing more goes out. */
   close(): void;
+}
+
+interface Sending {
+  /** ends when the message stands in the database */
+  written: Promise<unknown>;
+  /** the server's copy */
+  outcome: Promise<ImMessage>;
 }
 
 interface Job {
@@ -61,20 +69,21 @@ interface OutboxParts {
   lane: Lane;
   conversations: Conversations;
   tables: MessageTables;
-  history: History;
   connection: Connection;
   openConversation: OpenConversation;
   unsentFiles: UnsentFiles;
   upload: UploadFile;
+  /** Something the server has could not be stored. */
+  noteMissed(): void;
 }
 
 export function createOutbox(parts: OutboxParts): Outbox {
-  const { selfID, env, db, lane, conversations, tables, history, connection, openConversation } = parts;
-  const { unsentFiles, upload } = parts;
-  const underWay = new Map<string, Promise<ImMessage>>();
+  const { selfID, env, db, lane, conversations, tables, connection, openConversation } = parts;
+  const { unsentFiles, upload, noteMissed } = parts;
+  const underWay = new Map<string, Sending>();
   /** Sent or about to be, in the order in which they became ready. */
   const waiting = new Set<Job>();
-  const prepareInOrder = createLanes();
+  const beginInOrder = createLanes();
   /** Pictures that were sent together keep their order. */
   const uploadInOrder = createLanes();
   let gaveUpUploadAt = Number.NEGATIVE_INFINITY;
@@ -84,10 +93,16 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const conversationID = sent.conversationID ?? '';
     const message: ImMessage = { ...sent, ...answer.message, conversationID };
     if (isSignal) return message;
-    await tables.store(conversationID, [message]);
-    await db.run('deleteSendingMessage', conversationID, message.clientMsgID);
-    if (answer.conversation) await showLatest(answer.conversation, message);
     unsentFiles.forget(message.clientMsgID);
+    try {
+      await tables.store(conversationID, [message]);
+      await db.run('deleteSendingMessage', conversationID, message.clientMsgID);
+      if (answer.conversation) await showLatest(answer.conversation, message);
+    } catch (error) {
+      // It has arrived all the same; the next sync stores it.
+      env.logError('im: a sent message was not stored', error);
+      noteMissed();
+    }
     return message;
   }
 
@@ -109,12 +124,17 @@ export function createOutbox(parts: OutboxParts): Outbox {
     return true;
   }
 
-  async function fail(message: ImMessage) {
-    const conversationID = message.conversationID ?? '';
-    await tables.update(conversationID, message.clientMsgID, { status: FAILED });
-    await db.run('deleteSendingMessage', conversationID, message.clientMsgID);
+  /** Called in the lane, after all answers that are here. Gives the server's copy when the message has arrived after all. */
+  async function fail(message: ImMessage): Promise<ImMessage | null> {
+    const { clientMsgID, conversationID = '' } = message;
+    const stored = await tables.find(conversationID, clientMsgID);
+    await db.run('deleteSendingMessage', conversationID, clientMsgID);
+    if (!stored) return null;
+    if (stored.seq > 0) return stored;
+    await tables.update(conversationID, clientMsgID, { status: FAILED });
     // For the open chat: nobody waits for what an earlier page had begun to send.
     if (!(await showUnsent({ ...message, status: FAILED }))) conversations.announceChanged([conversationID]);
+    return null;
   }
 
   function transmit(job: Job) {
@@ -122,7 +142,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const { recvID, groupID } = message;
     const argument = { recvID, groupID, message, ...(job.isOnlineOnly ? { isOnlineOnly: true } : {}) };
     const apply = (answer: ImRequests['sendMessage']['d']) => acknowledge(job, answer);
-    connection.request('sendMessage', argument, { withinMs: null, isProbing: true, apply }).then(
+    const options = { withinMs: null, isProbing: true, apply, heard: () => job.stopTimer() };
+    connection.request('sendMessage', argument, options).then(
       (message) => settle(job, () => job.resolve(message)),
       (error) => {
         // After a broken connection the next one takes it up.
@@ -148,24 +169,28 @@ export function createOutbox(parts: OutboxParts): Outbox {
     how();
   }
 
-  /** Gives the stored copy of a message that was sent already, else a place among the others. */
-  async function prepare(message: ImMessage): Promise<{ sent: ImMessage | null; written: Promise<unknown> }> {
+  /** For a message that was not stored before: its place is behind all that is known of the chat. */
+  async function writeDown(message: ImMessage): Promise<void> {
     const { clientMsgID, conversationID = '' } = message;
-    const [stored] = await Promise.all([
-      tables.find(conversationID, clientMsgID),
-      history.ensureNewest(conversationID),
+    const { maxSeq = 0 } = conversations.get(conversationID) ?? {};
+    await Promise.all([
+      tables.insert(message, maxSeq),
+      db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
     ]);
-    if (stored && stored.seq > 0) return { sent: stored, written: Promise.resolve() };
-    unsentFiles.store(message);
-    const written = lane(() =>
-      Promise.all([
-        stored ? tables.update(conversationID, clientMsgID, toRow(message)) : tables.insert(message),
-        stored && db.run('deleteSendingMessage', conversationID, clientMsgID),
-        db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
-        showUnsent(message),
-      ]),
-    );
-    return { sent: null, written };
+  }
+
+  /** Called in the lane, for a message that failed before. Gives the server's copy when nothing needs sending. */
+  async function takeUp(message: ImMessage): Promise<ImMessage | null> {
+    const { clientMsgID, conversationID = '' } = message;
+    const stored = await tables.find(conversationID, clientMsgID);
+    if (stored && stored.seq > 0) return stored;
+    await Promise.all([
+      tables.update(conversationID, clientMsgID, toRow(message)),
+      db.run('deleteSendingMessage', conversationID, clientMsgID),
+      db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
+      showUnsent(message),
+    ]);
+    return null;
   }
 
   /** Outlasts a short loss of the network. What waited behind an upload that was given up gets one try. */
@@ -209,25 +234,29 @@ export function createOutbox(parts: OutboxParts): Outbox {
       return await (hasLocalMedia(message) ? deliverWithFiles(message) : deliver(message, false, false));
     } catch (error) {
       // What the end of the session interrupts is taken up by the next one.
-      if (!closed) await lane(() => fail(message));
+      const arrived = closed ? null : await lane(() => fail(message));
+      if (arrived) return arrived;
       throw error;
     }
   }
 
-  async function sendStored(message: ImMessage): Promise<ImMessage> {
-    const conversationID = message.conversationID ?? '';
-    // The message leaves while it is written down; its answer is handled after that, in the lane.
-    const { outcome } = await prepareInOrder(conversationID, async () => {
-      // A text is written down before anybody is asked anything.
-      await openConversation({ userID: message.recvID, groupID: message.groupID }, { named: false });
-      const { sent, written } = await prepare(message);
-      return { outcome: Promise.all([sent ?? finish(message), written]) };
-    });
-    const [delivered] = await outcome;
-    return delivered;
+  /** Writes the message down before anybody is asked anything, and begins to send it. */
+  async function begin(message: ImMessage): Promise<Sending> {
+    const { clientMsgID, conversationID = '', recvID, groupID } = message;
+    await openConversation({ userID: recvID, groupID }, { named: false });
+    const isStored = (await tables.find(conversationID, clientMsgID)) !== null;
+    unsentFiles.store(message);
+    if (isStored) {
+      const sent = await lane(() => takeUp(message));
+      return { written: Promise.resolve(), outcome: sent ? Promise.resolve(sent) : finish(message) };
+    }
+    // It leaves meanwhile; its answer is handled after that, in the lane.
+    const written = writeDown(message).catch((error) => env.logError('im: a message was not written down', error));
+    const shown = lane(() => showUnsent(message)).catch((error) => env.logError('im: a chat was not stored', error));
+    return { written, outcome: Promise.all([finish(message), written, shown]).then(([delivered]) => delivered) };
   }
 
-  async function send({ recvID, groupID, message, isOnlineOnly = false }: SendArgument): Promise<ImMessage> {
+  function send({ recvID, groupID, message, isOnlineOnly = false }: SendArgument): Sending {
     const addressed: ImMessage = {
       ...message,
       recvID: groupID ? '' : recvID,
@@ -236,13 +265,21 @@ export function createOutbox(parts: OutboxParts): Outbox {
       conversationID: groupID ? groupConversationID(groupID) : pairConversationID(selfID, recvID),
       status: SENDING,
     };
-    if (isOnlineOnly || isCallSignal(message)) return deliver(addressed, true, isOnlineOnly);
-    return sendStored(addressed);
+    if (isOnlineOnly || isCallSignal(message)) {
+      return { written: Promise.resolve(), outcome: deliver(addressed, true, isOnlineOnly) };
+    }
+    // In a record, so that the next message waits for neither.
+    const begun = beginInOrder(addressed.conversationID ?? '', () => begin(addressed));
+    const written = begun.then(
+      (sending) => sending.written,
+      () => {},
+    );
+    return { written, outcome: begun.then(({ outcome }) => outcome) };
   }
 
-  function track(clientMsgID: string, sending: Promise<ImMessage>): Promise<ImMessage> {
-    const tracked = sending.finally(() => underWay.delete(clientMsgID));
-    underWay.set(clientMsgID, tracked);
+  function track(clientMsgID: string, { written, outcome }: Sending): Promise<ImMessage> {
+    const tracked = outcome.finally(() => underWay.delete(clientMsgID));
+    underWay.set(clientMsgID, { written, outcome: tracked });
     return tracked;
   }
 
@@ -276,12 +313,13 @@ export function createOutbox(parts: OutboxParts): Outbox {
           await fail(message);
         } else {
           // Nobody waits for it: its state tells how it went.
-          track(clientMsgID, finish(message)).catch(() => {});
+          track(clientMsgID, { written: Promise.resolve(), outcome: finish(message) }).catch(() => {});
         }
       }
     },
     isWaiting: () => waiting.size > 0,
-    settled: () => Promise.allSettled(underWay.values()),
+    settled: () => Promise.allSettled([...underWay.values()].map(({ outcome }) => outcome)),
+    written: (clientMsgIDs) => Promise.allSettled(clientMsgIDs.map((id) => underWay.get(id)?.written)),
     close() {
       closed = true;
       for (const job of waiting) settle(job, () => job.reject(noConnection()));

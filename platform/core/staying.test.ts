@@ -41,6 +41,15 @@ async function readPage(device: TestDevice, request: ReturnType<typeof newest>) 
   }
 }
 
+/** Sends a text that gets no answer; gives the copy that will outlive the page. */
+async function sayInVain(device: TestDevice, recvID: string, text: string): Promise<ImMessage | undefined> {
+  const message = await device.call('createTextMessage', text);
+  device.call('sendMessage', { recvID, groupID: '', message }).catch(() => {});
+  const conversationID = `si_${[device.userID, recvID].sort().join('_')}`;
+  const asked = { conversationID, clientMsgIDList: [message.clientMsgID] };
+  return (await device.call('findMessageList', [asked])).findResultItems[0]?.messageList[0];
+}
+
 async function wholeHistory(device: TestDevice, conversationID: string): Promise<ImMessage[]> {
   const messages: ImMessage[] = [];
   let startClientMsgID = '';
@@ -234,6 +243,80 @@ test('deletions, edits, reads and people that changed while a device was away', 
   for (const device of [kim, leo]) device.end();
 });
 
+test('a text outlives a page that closes before the server has answered anything', async () => {
+  await makeFriends('wes', 'xia');
+  const chat = 'si_wes_xia';
+  const wes = await createTestDevice(server, 'wes');
+  await wes.login();
+  await wes.seen('OnSyncServerFinish');
+  // The chat has a message that this device has heard of only.
+  server.port().post({ sendID: 'xia', recvID: 'wes', contentType: 101, content: { content: 'hi' } });
+  const back = wes.reload();
+  await back.login();
+  await back.seen('OnSyncServerFinish');
+  back.isDeaf = true;
+  expect(await sayInVain(back, 'xia', 'see you at eight')).toMatchObject({ status: 1 });
+  const next = back.reload();
+  await next.login();
+  expect(textsOf(await wholeHistory(next, chat))).toEqual(['hi', 'see you at eight']);
+  next.end();
+});
+
+test('a text that was given up although it had arrived counts as sent after the next sync', async () => {
+  await makeFriends('yan', 'zoe');
+  const chat = 'si_yan_zoe';
+  const [yan, zoe] = [await createTestDevice(server, 'yan'), await createTestDevice(server, 'zoe')];
+  await Promise.all([yan.login(), zoe.login()]);
+  await yan.seen('OnSyncServerFinish');
+  yan.isDeaf = true;
+  say(yan, { recvID: 'zoe' }, 'did you get this?').catch(() => {});
+  await zoe.seen('OnRecvNewMessages');
+
+  const later = yan.reload();
+  Object.assign(later, { isOffline: true, clockMs: 10 * 60_000 });
+  await later.login();
+  const latest = async () => {
+    const [conversation] = await later.call('getMultipleConversation', [chat]);
+    return JSON.parse(conversation?.latestMsg ?? '{}').status;
+  };
+  expect(await latest()).toBe(3);
+  later.isOffline = false;
+  await later.call('networkStatusChanged');
+  await later.seen('OnSyncServerFinish');
+  expect(await latest()).toBe(2);
+  expect(await wholeHistory(later, chat)).toMatchObject([{ status: 2 }]);
+  for (const device of [zoe, later]) device.end();
+});
+
+test.each(['updateLoginUser', 'batchUpdateConversationList', 'setVersionSync'])(
+  'what was missed arrives although %s fails once while the connection comes back',
+  async (method) => {
+    const name = `sid${method}`;
+    await makeFriends(name, 'tom');
+    const sid = await createTestDevice(server, name);
+    await sid.login();
+    await sid.seen('OnSyncServerFinish');
+    sid.isOffline = true;
+    sid.cut();
+    await sid.seen('OnConnectFailed');
+    server.port().putUser({ userID: name, nickname: 'Sidney', faceURL: '' });
+    const missed = { sendID: 'tom', recvID: name, contentType: 101 } as const;
+    server.port().post({ ...missed, content: { content: 'while you were away' } });
+    sid.events.length = 0;
+    Object.assign(sid, { isOffline: false, failNext: method });
+    await sid.call('networkStatusChanged');
+    await sid.seen('OnConnectSuccess');
+    // Comes over the connection on which something went wrong, or right after it.
+    server.port().post({ ...missed, content: { content: 'and now' } });
+    await sid.seen('OnSyncServerFinish');
+    expect(sid.failNext).toBe('');
+    const chat = [name, 'tom'].sort().join('_');
+    expect(textsOf(await wholeHistory(sid, `si_${chat}`))).toEqual(['while you were away', 'and now']);
+    expect(await sid.call('getSelfUserInfo')).toMatchObject({ nickname: 'Sidney' });
+    sid.end();
+  },
+);
+
 test('a message that could not be stored is fetched again', async () => {
   await makeFriends('quin', 'rae');
   const quin = await createTestDevice(server, 'quin');
@@ -283,13 +366,17 @@ test('a session that the server ends says why first, and may come back', async (
   mia.end();
 });
 
-test('with another server database the device forgets everything but drafts', async () => {
+test('with another server database the device forgets everything but drafts and unsent texts', async () => {
   await makeFriends('oda', 'pat');
   const chat = 'si_oda_pat';
   const oda = await createTestDevice(server, 'oda');
   await oda.login();
   await say(oda, { recvID: 'pat' }, 'before');
   await oda.call('setConversationDraft', { conversationID: chat, draftText: '{"text":"later"}' });
+  oda.isOffline = true;
+  oda.cut();
+  await oda.seen('OnConnectFailed');
+  await sayInVain(oda, 'pat', 'unsent');
   await oda.logout();
 
   const first = server;
@@ -297,9 +384,11 @@ test('with another server database the device forgets everything but drafts', as
   await first.remove();
   await makeFriends('oda', 'pat');
   const moved = oda.reload(server);
+  // The text has grown too old to be sent by itself.
+  moved.clockMs = 10 * 60_000;
   await moved.login();
   await moved.seen('OnSyncServerFinish');
-  expect(await wholeHistory(moved, chat)).toEqual([]);
+  expect(textsOf(await wholeHistory(moved, chat))).toEqual(['unsent']);
   const [conversation] = (await moved.call('getConversationListSplit', { offset: 0, count: 9 })) as ImConversation[];
   expect(conversation).toMatchObject({ draftText: '{"text":"later"}', maxSeq: 1 });
   moved.end();

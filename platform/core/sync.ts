@@ -1,5 +1,5 @@
 import type { SyncAnswer, SyncPart, WelcomeFrame } from '@platform/wire';
-import type { ImMessage } from '@/im/types';
+import type { ImConversation, ImMessage } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
 import { isNoConnection } from './coreError';
@@ -43,40 +43,45 @@ export function createSync(parts: SyncParts) {
   let missedOne = false;
   let saveDue = false;
 
-  const save = () =>
+  const save = (version = seen) =>
     db.run('setVersionSync', {
       tableName: 'sync',
       entityID: selfID,
       versionID: epoch,
-      version: seen,
+      version,
       createTime: env.now(),
       uidList: [],
     });
 
-  /** Other numbers, other data: nothing of what is stored can be trusted. Drafts are this device's own. */
+  /**
+   * Other numbers, other data: nothing of what is stored can be trusted. Drafts and unsent messages are this device's
+   * own. Until it ends the old epoch stands, so that one that broke off begins anew.
+   */
   async function startAfresh(serverEpoch: string) {
-    const isEmpty = epoch === '';
     const isOtherServer = epoch !== serverEpoch;
     seen = 0;
+    if (epoch !== '') await forgetServer(isOtherServer);
     epoch = serverEpoch;
     await save();
-    if (isEmpty) return;
-    if (isOtherServer) {
-      for (const { conversationID } of conversations.all()) await tables.clear(conversationID);
-    }
+  }
+
+  async function forgetServer(isOtherServer: boolean) {
     await friends.clear();
     await groups.clear();
-    const emptied = conversations.all().map((conversation) => {
+    const emptied: ImConversation[] = [];
+    for (const conversation of conversations.all()) {
       const { conversationID, conversationType, userID, groupID, showName, faceURL, draftText, draftTextTime } =
         conversation;
-      const identity = { conversationID, conversationType, userID, groupID, showName, faceURL };
-      return conversationRecord({
-        ...identity,
-        draftText,
-        draftTextTime,
-        latestMsgSendTime: draftText ? draftTextTime : 0,
-      });
-    });
+      if (isOtherServer) await tables.clearSent(conversationID);
+      const unsent = isOtherServer ? await tables.newest(conversationID) : null;
+      emptied.push(
+        conversationRecord({
+          ...{ conversationID, conversationType, userID, groupID, showName, faceURL, draftText, draftTextTime },
+          latestMsg: unsent ? JSON.stringify(unsent) : '',
+          latestMsgSendTime: Math.max(unsent?.sendTime ?? 0, draftText ? draftTextTime : 0),
+        }),
+      );
+    }
     await conversations.store(emptied, new Set());
   }
 
@@ -154,12 +159,15 @@ export function createSync(parts: SyncParts) {
       const releaseMessages = incoming.holdMessages();
 
       async function complete() {
-        if (!missedOne) seen = Math.max(ver, seenMeanwhile);
-        await save();
+        const reached = missedOne ? seen : Math.max(ver, seenMeanwhile);
+        await save(reached);
+        seen = reached;
       }
 
       function end(failure: unknown) {
         running = false;
+        // What still comes over the old connection must not hide what the sync has left out.
+        if (failure) missedOne = true;
         if (!full || failure) conversations.announceChanged(held);
         incoming.missedSignals(signals);
         conversations.announceUnread();
@@ -190,7 +198,7 @@ export function createSync(parts: SyncParts) {
       saveDue = true;
       env.after(SAVE_AT_MOST_EVERY_MS, () => {
         saveDue = false;
-        if (!running) lane(save).catch((error) => env.logError('im: the sync position was not saved', error));
+        if (!running) lane(() => save()).catch((error) => env.logError('im: the sync position was not saved', error));
       });
     },
     /** An event could not be stored: a new connection asks for it again. */

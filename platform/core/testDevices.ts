@@ -78,6 +78,10 @@ export interface TestDevice {
   cut(): void;
   /** As long as this is set no connection comes about, and no upload. */
   isOffline: boolean;
+  /** As long as this is set nothing arrives over the open connection; what is sent does. */
+  isDeaf: boolean;
+  /** How far the device's clock is ahead. */
+  clockMs: number;
   /** The next call of this database method fails. */
   failNext: string;
   /** How much longer every answer of the database takes. */
@@ -133,7 +137,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
   const waiting = new Set<() => void>();
 
   const environment: Omit<CoreEnvironment, 'emit'> = {
-    now: Date.now,
+    now: () => Date.now() + device.clockMs,
     after(ms, run) {
       const timer = setTimeout(() => {
         timers.delete(timer);
@@ -150,7 +154,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
       const opened = new WebSocket(device.isOffline ? 'ws://127.0.0.1:1' : server.url());
       socket = opened;
       opened.on('open', onOpen);
-      opened.on('message', (data) => isGone || onText(String(data)));
+      opened.on('message', (data) => isGone || device.isDeaf || onText(String(data)));
       opened.on('close', onClose);
       opened.on('error', () => {});
       return { send: (text) => opened.readyState === WebSocket.OPEN && opened.send(text), close: () => opened.close() };
@@ -198,6 +202,8 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     userID,
     events,
     isOffline: false,
+    isDeaf: false,
+    clockMs: 0,
     failNext: '',
     databaseMs: 0,
     call: operate as Call,

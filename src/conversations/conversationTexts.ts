@@ -102,4 +102,10 @@ export function conversationPreview(conversation: ImConversation): string {
   return conversationPreviewText(message, options, summaryContext());
 }
 
+const FAILED = 3;
+
+/** The chat ends with a message that this device could not send. */
+export const endsUnsent = ({ latestMsg }: Pick<ImConversation, 'latestMsg'>): boolean =>
+  parseMessage(latestMsg)?.status === FAILED;
+
 export const conversationTimeText = ({ latestMsgSendTime }: ImConversation): string => formatListDay(latestMsgSendTime);

@@ -15,7 +15,8 @@ import {
 import { createIdempotencyRegistry } from './idempotency';
 import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './mediaMessages';
 import { resendChatMessage } from './messageChanges';
-import { echoMessage, type SendOutcome, sendPrepared } from './sendPrepared';
+import { echoMessage, findLocalMessage, type SendOutcome, sendPrepared } from './sendPrepared';
+import { type HeldText, holdText } from './unstoredTexts';
 
 export type SendInput = TextInput | MediaInput;
 
@@ -42,6 +43,16 @@ const isEmpty = (input: SendInput) =>
 const areAllSent = (outcomes: readonly SendOutcome[]) =>
   outcomes.length > 0 && outcomes.every(({ status }) => status !== 'failed');
 
+/** Sends a text that outlives the page: by the held copy until the core has written its own. */
+export async function sendHeld(target: SendTarget, message: ImMessage, held: HeldText): Promise<SendOutcome> {
+  held.builtAs(message);
+  const sending = sendPrepared(target, message);
+  if (await findLocalMessage(target.conversationID, message.clientMsgID)) held.release();
+  const outcome = await sending;
+  held.release();
+  return outcome;
+}
+
 /** Ends when the texts that were written before the core had started are sent, one after the other. */
 let sendingEarlyTexts: Promise<unknown> = Promise.resolve();
 
@@ -49,7 +60,7 @@ let sendingEarlyTexts: Promise<unknown> = Promise.resolve();
  * Shows a text that could not be built as a failed message, which a tap builds and sends.
  * When the core has only not started yet, it is on its way and goes out by itself.
  */
-function placeUnbuiltText(target: SendTarget, content: TextContent, error: unknown): SendResult {
+function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldText, error: unknown): SendResult {
   const { conversationID } = target;
   const isBroken = isMessageCreateFailed(error);
   const isEarly = !isBroken && !useConnectionStore.getState().firstSyncSettled;
@@ -68,26 +79,36 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, error: unkno
     forgetLocalFailedPlaceholder(clientMsgID);
     removeStoredMessage(clientMsgID);
     echoMessage(conversationID, message);
-    await sendPrepared(target, message);
+    await sendHeld(target, message, held);
   });
-  if (!isEarly) return { ok: false, reason: 'createFailed', restoreText: content.text, localFailedID: clientMsgID };
+  if (!isEarly) {
+    held.release();
+    return { ok: false, reason: 'createFailed', restoreText: content.text, localFailedID: clientMsgID };
+  }
   const settled = sendingEarlyTexts.then(whenSyncSettled).then(() => resendChatMessage(target, placeholder));
   sendingEarlyTexts = settled;
   return { ok: true, messages: [placeholder], settled: settled.then((outcome) => [outcome]) };
 }
 
-/** The built messages, or why there are none. */
-async function buildMessages(target: SendTarget, input: SendInput): Promise<ImMessage[] | SendResult> {
-  if (input.kind === 'text') {
-    const content = textContentOf(input, Boolean(target.groupID));
-    try {
-      return [await createTextKindMessage(content)];
-    } catch (error) {
-      return placeUnbuiltText(target, content, error);
-    }
-  }
+async function sendText(target: SendTarget, input: TextInput): Promise<SendResult> {
+  const held = holdText(target, input);
+  const content = textContentOf(input, Boolean(target.groupID));
   try {
-    return await createMediaMessages(input);
+    const message = await createTextKindMessage(content);
+    echoMessage(target.conversationID, message);
+    const settled = sendHeld(target, message, held).then((outcome) => [outcome]);
+    return { ok: true, messages: [message], settled };
+  } catch (error) {
+    return placeUnbuiltText(target, content, held, error);
+  }
+}
+
+async function sendMedia(target: SendTarget, input: MediaInput): Promise<SendResult> {
+  try {
+    const messages = await createMediaMessages(input);
+    for (const message of messages) echoMessage(target.conversationID, message);
+    // All at once, so that none goes with the page: the core sends them one after the other.
+    return { ok: true, messages, settled: Promise.all(messages.map((message) => sendPrepared(target, message))) };
   } catch (error) {
     if (error instanceof ImagesTooLargeError) return { ok: false, reason: 'tooLarge', tooLargeCount: error.count };
     diagLog(`messages: 建媒体消息失败 kind=${input.kind} ${describeError(error)}`, 'warn');
@@ -110,16 +131,15 @@ export async function sendChatMessage(
   const key = idempotencyKey && `${conversationID}:${idempotencyKey}`;
   if (key && !idempotency.begin(key)) return { ok: false, reason: 'duplicate' };
 
-  const built = await buildMessages(target, input);
-  if (!Array.isArray(built)) {
-    if (key) idempotency.fail(key);
-    return built;
+  const result = await (input.kind === 'text' ? sendText(target, input) : sendMedia(target, input));
+  if (!key) return result;
+  if (!result.ok) {
+    idempotency.fail(key);
+    return result;
   }
-  for (const message of built) echoMessage(conversationID, message);
-  // All at once, so that none goes with the page: the core sends them one after the other.
-  const settled = Promise.all(built.map((message) => sendPrepared(target, message))).then((outcomes) => {
-    if (key) idempotency[areAllSent(outcomes) ? 'succeed' : 'fail'](key);
+  const settled = result.settled.then((outcomes) => {
+    idempotency[areAllSent(outcomes) ? 'succeed' : 'fail'](key);
     return outcomes;
   });
-  return { ok: true, messages: built, settled };
+  return { ...result, settled };
 }

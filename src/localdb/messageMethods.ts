@@ -193,6 +193,11 @@ export const messageMethods = {
     run(database, sql`DELETE FROM ${messageTable(conversationID)}`),
   ),
 
+  /** Leaves what only this device has. */
+  deleteConversationServerMessages: databaseMethod((database, conversationID: string) =>
+    run(database, sql`DELETE FROM ${messageTable(conversationID)} WHERE seq > 0`),
+  ),
+
   markDeleteConversationAllMessages: databaseMethod((database, conversationID: string) =>
     run(database, sql`UPDATE ${messageTable(conversationID)} SET status = 2`),
   ),

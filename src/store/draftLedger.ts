@@ -8,6 +8,8 @@ export interface DraftEntry {
   s: string;
   /** the server's time of that copy, 0 when unknown */
   t: number;
+  /** an upload has begun and was never answered: the server may have another copy than `s` */
+  u?: true;
 }
 
 export interface RemoteDraft {
@@ -25,14 +27,14 @@ type DraftMerge =
 
 export const NO_DRAFT: DraftEntry = { l: '', s: '', t: 0 };
 
-export const isDraftDirty = ({ l, s }: DraftEntry): boolean => l !== null && l !== s;
+export const isDraftDirty = ({ l, s, u }: DraftEntry): boolean => l !== null && (u === true || l !== s);
 
 /** What was typed here and has not reached the server wins; otherwise the server's newer copy does. */
 export function mergeRemoteDraft(entry: DraftEntry, remote: RemoteDraft): DraftMerge {
   if (remote.at > 0 && entry.t > 0 && remote.at <= entry.t) return { outcome: 'ignored' };
   const t = Math.max(entry.t, remote.at);
   if (isDraftDirty(entry)) {
-    return { outcome: 'kept', entry: { l: entry.l, s: remote.truncated ? entry.s : remote.text, t } };
+    return { outcome: 'kept', entry: { ...entry, s: remote.truncated ? entry.s : remote.text, t } };
   }
   if (remote.truncated) return { outcome: 'needFull' };
   return {
@@ -80,7 +82,7 @@ export function createDraftLedgerStore(storage: LedgerStorage, capacity = CAPACI
 
   const put = (conversationID: string, entry: DraftEntry) => {
     entries.delete(conversationID);
-    if (entry.l || entry.s || entry.t) entries.set(conversationID, entry);
+    if (entry.l || entry.s || entry.t || entry.u) entries.set(conversationID, entry);
     for (const oldest of entries.keys()) {
       if (entries.size <= capacity) break;
       entries.delete(oldest);

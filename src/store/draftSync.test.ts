@@ -78,6 +78,27 @@ test('what was typed here and not sent yet wins, and is sent after the next sync
   expect(uploads()).toEqual(['mine', 'mine']);
 });
 
+test('a text that was sent does not come back from the server, although the answer to its upload was lost', async () => {
+  let onServer = '';
+  post.mockImplementation(async (path: string, { text }: { text: string }) => {
+    if (path === '/conversation/list_drafts') {
+      return { data: { drafts: [{ conversationID: CHAT, text: onServer }], serverTime: 3000 } };
+    }
+    const isAnswered = onServer !== '';
+    onServer = text;
+    if (!isAnswered) throw new Error('Network Error');
+    return { data: { updatedAt: 2000 } };
+  });
+  await setLocalDraft(CHAT, 'hello');
+  await vi.runAllTimersAsync();
+  expect(onServer).toBe('hello');
+  await setLocalDraft(CHAT, '');
+  await vi.runAllTimersAsync();
+  expect(onServer).toBe('');
+  await reconcileDraftsOnColdStart();
+  expect(localDraftText(CHAT)).toBe('');
+});
+
 test('a shortened push is completed from the server', async () => {
   expect(await push('beg', 2000, { truncated: true })).toBe('skipped');
   answers['/conversation/get_draft'] = { text: 'beginning and end', updatedAt: 2000 };

@@ -50,9 +50,14 @@ const warn = (what: string, conversationID: string, error: unknown, detail = '')
   diagLog(`draftSync: ${what} conv=${conversationID.slice(-6)}${detail} ${describeError(error)}`, 'warn');
 
 const queue = createDraftUploadQueue({
-  upload: async (conversationID, text) =>
-    (await businessApi.post<{ updatedAt?: number }>('/conversation/set_draft', { conversationID, text })).data
-      ?.updatedAt ?? 0,
+  upload: async (conversationID, text) => {
+    draftLedger.set(conversationID, { ...(draftLedger.get(conversationID) ?? NO_DRAFT), u: true });
+    const { data } = await businessApi.post<{ updatedAt?: number }>('/conversation/set_draft', {
+      conversationID,
+      text,
+    });
+    return data?.updatedAt ?? 0;
+  },
   onUploaded: (conversationID, text, updatedAt) => {
     syncDraftOwner();
     const { l, t } = draftLedger.get(conversationID) ?? { l: text, t: 0 };

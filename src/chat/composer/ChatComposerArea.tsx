@@ -9,7 +9,6 @@ import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { MOBILE_NS, t as text, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
-import { isLocalFailedID } from '@/messages/localFailed';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
@@ -102,12 +101,10 @@ function Composer(props: ChatComposerAreaProps) {
   };
   const sendText = async (content: string) => {
     onCancelReply();
-    const release = draft.holdSent(content);
-    const result = await sendChatMessage(target, { kind: 'text', text: content, quote: replyTo });
-    // The core keeps what it has built; until then the text stands only on this page.
-    const isBuilt = !result.ok || result.messages.every(({ clientMsgID }) => !isLocalFailedID(clientMsgID));
-    if (isBuilt) release();
-    else void result.settled.then(release);
+    const sending = sendChatMessage(target, { kind: 'text', text: content, quote: replyTo });
+    // Kept as a sent text from here on: were the draft still there, it could be sent twice.
+    draft.clearSent();
+    const result = await sending;
     if (!result.ok) {
       draft.giveBack(content);
       showToast(tMobile('chat.sendFailed'), 'error');

@@ -98,18 +98,6 @@ test('the draft rests while a message is edited and is there again afterwards', 
   expect(input.text).toBe('as meant');
 });
 
-test('a text on its way is a draft while the page may be ended', () => {
-  const { hook, type } = openChat();
-  type('');
-  const release = hook.result.current.holdSent('first');
-  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  type('sec');
-  expect(drafts.saved).toBe('first\nsec');
-  hidden.mockRestore();
-  release();
-  expect(drafts.saved).toBe('sec');
-});
-
 test('a text that could not be sent comes back unless something else was written', () => {
   const { hook, input, type } = openChat();
   hook.result.current.giveBack('first');

@@ -33,9 +33,6 @@ export function useComposerDraft(
     edited.current = editing;
   });
 
-  /** texts on their way that would still go with the page */
-  const unsafe = useRef<string[]>([]);
-
   useEffect(() => {
     if (!editing && !wasEditing.current) return;
     wasEditing.current = editing !== undefined;
@@ -71,20 +68,13 @@ export function useComposerDraft(
       const isTyped = typed !== known.current;
       if (isTyped) typedAt.current = performance.now();
       known.current = typed;
-      // A hidden page may not come back.
-      if (document.hidden) saveDraft(conversationID, [...unsafe.current, typed].filter(Boolean).join('\n'));
-      else if (isTyped) saveDraft(conversationID, typed);
+      if (isTyped) saveDraft(conversationID, typed);
     },
-    /** For a text that is being sent; the given function says that it is safe, and no draft any more. */
-    holdSent: (sent: string): (() => void) => {
+    /** What stood in the input has been sent. */
+    clearSent: () => {
       known.current = '';
-      unsafe.current = [...unsafe.current, sent];
-      return () => {
-        const index = unsafe.current.indexOf(sent);
-        unsafe.current = unsafe.current.toSpliced(index, 1);
-        if (input.current && !edited.current) saveDraft(conversationID, input.current.getText());
-        void flushAllDrafts();
-      };
+      saveDraft(conversationID, '');
+      void flushAllDrafts();
     },
     /** Puts a text back that could not be sent, unless something else has been written since. */
     giveBack: (unsent: string) => {

@@ -57,8 +57,15 @@ function showRowMenu(conversation: ImConversation, row: ConversationRowModel): v
   });
 }
 
-function UnreadMark({ unread, muted }: ConversationRowModel) {
+function RowMark({ unread, muted, failed }: ConversationRowModel) {
   const label = tMobile('uirTabUnreadSemantics', { v1: unread });
+  if (failed && unread === 0) {
+    return (
+      <span className="vq-badge" data-vq-role="row-failed" role="img" aria-label={tMobile('sendFailed')}>
+        !
+      </span>
+    );
+  }
   if (!muted) return <UnreadBadge count={unread} label={label} />;
   return (
     <>
@@ -71,7 +78,7 @@ function UnreadMark({ unread, muted }: ConversationRowModel) {
 /** One chat of the list: swipe it or hold it for what can be done with it. */
 export const ConversationRow = memo(function ConversationRow({ conversation }: { conversation: ImConversation }) {
   const row = useConversationRow(conversation);
-  const { kind, title, tag, preview, avatar, unread, muted, pinned } = row;
+  const { kind, title, tag, preview, avatar, unread, failed, muted, pinned } = row;
   const { pin, read, remove } = rowActions(conversation, row);
   return (
     <SwipeRow
@@ -111,7 +118,7 @@ export const ConversationRow = memo(function ConversationRow({ conversation }: {
               {preview}
             </>
           }
-          trailing={(muted || unread > 0) && <UnreadMark {...row} />}
+          trailing={(muted || failed || unread > 0) && <RowMark {...row} />}
           onClick={() => openChat(conversation)}
           onLongPress={() => showRowMenu(conversation, row)}
         />

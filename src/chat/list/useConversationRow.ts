@@ -5,6 +5,7 @@ import {
   conversationKindOf,
   conversationPreview,
   conversationTimeText,
+  endsUnsent,
   isConversationMuted,
   resolveConversationTitle,
 } from '@/conversations/conversationTexts';
@@ -35,6 +36,8 @@ export interface ConversationRowModel {
   verified: boolean;
   online: boolean;
   unread: number;
+  /** the latest message was not sent */
+  failed: boolean;
   muted: boolean;
   pinned: boolean;
 }
@@ -67,6 +70,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const { online } = usePresence(deleted ? undefined : peerID);
   const draftVersion = useDraftVersion(conversationID);
   const preview = usePreview(conversation, kind, draftVersion, i18n.language);
+  const failed = useMemo(() => endsUnsent({ latestMsg }), [latestMsg]);
   useDayTurn();
 
   // The record keeps the remark of a friend who is blocked; the friend list leaves them out.
@@ -90,6 +94,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
     verified: isVerified,
     online,
     unread: unreadCount,
+    failed,
     muted: isConversationMuted(conversation),
     pinned: conversation.isPinned,
   };

@@ -9,6 +9,8 @@ const PAGE = 40;
 const FIRST_PAGE = 20;
 const NOT_FOUND = 1004;
 const SENDING = 1;
+const FAILED = 3;
+const UNSENT: readonly number[] = [SENDING, FAILED];
 
 interface ReadingPoint {
   conversationID: string;
@@ -46,24 +48,36 @@ export async function catchUpOpenChat(): Promise<void> {
   if (!point) return;
   const hasCaughtUp = !isOpen(point.conversationID) || (await readOnFrom(point));
   if (hasCaughtUp && beforeSync === point) beforeSync = null;
+  await refreshUnsent(point.conversationID);
 }
 
-/** What an earlier page left on its way is sent by the core: nobody on this page hears how that went. */
-async function refreshSending(conversationID: string): Promise<void> {
-  const sending = getMessageShard(conversationID).messageList.filter(({ status }) => status === SENDING);
-  if (sending.length === 0) return;
-  const clientMsgIDList = sending.map(({ clientMsgID }) => clientMsgID);
-  const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList }]);
-  const copies = data.findResultItems?.flatMap(({ messageList }) => messageList) ?? [];
-  for (const copy of copies) if (copy.status !== SENDING) updateStoredMessage(copy);
+/**
+ * Nobody on this page hears how it went on with what an earlier page left on its way, or with what was given up
+ * here: it may have arrived all the same.
+ */
+async function refreshUnsent(conversationID: string): Promise<void> {
+  const statuses = () =>
+    new Map(getMessageShard(conversationID).messageList.map(({ clientMsgID, status }) => [clientMsgID, status]));
+  const before = statuses();
+  const clientMsgIDList = [...before].flatMap(([id, status]) => (UNSENT.includes(status) ? id : []));
+  if (clientMsgIDList.length === 0) return;
+  try {
+    const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList }]);
+    const now = statuses();
+    for (const copy of data.findResultItems?.flatMap(({ messageList }) => messageList) ?? []) {
+      const status = before.get(copy.clientMsgID);
+      // One that is sent again meanwhile is ahead of its copy.
+      if (copy.status !== status && now.get(copy.clientMsgID) === status) updateStoredMessage(copy);
+    }
+  } catch (error) {
+    diagLog(`unsent messages not read: ${describeError(error)}`, 'warn');
+  }
 }
 
 /** The conversation has changed: reads on when it has a newer message than its open list. */
 export async function resyncActiveConversationIfStale(conversationID: string, latestID: string): Promise<void> {
   if (!isOpen(conversationID)) return;
-  await refreshSending(conversationID).catch((error: unknown) =>
-    diagLog(`messages on their way not read: ${describeError(error)}`, 'warn'),
-  );
+  await refreshUnsent(conversationID);
   const { messageList } = getMessageShard(conversationID);
   if ((messageList.at(-1)?.clientMsgID ?? '') === latestID) return;
   if (messageList.some(({ status }) => status === SENDING)) return;

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
+import { sendLeftTexts } from '@/conversations/sendLeftTexts';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
@@ -45,6 +46,7 @@ function MainTabsHost() {
     messageSoundPlayer.arm();
     return () => messageSoundPlayer.disarm();
   }, []);
+  useEffect(() => void sendLeftTexts(), []);
   useEffect(() => {
     void restoreCameraCapture();
     return watchCameraResume();

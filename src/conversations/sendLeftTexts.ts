@@ -1,0 +1,32 @@
+import { emitDraftEvent } from '@/im/appEvents';
+import { useConnectionStore, whenSyncSettled } from '@/store/useConnectionStore';
+import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
+import { sendChatMessage, sendHeld } from './sendChatMessage';
+import { echoMessage } from './sendPrepared';
+import { forgetLeftText, holdText, leftTexts, type UnstoredText } from './unstoredTexts';
+
+/** As long as the IM core sends by itself what a page has left on its way. */
+const SEND_WITHIN_MS = 5 * 60_000;
+
+/** Hours later it may no longer be true: the person sends it, or does not. */
+function giveBack({ target: { conversationID }, input }: UnstoredText): void {
+  const text = [input.text, draftTextOf(conversationID)].filter(Boolean).join('\n');
+  saveDraft(conversationID, text);
+  void flushAllDrafts();
+  emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
+}
+
+/** Sends the texts that the end of an earlier page has caught on their way to the IM core. */
+export async function sendLeftTexts(): Promise<void> {
+  await whenSyncSettled();
+  if (useConnectionStore.getState().state === 'sessionInvalid') return;
+  for (const left of leftTexts()) {
+    const { target, input, message, sentAt } = left;
+    if (Date.now() - sentAt > SEND_WITHIN_MS) giveBack(left);
+    else if (message) {
+      echoMessage(target.conversationID, message);
+      void sendHeld(target, message, holdText(target, input));
+    } else await sendChatMessage(target, input);
+    forgetLeftText(left);
+  }
+}
