@@ -3,7 +3,24 @@ import { startPlatform } from './main';
 import { findRunningServer } from './ops/opsRoute';
 import type { Welcome } from './seeds/prepareData';
 
-const { PORT = '4180', HOST, DATA_DIR = 'data', DEMO_PASSWORD = '', DEVICE_ENFORCE } = process.env;
+const {
+  PORT = '4180',
+  HOST,
+  DATA_DIR = 'data',
+  DEMO_PASSWORD = '',
+  DEVICE_ENFORCE,
+  WALLET_CURRENCY = '',
+} = process.env;
+
+/** Waiting times that are worth shortening while trying things out, in seconds. */
+const waits = Object.fromEntries(
+  Object.entries({
+    packetLifeMs: process.env.PACKET_LIFE,
+    payPinLockMs: process.env.PIN_LOCK,
+    depositReviewMs: process.env.REVIEW_WAIT,
+    withdrawReviewMs: process.env.REVIEW_WAIT,
+  }).flatMap(([name, seconds]) => (Number(seconds) >= 0 && seconds ? [[name, Number(seconds) * 1000]] : [])),
+);
 
 function welcomeText({ invitation, demo }: Welcome) {
   const lines = [`Invitation code for new accounts: ${invitation}`];
@@ -32,7 +49,12 @@ const platform = await startPlatform({
   host: HOST,
   dataDir,
   appDir: resolve('dist'),
-  settings: { demoPassword: DEMO_PASSWORD, enforceDevices: DEVICE_ENFORCE !== '0' },
+  settings: {
+    demoPassword: DEMO_PASSWORD,
+    enforceDevices: DEVICE_ENFORCE !== '0',
+    walletCurrency: WALLET_CURRENCY,
+    ...waits,
+  },
 }).catch((error: NodeJS.ErrnoException) => {
   if (error.code !== 'EADDRINUSE') throw error;
   return endWithReason(`Port ${PORT} is taken by another program: choose one with PORT=…`);

@@ -6,6 +6,7 @@ import type { Platform } from './platform';
 import type { HostPort } from './ports';
 import type { PushKeys } from './push/pushKeys';
 import { createPushSender } from './push/sendPush';
+import { refundGroupPackets } from './wallet/packets';
 
 /** What the IM side may ask of the business side. */
 export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort {
@@ -15,6 +16,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     seen: (sessionID) => markSeen(db, sessionID),
     allowsFriendRequests: (userID) => findUser(db, userID)?.allowAddFriend === 1,
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
+    groupDismissed: (groupID) => refundGroupPackets(platform, groupID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
     push: createPushSender(platform, pushKeys),

@@ -5,6 +5,8 @@ import type { Platform } from './platform';
 
 const EVERY_MS = 60_000;
 const KEEP_ENDED_SESSIONS_MS = 30 * 86_400_000;
+/** Much longer than any app remembers a payment that it heard nothing of. */
+const KEEP_MONEY_KEYS_MS = 90 * 86_400_000;
 
 function tidy(platform: Platform) {
   const { db } = platform;
@@ -14,6 +16,9 @@ function tidy(platform: Platform) {
   forgetOldFailures(db, now);
   db.run('delete from challenges where expiresAt < ?', now);
   db.run('delete from resetTokens where expiresAt < ?', now);
+  db.run('delete from payTickets where expiresAt < ?', now);
+  db.run('delete from depositQuotes where expiresAt < ?', now);
+  db.run('delete from moneyKeys where createdAt < ?', now - KEEP_MONEY_KEYS_MS);
   // an ended session still tells a device that was offline why it ended
   db.run('delete from sessions where max(endedAt, expiresAt * (endedAt = 0)) < ?', now - KEEP_ENDED_SESSIONS_MS);
 }

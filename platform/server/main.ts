@@ -45,6 +45,12 @@ import { favoriteTables } from './stickers/favorites';
 import { addStickerEndpoints } from './stickers/stickerEndpoints';
 import { stickerTables } from './stickers/stickers';
 import { upgradeTables } from './tableSteps';
+import { addCashEndpoints } from './wallet/cashEndpoints';
+import { fixCurrency } from './wallet/currency';
+import { addPayPinEndpoints } from './wallet/payPinEndpoints';
+import { startWalletClock } from './wallet/walletClock';
+import { addWalletEndpoints } from './wallet/walletEndpoints';
+import { walletTables } from './wallet/walletTables';
 
 /** Changing one of them takes a step in `tableSteps.ts` too, for the data folders that exist. */
 const TABLES = [
@@ -66,6 +72,7 @@ const TABLES = [
   momentTables,
   pushTables,
   startupTables,
+  walletTables,
 ];
 
 interface StartOptions {
@@ -87,23 +94,25 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   upgradeTables(db);
   for (const tables of TABLES) db.exec(tables);
 
-  let im: ImServer | undefined;
   const allSettings = { ...DEFAULT_SETTINGS, ...settings };
+  fixCurrency(db, allSettings.walletCurrency);
   const budgets = createBudgets({ enabled: allSettings.rateLimits });
+  // the demo people of the first start act in the past
+  let time: number | null = null;
+  const now = () => time ?? Date.now();
+  let im: ImServer | undefined;
   const platform: Platform = {
     db,
     dataDir,
     settings: allSettings,
     budgets,
+    now,
     get im() {
       if (!im) throw new Error('The IM side has not started');
       return im.port;
     },
   };
   const pushKeys = loadPushKeys(dataDir);
-  // the demo people of the first start act in the past
-  let time: number | null = null;
-  const now = () => time ?? Date.now();
   const imServer = createImServer({ db, host: createHostPort(platform, pushKeys), budgets, now });
   im = imServer;
   const welcome = await prepareData(platform, (value) => {
@@ -126,6 +135,9 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addStickerEndpoints(platform, endpoints);
   addMomentEndpoints(platform, endpoints);
   addClientEndpoints(app, platform, endpoints);
+  addWalletEndpoints(platform, endpoints);
+  addCashEndpoints(platform, endpoints);
+  addPayPinEndpoints(platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
   addObjectRoutes(app, platform);
   const opsKey = addOpsRoute(app, platform);
@@ -140,6 +152,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   if (appDir) await serveBuiltApp(app, appDir);
 
   const stopHousekeeping = startHousekeeping(platform);
+  const stopWalletClock = startWalletClock(platform);
   await app.listen({ port, host });
   const address = app.server.address();
   const actualPort = typeof address === 'object' && address ? address.port : port;
@@ -153,6 +166,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
     im: imServer.port,
     async close() {
       stopHousekeeping();
+      stopWalletClock();
       // connections still write down when they ended
       const ended = [...app.websocketServer.clients].map((socket) => once(socket, 'close'));
       imServer.close();

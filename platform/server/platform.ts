@@ -9,6 +9,8 @@ export interface Platform {
   im: ImPort;
   settings: Settings;
   budgets: Budgets;
+  /** The demo people of the first start act in the past. */
+  now(): number;
   /** Everything the platform keeps lies in here. */
   dataDir: string;
 }

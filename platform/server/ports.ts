@@ -102,6 +102,8 @@ export interface HostPort {
   seen(sessionID: string): void;
   allowsFriendRequests(userID: string): boolean;
   disallowLeave(groupID: string): boolean;
+  /** Within the transaction that dismisses it, while its members are still in it. */
+  groupDismissed(groupID: string): void;
   /** role "admin" */
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */

@@ -17,6 +17,13 @@ export interface Settings {
   recoveryWaitMs: number;
   deletionCoolOffDays: number;
   deletionDeadlineDays: number;
+  /** Of a new data folder, '' = US dollars; an old one keeps the currency it has. */
+  walletCurrency: string;
+  packetLifeMs: number;
+  /** How long the payment PIN stays locked after too many wrong ones. */
+  payPinLockMs: number;
+  depositReviewMs: number;
+  withdrawReviewMs: number;
   /** Whether callers have budgets of requests; wrong passwords are counted in any case. */
   rateLimits: boolean;
 }
@@ -34,5 +41,10 @@ export const DEFAULT_SETTINGS: Settings = {
   recoveryWaitMs: 24 * HOUR_MS,
   deletionCoolOffDays: 7,
   deletionDeadlineDays: 15,
+  walletCurrency: '',
+  packetLifeMs: 24 * HOUR_MS,
+  payPinLockMs: 3 * HOUR_MS,
+  depositReviewMs: 10_000,
+  withdrawReviewMs: 30_000,
   rateLimits: true,
 };

@@ -1,6 +1,11 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { hasOpenDeposit } from '@platform/server/wallet/deposits';
+import { balanceOf } from '@platform/server/wallet/ledger';
+import { hasOpenPacket } from '@platform/server/wallet/packets';
+import { OWN_WALLET_TABLES } from '@platform/server/wallet/walletTables';
+import { hasWaitingWithdrawal } from '@platform/server/wallet/withdrawals';
 import { sendNotice } from './notices';
 import { findUser, type UserRow } from './users';
 
@@ -23,10 +28,22 @@ interface DeletionBlocker {
   groupCount?: number;
 }
 
-export function deletionBlockers({ im }: Platform, user: UserRow): DeletionBlocker[] {
+function walletBlockers(platform: Platform, userID: string): DeletionBlocker[] {
+  const { db } = platform;
+  const { available, frozen } = balanceOf(db, userID);
+  return [
+    ...(available + frozen > 0 ? [{ code: 'wallet_balance' }] : []),
+    ...(hasOpenDeposit(platform, userID) || hasWaitingWithdrawal(db, userID) ? [{ code: 'wallet_pending' }] : []),
+    ...(hasOpenPacket(db, userID) ? [{ code: 'red_packet_active' }] : []),
+  ];
+}
+
+export function deletionBlockers(platform: Platform, user: UserRow): DeletionBlocker[] {
+  const { im } = platform;
   const owned = im.groupsOf(user.userID).filter((groupID) => im.group(groupID)?.ownerUserID === user.userID);
   return [
     ...(user.role === 'admin' ? [{ code: 'operator_account' }] : []),
+    ...walletBlockers(platform, user.userID),
     ...(owned.length > 0 ? [{ code: 'group_owner', groupCount: owned.length }] : []),
   ];
 }
@@ -85,7 +102,9 @@ function deleteAccount({ db, im }: Platform, userID: string) {
        faceURL = '', signature = '' where userID = ?`,
       userID,
     );
-    for (const table of PERSONAL_TABLES) db.run(`delete from ${table} where userID = ?`, userID);
+    for (const table of [...PERSONAL_TABLES, ...OWN_WALLET_TABLES]) {
+      db.run(`delete from ${table} where userID = ?`, userID);
+    }
   });
 }
 

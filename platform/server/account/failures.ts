@@ -15,6 +15,8 @@ interface Guard {
 }
 
 const MINUTE_MS = 60_000;
+/** longer than any guard looks back */
+const KEEP_MS = 25 * 60 * MINUTE_MS;
 export const LOGIN_GUARD: Guard = { tries: 5, withinMs: 10 * MINUTE_MS, blockMs: 5 * MINUTE_MS, errCode: 20024 };
 export const ANSWER_GUARD: Guard = { tries: 5, withinMs: 30 * MINUTE_MS, blockMs: 30 * MINUTE_MS, errCode: 20019 };
 /** Over all verifications of an account: whoever knows the password can start as many as he likes. */
@@ -47,7 +49,15 @@ export function countFailure(db: Db, name: string, guard: Guard, now = Date.now(
   );
 }
 
+/** How many wrong tries count now, and how long the block still lasts. */
+export function failuresOf(db: Db, name: string, now = Date.now()) {
+  const row = db.get<Row>('select * from failures where name = ?', name);
+  const isOver = !row || (row.blockedUntil > 0 && row.blockedUntil <= now);
+  if (isOver) return { count: 0, retryAfterSec: 0 };
+  return { count: row.count, retryAfterSec: Math.max(0, Math.ceil((row.blockedUntil - now) / 1000)) };
+}
+
 export const forgiveFailures = (db: Db, name: string) => void db.run('delete from failures where name = ?', name);
 
 export const forgetOldFailures = (db: Db, now = Date.now()) =>
-  void db.run('delete from failures where blockedUntil < ? and countedSince < ?', now, now - 60 * MINUTE_MS);
+  void db.run('delete from failures where blockedUntil < ? and countedSince < ?', now, now - KEEP_MS);

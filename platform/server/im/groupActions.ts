@@ -117,6 +117,7 @@ function requireOwner(im: Im, groupID: string, userID: string): void {
 
 export function dismissGroup(im: Im, userID: string, groupID: string): void {
   requireOwner(im, groupID, userID);
+  im.host.groupDismissed(groupID);
   const { seq } = postGroupNotice(im, groupID, userID, NOTICE.groupDismissed, {
     group: { groupID, groupName: requireGroup(im, groupID).groupName },
   });

@@ -32,6 +32,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     seen() {},
     allowsFriendRequests: (userID) => userID !== 'dora',
     disallowLeave: () => false,
+    groupDismissed() {},
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),

@@ -4,6 +4,8 @@ import { endAllSessions } from '@platform/server/account/sessions';
 import { findByAccount, type UserRow } from '@platform/server/account/users';
 import { badRequest } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { reviewDeposits } from '@platform/server/wallet/deposits';
+import { reviewWithdrawals } from '@platform/server/wallet/withdrawals';
 
 type Command = (platform: Platform, words: string[]) => void;
 
@@ -30,6 +32,13 @@ function setSuspended(platform: Platform, account: string | undefined, suspended
   if (suspended) endAllSessions(platform, userID, 'account_banned');
 }
 
+/** Decides about all deposits and withdrawals of a person that wait. */
+function reviewMoney(platform: Platform, account: string | undefined, refusedFor?: string) {
+  const { userID } = requireAccount(platform, account);
+  const reviewed = reviewDeposits(platform, userID, refusedFor) + reviewWithdrawals(platform, userID, refusedFor);
+  if (reviewed === 0) throw badRequest('Nothing waits for a review');
+}
+
 /** What only the staff of a service can bring about. */
 export const COMMANDS: Record<string, { usage: string; run: Command }> = {
   suspend: {
@@ -53,6 +62,14 @@ export const COMMANDS: Record<string, { usage: string; run: Command }> = {
     usage: '<account> <device ID>',
     run: (platform, [account, deviceID = '']) =>
       removeDevice(platform, requireAccount(platform, account).userID, deviceID),
+  },
+  approve: {
+    usage: '<account>',
+    run: (platform, [account]) => reviewMoney(platform, account),
+  },
+  reject: {
+    usage: '<account> [reason]',
+    run: (platform, [account, reason = '']) => reviewMoney(platform, account, reason),
   },
   notice: {
     usage: '<account | everybody> <title> <text>',

@@ -3,9 +3,12 @@ import { sendNotice } from '@platform/server/account/notices';
 import { enableInviteLink } from '@platform/server/groups/groupExtras';
 import type { Platform } from '@platform/server/platform';
 import { requireSticker, stickerItem } from '@platform/server/stickers/stickers';
+import { sendPacket } from '@platform/server/wallet/packets';
+import { transfer } from '@platform/server/wallet/transfers';
 import type { ImMessage } from '@/im/types';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, ines, linYue, olive, oskar } from './demoPeople';
+import { demoAmount } from './demoWallet';
 import type { Said, Stage } from './stage';
 
 const HOUR = 60;
@@ -62,9 +65,8 @@ export function playBenChat(platform: Platform, stage: Stage, media: Awaited<Ret
   say(ago - 3, alice, toBen, text('Take it'));
   say(ago - 4, alice, toBen, quote('Perfect next to the window. I can help carry it on Thursday after six', table));
   post(ago - 20, ben, toAlice, 205, { data: { callId: 'demo-1', mediaType: 'audio', status: 'ended', duration: 754 } });
-  post(ago - 30, ben, toAlice, 931, {
-    data: { transferID: 'demo-transfer', amountCents: 4000, remark: 'Half of the table' },
-  });
+  const half = { toUserID: alice, amountCents: demoAmount(platform, 4000), remark: 'Half of the table' };
+  stage.at(ago - 30, () => transfer(platform, ben, half));
 
   ago = 2 * DAY;
   for (const [index, picture] of media.walk.entries()) say(ago - index / 60, ben, toAlice, picture);
@@ -115,15 +117,9 @@ export function playBenChat(platform: Platform, stage: Stage, media: Awaited<Ret
 
   ago = 5 * HOUR;
   post(ago, ben, toAlice, 205, { data: { callId: 'demo-2', mediaType: 'video', status: 'missed', duration: 0 } });
-  post(ago - 3, ben, toAlice, 930, {
-    data: {
-      packetID: 'demo-packet',
-      blessing: 'For the soup',
-      expireAt: Date.now() + 19 * HOUR * 60_000,
-      scene: 'single',
-      senderID: ben,
-    },
-  });
+  const totalCents = demoAmount(platform, 888);
+  const packet = { toUserID: alice, type: 'equal', totalCents, count: 1, blessing: 'For the soup' } as const;
+  stage.at(ago - 3, () => sendPacket(platform, ben, packet));
   const last = say(ago - 40, alice, toBen, text('Sorry, I was in the garden. Thank you! 🍲'));
   stage.read(ben, last);
   stage.read(alice, last);
@@ -132,8 +128,12 @@ export function playBenChat(platform: Platform, stage: Stage, media: Awaited<Ret
 }
 
 /** Short ones: pinned, muted, edited, saved. */
-export function playOtherChats({ im }: Platform, stage: Stage) {
+export function playOtherChats(platform: Platform, stage: Stage) {
+  const { im } = platform;
   const { say } = stage;
+
+  const ticket = { toUserID: chen, amountCents: demoAmount(platform, 1250), remark: '火车票' };
+  stage.at(27 * HOUR, () => transfer(platform, alice, ticket));
 
   say(26 * HOUR, chen, { recvID: alice }, text('周日的天气看起来不错，去爬山吗？'));
   say(25 * HOUR, alice, { recvID: chen }, text('好啊！几点出发？'));

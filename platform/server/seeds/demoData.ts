@@ -8,6 +8,7 @@ import { playGroup, prepareGroupMedia } from './demoGroup';
 import { createMedia } from './demoMedia';
 import { playMoments, prepareMomentPhotos } from './demoMoments';
 import { alice, createPeople, paintFaces } from './demoPeople';
+import { playWallets } from './demoWallet';
 import { createStage } from './stage';
 
 /** "What was the name of your first pet?" */
@@ -32,12 +33,14 @@ export async function prepareDemo(platform: Platform, password: string, setTime:
   const play = () => {
     const stage = createStage(platform, setTime);
     createPeople(platform, stage, faces, { pwHash, questionID: QUESTION_ID, answerHash });
+    const { leaveWithdrawal } = playWallets(platform, stage);
     playBenChat(platform, stage, benMedia);
     playOtherChats(platform, stage);
     playNotices(platform, stage);
     playGroup(platform, stage, groupMedia);
     for (const id of FAVORITES) addFavorite(platform.db, alice, requireSticker(platform.db, id));
     playMoments(platform, photos, benMedia);
+    leaveWithdrawal();
   };
   return { securityAnswer, play };
 }

@@ -1,9 +1,11 @@
 import { addPin, EVERYBODY } from '@platform/server/chats/pins';
 import type { Platform } from '@platform/server/platform';
+import { expiredPackets, grabPacket, sendPacket } from '@platform/server/wallet/packets';
 import { groupConversationID } from '@/im/conversationIds';
 import { quote, text } from './demoChats';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
+import { demoAmount } from './demoWallet';
 import type { Stage } from './stage';
 
 const HOUR = 60;
@@ -76,7 +78,26 @@ export const prepareGroupMedia = async (media: Media) => ({
   voice: await media.voiceMessage(ines),
 });
 
-export function playGroup({ db, im }: Platform, stage: Stage, media: Awaited<ReturnType<typeof prepareGroupMedia>>) {
+/** One packet that everybody was quick enough for, and one that was not wanted in full. */
+function playPackets(platform: Platform, { at }: Stage, groupID: string) {
+  const send = (minutesAgo: number, senderID: string, cents: number, count: number, blessing: string) =>
+    at(minutesAgo, () => {
+      const totalCents = demoAmount(platform, cents);
+      return sendPacket(platform, senderID, { groupID, type: 'lucky', totalCents, count, blessing }).packetID;
+    });
+  const coffee = send(26 * HOUR, alice, 1500, 4, 'Coffee for the early ones');
+  const thermos = send(26 * HOUR - 20, ben, 1888, 4, 'The good thermos is back');
+  for (const [index, userID] of [ines, alice, oskar, linYue].entries()) {
+    at(26 * HOUR - 21 - index, () => grabPacket(platform, userID, thermos));
+  }
+  at(26 * HOUR - 30, () => grabPacket(platform, chen, coffee));
+  at(90, () => {
+    for (const refund of expiredPackets(platform)) refund();
+  });
+}
+
+export function playGroup(platform: Platform, stage: Stage, media: Awaited<ReturnType<typeof prepareGroupMedia>>) {
+  const { db, im } = platform;
   const { say, at } = stage;
   const memberUserIDs = [ben, chen, ines, oskar];
   const groupInfo = { groupName: 'Sunday Hikers', faceURL: media.face, groupType: 2 };
@@ -93,6 +114,7 @@ export function playGroup({ db, im }: Platform, stage: Stage, media: Awaited<Ret
   const notification = 'Sundays, 7:30 at the chapel. Bring water, a hat and something warm.';
   at(30 * HOUR, () => im.request(alice, 'setGroupInfo', { groupID, notification }));
   at(29 * HOUR, () => im.request(alice, 'setGroupInfo', { groupID, needVerification: 1 }));
+  playPackets(platform, stage, groupID);
   at(6 * HOUR, () => im.request(dana, 'joinGroup', { groupID, reqMsg: 'Oskar told me about you', joinSource: 3 }));
 
   const ridge = say(4 * HOUR, oskar, group, media.ridge);
@@ -111,15 +133,8 @@ export function playGroup({ db, im }: Platform, stage: Stage, media: Awaited<Ret
     contentType: 110,
     customElem: { data: JSON.stringify(card), extension: '', description: '[Contact card]' },
   });
-  stage.post(47, linYue, group, 930, {
-    data: {
-      packetID: 'demo-group-packet',
-      blessing: 'Soup for eight',
-      expireAt: Date.now() + 23 * HOUR * 60_000,
-      scene: 'group',
-      senderID: linYue,
-    },
-  });
+  const soup = { type: 'lucky', totalCents: demoAmount(platform, 4800), count: 8, blessing: 'Soup for eight' } as const;
+  at(47, () => sendPacket(platform, linYue, { groupID, ...soup }));
   say(45, ben, group, {
     contentType: 106,
     atTextElem: {

@@ -1,0 +1,75 @@
+import { requireSettledDevice } from '@platform/server/account/devices';
+import { requireOwnPassword } from '@platform/server/account/passwords';
+import type { Endpoints } from '@platform/server/http/endpoints';
+import { Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import { z } from 'zod';
+import { bindingBody, contentOf } from './paymentContent';
+import { issueTicket, payPinStatus, requireNoPin, requirePin, requireStrongPin, storePin } from './payPins';
+import { WALLET_BUDGET } from './requestFields';
+
+const LOGIN_LOCKED = 20024;
+const pinField = z.string().regex(/^\d{6}$/);
+const passwordField = z.string().min(1).max(256);
+
+export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
+  const { db } = platform;
+  const budget = WALLET_BUDGET;
+
+  const requireLogin = async (userID: string, password: string) => {
+    try {
+      await requireOwnPassword(db, userID, password);
+    } catch (error) {
+      if (!(error instanceof Refusal) || error.errCode !== LOGIN_LOCKED) throw error;
+      throw new Refusal(20254, error.message, error.data);
+    }
+  };
+
+  user('/wallet/paypwd/status', z.object({}), (_, { userID }) => payPinStatus(platform, userID), { budget });
+
+  user(
+    '/wallet/paypwd/set',
+    z.object({ loginPassword: passwordField, password: pinField }),
+    async ({ loginPassword, password }, { userID, session }) => {
+      requireNoPin(db, userID);
+      requireSettledDevice(db, session);
+      requireStrongPin(password);
+      await requireLogin(userID, loginPassword);
+      await storePin(platform, userID, password);
+    },
+    { budget },
+  );
+
+  user(
+    '/wallet/paypwd/reset',
+    z.object({ loginPassword: passwordField, newPassword: pinField }),
+    async ({ loginPassword, newPassword }, { userID, session }) => {
+      requireSettledDevice(db, session);
+      requireStrongPin(newPassword);
+      await requireLogin(userID, loginPassword);
+      await storePin(platform, userID, newPassword);
+    },
+    { budget },
+  );
+
+  user(
+    '/wallet/paypwd/change',
+    z.object({ oldPassword: pinField, newPassword: pinField }),
+    async ({ oldPassword, newPassword }, { userID }) => {
+      requireStrongPin(newPassword);
+      await requirePin(platform, userID, oldPassword);
+      await storePin(platform, userID, newPassword);
+    },
+    { budget },
+  );
+
+  user(
+    '/wallet/paypwd/verify',
+    z.intersection(bindingBody, z.object({ password: pinField })),
+    async ({ password, ...binding }, { userID }) => {
+      await requirePin(platform, userID, password);
+      return { payTicket: issueTicket(platform, userID, binding.idempotencyKey, contentOf(binding)) };
+    },
+    { budget },
+  );
+}

@@ -1,0 +1,169 @@
+import { passwordOf } from '@platform/server/account/secrets';
+import { connect } from '@platform/server/testConnection';
+import { PASSWORD } from '@platform/server/testing';
+import { expect, test } from 'vitest';
+import { PIN, startWallets } from './testWallet';
+
+const transferTo = (toUserID: string, amountCents: number, idempotencyKey = `tr-${amountCents}`) => ({
+  scene: 'transfer',
+  idempotencyKey,
+  toUserID,
+  amountCents,
+});
+
+test('a transfer is paid once for its key, only with its own ticket, and reads the same on both sides', async () => {
+  const { enter, url } = await startWallets();
+  const [alice, ben] = [await enter('alice'), await enter('ben')];
+  const screen = await connect(url(), ben.imToken);
+  const [before, bensBefore] = [await alice.balance(), await ben.balance()];
+  const lunch = transferTo(ben.userID, 1234);
+  const remark = { remark: ' Lunch ' };
+
+  expect((await alice.pay('transfer', lunch, remark, { amountCents: 9999 })).errCode).toBe(20251);
+  expect((await alice.ask('transfer', { ...lunch, ...remark, payTicket: 'guessed' })).errCode).toBe(20251);
+  expect((await alice.pay('transfer', lunch, remark)).data).toEqual({ replayed: false });
+  expect((await alice.pay('transfer', lunch, { remark: '' })).data).toEqual({ replayed: true });
+  expect((await alice.pay('transfer', { ...lunch, amountCents: 1 }, remark)).errCode).toBe(20217);
+  expect((await alice.balance()).availableCents).toBe(before.availableCents - 1234);
+  expect((await ben.balance()).availableCents).toBe(bensBefore.availableCents + 1234);
+
+  const { data: card } = await screen.nextCustom(931);
+  const states = async (asker: typeof ben) =>
+    (await asker.ask('transfer/states', { transferIDs: [card.transferID, 'other'] })).data.states;
+  expect(await states(ben)).toMatchObject([{ fromUserID: alice.userID, amountCents: 1234, remark: 'Lunch' }]);
+  expect(await states(await enter('chen'))).toEqual([]);
+});
+
+test('refuses payments that are no money, too much, or to somebody else than a friend', async () => {
+  const { enter, signIn } = await startWallets();
+  const alice = await enter('alice');
+  const [ben, dana] = [(await signIn('ben')).data.userID, (await signIn('dana')).data.userID];
+  const codes = [];
+  for (const [to, amount] of [
+    [ben, 0],
+    [ben, -5],
+    [ben, 0.5],
+    [ben, 2 ** 53],
+    [ben, 400_000],
+    [ben, 500_001],
+    [dana, 100],
+    [alice.userID, 100],
+    ['10000', 100],
+  ]) {
+    codes.push((await alice.pay('transfer', transferTo(to, amount), { remark: '' })).errCode);
+  }
+  expect(codes).toEqual([1001, 1001, 1001, 1001, 20201, 20206, 20205, 20205, 20205]);
+});
+
+test('five wrong PINs lock it, a reset opens it and ends old tickets', async () => {
+  const { enter } = await startWallets();
+  const alice = await enter('alice');
+  const binding = transferTo('200000002', 5);
+  const { payTicket } = (await alice.ask('paypwd/verify', { ...binding, password: PIN })).data;
+  const answers = [];
+  for (let tries = 0; tries < 6; tries += 1) {
+    const { errCode, data } = await alice.ask('paypwd/verify', { ...binding, password: '000001' });
+    answers.push([errCode, data.remainingAttempts]);
+  }
+  expect(answers).toEqual([
+    [20249, 4],
+    [20249, 3],
+    [20249, 2],
+    [20249, 1],
+    [20250, undefined],
+    [20250, undefined],
+  ]);
+  expect((await alice.ask('paypwd/status')).data).toMatchObject({ isSet: true, locked: true, retryAfterSec: 10_800 });
+  const loginPassword = passwordOf(PASSWORD);
+  expect((await alice.ask('paypwd/set', { loginPassword, password: PIN })).errCode).toBe(20252);
+  expect((await alice.ask('paypwd/reset', { loginPassword, newPassword: '456789' })).errCode).toBe(20253);
+  expect((await alice.ask('paypwd/reset', { loginPassword: 'wrong', newPassword: PIN })).errCode).toBe(20001);
+  expect((await alice.ask('paypwd/reset', { loginPassword, newPassword: PIN })).errCode).toBe(0);
+  expect((await alice.ask('paypwd/status')).data).toMatchObject({ locked: false, remainingAttempts: 5 });
+  expect((await alice.ask('transfer', { ...binding, remark: '', payTicket })).errCode).toBe(20251);
+});
+
+test('a packet gives each member one share, ends with the last, and a dismissed group gives the rest back', async () => {
+  const { enter, call, url } = await startWallets();
+  const [alice, ben, chen, dana] = [await enter('alice'), await enter('ben'), await enter('chen'), await enter('dana')];
+  const screen = await connect(url(), ben.imToken);
+  const groups = await screen.request('createGroup', {
+    groupInfo: { groupName: 'Three', groupType: 2 },
+    memberUserIDs: [alice.userID, chen.userID],
+  });
+  const { groupID } = groups.d;
+  const packet = { scene: 'packet', groupID, type: 'lucky', totalCents: 1000, count: 3 };
+  const send = async (idempotencyKey: string) => {
+    await ben.pay('packet/send', { ...packet, idempotencyKey }, { blessing: 'For tea' });
+    return (await screen.nextCustom(930)).data.packetID as string;
+  };
+  const start = await ben.balance();
+  const packetID = await send('pk-first');
+  const amounts = [];
+  for (const member of [alice, chen, alice, ben]) amounts.push((await member.ask('packet/grab', { packetID })).data);
+  expect(amounts[2]).toEqual(amounts[0]);
+  const { data } = await alice.ask('packet/detail', { packetID });
+  expect(data.packet).toMatchObject({ status: 'finished', grabbedCount: 3, grabbedCents: 1000, totalCents: 1000 });
+  expect(data.selfAmountCents).toBe(amounts[0].amountCents);
+  expect((await dana.ask('packet/grab', { packetID })).errCode).toBe(20207);
+  expect((await dana.ask('packet/states', { packetIDs: [packetID] })).data.states).toEqual([]);
+
+  const second = await send('pk-second');
+  await alice.ask('packet/grab', { packetID: second });
+  const open = await ben.balance();
+  const blockers = async () => (await call('/account/deletion/precheck', {}, ben.token)).data.blockers;
+  expect(await blockers()).toContainEqual({ code: 'red_packet_active' });
+  expect((await call('/group/dismiss_completely', { groupID }, ben.token)).errCode).toBe(0);
+  const taken = (await alice.ask('packet/detail', { packetID: second })).data;
+  expect(taken.packet.status).toBe('expired');
+  expect((await ben.balance()).availableCents).toBe(open.availableCents + 1000 - taken.selfAmountCents);
+  expect(start.availableCents).toBeGreaterThan(open.availableCents);
+});
+
+test('a withdrawal and a deposit wait for their review and tell their owner how it ended', async () => {
+  const { enter, url } = await startWallets({ withdrawReviewMs: 0, depositReviewMs: 0 });
+  const alice = await enter('alice');
+  const screen = await connect(url(), alice.imToken);
+  const before = await alice.balance();
+  const book = (await alice.ask('payout/accounts')).data;
+  const { accountID: payoutAccountID } = book.list[0];
+  const binding = { scene: 'withdraw', idempotencyKey: 'wd-first', payoutAccountID, amountCents: 5001 };
+  const { data } = await alice.pay('withdraw/apply', binding, {});
+  expect(data).toMatchObject({ feeCents: 50, actualCents: 4951, replayed: false });
+  expect((await screen.nextBusiness('vrel.wallet.changed')).kind).toBe('withdraw');
+  await expect
+    .poll(alice.balance, { timeout: 5000 })
+    .toEqual({ ...before, availableCents: before.availableCents - 5001 });
+
+  const order = async (idempotencyKey: string) =>
+    (await alice.ask('deposit/order', { channelID: 'usdt-sol', amountUnits: 5e9, quoteID: '', idempotencyKey })).data;
+  const hashOf = async () => {
+    const { data: notice } = await screen.nextCustom('official_notification');
+    return /TEST-\w+/.exec(notice.locales.en.content)?.[0] ?? '';
+  };
+  const outcome = (orderID: string) => async () =>
+    (await alice.ask('deposit/order/detail', { orderID })).data.order.status;
+  const [first, hash] = [await order('dp-first'), await hashOf()];
+  expect(first).toMatchObject({ status: 4, replayed: false });
+  expect((await order('dp-first')).orderID).toBe(first.orderID);
+  const [second] = [await order('dp-second'), await hashOf()];
+  const submit = (orderID: string, txHash: string) => alice.ask('deposit/order/tx', { orderID, txHash });
+  expect((await submit(second.orderID, hash)).data.status).toBe(1);
+  await expect.poll(outcome(second.orderID), { timeout: 5000 }).toBe(3);
+  expect((await submit(first.orderID, hash)).data).toMatchObject({ status: 1, replayed: false });
+  expect((await submit(first.orderID, hash)).data).toMatchObject({ replayed: true });
+  await expect.poll(outcome(first.orderID), { timeout: 5000 }).toBe(2);
+  expect((await submit(first.orderID, 'other')).errCode).toBe(20259);
+  const third = await order('dp-third');
+  expect((await submit(third.orderID, hash)).errCode).toBe(20242);
+  const [bill] = (await alice.ask('transactions', { pageNumber: 1, showNumber: 20 })).data.list;
+  expect(bill).toMatchObject({ type: 'deposit_credit', remark: 'Test deposit' });
+});
+
+test('the currency of a data folder stays what it was', async () => {
+  const { restart, enter } = await startWallets({ walletCurrency: 'JPY' });
+  const alice = await enter('alice');
+  expect((await alice.ask('config')).data.currency).toBe('JPY');
+  await restart();
+  expect((await alice.ask('config')).data.currency).toBe('JPY');
+});
