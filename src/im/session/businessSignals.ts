@@ -9,7 +9,7 @@ interface SessionRevoked {
   deviceID?: string;
 }
 
-interface WalletSignal {
+export interface WalletSignal {
   kind: 'balance' | 'deposit' | 'withdraw';
   refID: string;
   serverTime: number;

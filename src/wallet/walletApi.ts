@@ -1,0 +1,186 @@
+import { businessApi } from '@/api/client';
+import { newOperationID } from '@/base/ids';
+import type { DepositOrder } from './depositOrders';
+
+/* Amounts are whole numbers of the currency's smallest unit (`…Cents`, `…Minor`) or of 10^-8 coin (`…Units`). */
+
+/** Limits that are missing or not above 0 do not exist. */
+export interface WalletConfig {
+  currency?: string;
+  withdrawFeeRateBp?: number;
+  feeRateDenominator?: number;
+  withdrawMinCents?: number;
+  transferMinCents?: number;
+  transferMaxCents?: number;
+  /** least and most of one share */
+  packetMinCents?: number;
+  packetMaxSingleCents?: number;
+  packetMaxTotalCents?: number;
+  packetMaxCount?: number;
+  packetBlessingMaxLen?: number;
+  transferRemarkMaxLen?: number;
+}
+
+export interface Bill {
+  id: string;
+  type: string;
+  /** + in, - out */
+  amountCents: number;
+  balanceAfterCents?: number;
+  createdAt: number;
+  remark?: string;
+}
+
+export interface CoinNetworks {
+  coin: string;
+  networks: string[];
+}
+
+/** A saved address for withdrawals; the whole address never comes back. */
+export interface PayoutAccount {
+  accountID: string;
+  coin: string;
+  network: string;
+  label: string;
+  addressHead: string;
+  addressTail: string;
+}
+
+export interface WithdrawResult {
+  withdrawID: string;
+  amountCents: number;
+  feeCents: number;
+  actualCents: number;
+  coin?: string;
+  network?: string;
+  payoutAddressTail?: string;
+  replayed?: boolean;
+}
+
+export interface RedPacket {
+  senderID: string;
+  blessing: string;
+  scene: 'group' | 'single';
+  type: 'lucky' | 'equal';
+  status: 'active' | 'finished' | 'expired';
+  totalCount?: number;
+  grabbedCount?: number;
+  totalCents: number;
+  grabbedCents: number;
+  expireAt: number;
+}
+
+export interface PacketClaim {
+  claimerID: string;
+  nickname: string;
+  faceURL: string;
+  amountCents: number;
+  claimedAt?: number;
+}
+
+export interface PacketState {
+  packetID: string;
+  status: RedPacket['status'];
+  selfGrabbed: boolean;
+}
+
+export interface TransferRecord {
+  transferID: string;
+  fromUserID: string;
+  toUserID: string;
+  amountCents: number;
+  remark: string;
+  createdAt: number;
+}
+
+interface TransferFields {
+  idempotencyKey: string;
+  toUserID: string;
+  amountCents: number;
+}
+
+interface PacketFields {
+  idempotencyKey: string;
+  /** exactly one of the two */
+  groupID?: string;
+  toUserID?: string;
+  type: 'lucky' | 'equal';
+  totalCents: number;
+  count: number;
+}
+
+interface WithdrawFields {
+  idempotencyKey: string;
+  payoutAccountID: string;
+  amountCents: number;
+}
+
+/** What the payment PIN is entered for; the ticket is good for exactly this. */
+export type PayBinding =
+  | ({ scene: 'transfer' } & TransferFields)
+  | ({ scene: 'packet' } & PacketFields)
+  | ({ scene: 'withdraw' } & WithdrawFields);
+
+interface Paid {
+  payTicket: string;
+}
+
+const post = async <T>(path: string, body: object = {}): Promise<T> =>
+  (await businessApi.post<T>(`/wallet/${path}`, body)).data;
+
+/** The server answers a payment under a key that it knows without paying again. */
+export const makeIdempotencyKey = (prefix: 'pk' | 'tr' | 'wd' | 'dp') => `${prefix}-${newOperationID()}`;
+
+export const getWalletBalance = () => post<unknown>('balance');
+export const getWalletConfig = () => post<WalletConfig | undefined>('config');
+export const getWalletTransactions = (pageNumber: number, showNumber: number) =>
+  post<unknown>('transactions', { pageNumber, showNumber });
+
+export const walletTransfer = (transfer: TransferFields & Paid & { remark: string }) =>
+  post<{ replayed?: boolean } | undefined>('transfer', transfer);
+export const getTransferStates = (transferIDs: string[]) =>
+  post<{ states?: unknown[] } | undefined>('transfer/states', { transferIDs });
+
+export const sendRedPacket = (packet: PacketFields & Paid & { blessing: string }) =>
+  post<{ replayed?: boolean } | undefined>('packet/send', packet);
+export const grabRedPacket = (packetID: string) =>
+  post<{ amountCents?: number } | undefined>('packet/grab', { packetID });
+export const getRedPacketStates = (packetIDs: string[]) =>
+  post<{ states?: Partial<PacketState>[] } | undefined>('packet/states', { packetIDs });
+export const getRedPacketDetail = (packetID: string) =>
+  post<{ packet: RedPacket; senderNickname?: string; claims?: PacketClaim[]; selfAmountCents?: number }>(
+    'packet/detail',
+    { packetID },
+  );
+
+export const getDepositChannels = () => post<unknown>('deposit/channels');
+export const getDepositQuote = (wanted: { coin: string; network: string; amountUnits: number }) =>
+  post<unknown>('deposit/quote', wanted);
+export const createDepositOrder = (order: {
+  channelID: string;
+  amountUnits: number;
+  quoteID: string;
+  idempotencyKey: string;
+}) => post<DepositOrder & { serverTime?: number }>('deposit/order', order);
+export const submitDepositTx = (orderID: string, txHash: string) =>
+  post<DepositOrder & { serverTime?: number }>('deposit/order/tx', { orderID, txHash });
+export const getDepositOrders = (pageNumber: number, showNumber: number) =>
+  post<{ total?: number; list?: DepositOrder[]; serverTime?: number }>('deposit/orders', { pageNumber, showNumber });
+export const getDepositOrderDetail = (orderID: string) =>
+  post<{ order: DepositOrder; serverTime?: number }>('deposit/order/detail', { orderID });
+
+export const getPayoutAccounts = () => post<unknown>('payout/accounts');
+export const addPayoutAccount = (account: { coin: string; network: string; address: string; label: string }) =>
+  post<{ account: PayoutAccount; existed?: boolean }>('payout/account/add', account);
+export const removePayoutAccount = (accountID: string) => post<unknown>('payout/account/remove', { accountID });
+export const applyWithdraw = (withdrawal: WithdrawFields & Paid) => post<WithdrawResult>('withdraw/apply', withdrawal);
+
+export const getPayPwdStatus = () => post<unknown>('paypwd/status');
+/** `loginPassword` as it is sent at sign-in, never as it is typed. */
+export const setPayPwd = (secrets: { loginPassword: string; password: string }) => post<unknown>('paypwd/set', secrets);
+export const resetPayPwd = (secrets: { loginPassword: string; newPassword: string }) =>
+  post<unknown>('paypwd/reset', secrets);
+export const changePayPwd = (secrets: { oldPassword: string; newPassword: string }) =>
+  post<unknown>('paypwd/change', secrets);
+export const verifyPayPwd = (binding: PayBinding & { password: string }) =>
+  post<{ payTicket?: unknown } | undefined>('paypwd/verify', binding);

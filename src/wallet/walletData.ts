@@ -1,0 +1,156 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { fieldsOf } from '@/base/records';
+import { createGenerationCounter } from '@/base/singleFlight';
+import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessSignals';
+import { useSelfInfo } from '@/store/entityViews';
+import { useUserStore } from '@/store/useUserStore';
+import {
+  applyWithdraw,
+  type Bill,
+  type CoinNetworks,
+  getPayoutAccounts,
+  getWalletBalance,
+  getWalletConfig,
+  getWalletTransactions,
+  type PayoutAccount,
+  type WalletConfig,
+} from './walletApi';
+import { ensureWalletCurrency } from './walletCurrency';
+import { isWalletUnavailable, walletErrorKey } from './walletErrors';
+
+export interface Balance {
+  available: number;
+  frozen: number;
+}
+
+/** A balance without one of its numbers is none: better an error than a wrong amount. */
+export class BalanceFieldMissingError extends Error {
+  override name = 'BalanceFieldMissingError';
+}
+
+function centsIn(data: unknown, field: string): number {
+  const value = fieldsOf(data)[field];
+  if (typeof value === 'number' && Number.isSafeInteger(value)) return value;
+  throw new BalanceFieldMissingError(`balance field invalid: ${field}`);
+}
+
+export const parseAvailableCents = (data: unknown) => centsIn(data, 'availableCents');
+
+export const parseBalance = (data: unknown): Balance => ({
+  available: parseAvailableCents(data),
+  frozen: centsIn(data, 'frozenCents'),
+});
+
+/** The last balance of each user who was signed in, so that the wallet opens with a number. */
+const lastBalances = new Map<string, Balance>();
+
+const selfUserID = () => useUserStore.getState().selfInfo.userID ?? '';
+
+export async function fetchWalletBalance(): Promise<Balance> {
+  const userID = selfUserID();
+  const balance = parseBalance(await getWalletBalance());
+  lastBalances.set(userID, balance);
+  return balance;
+}
+
+/** Calls the latest handler whenever money of this user has moved, on any device. */
+export function useWalletSignal(handler: (signal: WalletSignal) => void): void {
+  const latest = useRef(handler);
+  useEffect(() => {
+    latest.current = handler;
+  });
+  useEffect(() => subscribeWalletSignal((signal) => latest.current(signal)), []);
+}
+
+interface BalanceView {
+  balance: Balance | undefined;
+  /** key of the text for the last load, when it failed */
+  errorKey: string | null;
+  /** the wallet is not open to this user */
+  unavailable: boolean;
+}
+
+/** The balance as the server has it: read again after every change and whenever the app comes back into view. */
+export function useWalletBalance() {
+  const { userID = '' } = useSelfInfo();
+  const [view, setView] = useState<BalanceView>(() => ({
+    balance: lastBalances.get(userID),
+    errorKey: null,
+    unavailable: false,
+  }));
+  const [requests] = useState(createGenerationCounter);
+
+  const refresh = useCallback(async () => {
+    const request = requests.bump();
+    setView((shown) => ({ ...shown, errorKey: null }));
+    await ensureWalletCurrency();
+    try {
+      const balance = await fetchWalletBalance();
+      if (requests.isCurrent(request)) setView({ balance, errorKey: null, unavailable: false });
+    } catch (error) {
+      if (!requests.isCurrent(request)) return;
+      console.warn('[wallet] balance failed', error);
+      if (isWalletUnavailable(error)) {
+        lastBalances.delete(selfUserID());
+        setView({ balance: undefined, errorKey: null, unavailable: true });
+      } else {
+        setView((shown) => ({ ...shown, errorKey: walletErrorKey(error) }));
+      }
+    }
+  }, [requests]);
+
+  useEffect(() => {
+    setView({ balance: lastBalances.get(userID), errorKey: null, unavailable: false });
+    void refresh();
+    const onVisible = () => {
+      if (document.visibilityState === 'visible') void refresh();
+    };
+    document.addEventListener('visibilitychange', onVisible);
+    return () => document.removeEventListener('visibilitychange', onVisible);
+  }, [userID, refresh]);
+  useWalletSignal(() => void refresh());
+
+  return { ...view, refresh };
+}
+
+export interface WalletPage<Item> {
+  total: number;
+  list: Item[];
+}
+
+const listOf = <Item>(value: unknown): Item[] => (Array.isArray(value) ? value : []);
+const countOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.trunc(value) : 0);
+
+export function readWalletPage<Item>(data: unknown): WalletPage<Item> {
+  const { total, list } = fieldsOf(data);
+  return { total: countOf(total), list: listOf(list) };
+}
+
+export const fetchWalletTransactions = async (pageNumber: number, showNumber: number) =>
+  readWalletPage<Bill>(await getWalletTransactions(pageNumber, showNumber));
+
+/** Without its limits the wallet still works: the server holds everybody to them. */
+export async function fetchWalletConfig(): Promise<WalletConfig | undefined> {
+  try {
+    return await getWalletConfig();
+  } catch (error) {
+    console.warn('[wallet] config failed', error);
+    return undefined;
+  }
+}
+
+export interface PayoutBook {
+  list: PayoutAccount[];
+  /** how many addresses it may hold, 0 = any number */
+  max: number;
+  coinNetworks: CoinNetworks[];
+}
+
+export async function fetchPayoutBook(): Promise<PayoutBook> {
+  const { list, max, coinNetworks } = fieldsOf(await getPayoutAccounts());
+  return { list: listOf(list), max: countOf(max), coinNetworks: listOf(coinNetworks) };
+}
+
+export const maskPayoutAddress = ({ addressHead, addressTail }: PayoutAccount) => `${addressHead}…${addressTail}`;
+
+export { applyWithdraw as submitWithdraw };
