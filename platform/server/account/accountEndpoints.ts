@@ -1,5 +1,6 @@
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
+import { nicknameField } from '@platform/server/names';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { deletionBlockers, requestDeletion } from './deletion';
@@ -31,7 +32,7 @@ const registerBody = z.object({
   securityQuestionID: z.number().int(),
   securityAnswer: z.string().max(1000),
   user: z.object({
-    nickname: z.string().max(1000),
+    nickname: nicknameField,
     account: z.string().trim(),
     password: passwordField,
     areaCode: z.string(),

@@ -4,7 +4,7 @@ import type { Visitor } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { DeviceFacts } from './deviceFacts';
-import { isAccountName, isNickname, isPhone } from './names';
+import { isAccountName, isPhone } from './names';
 import { sendNotice } from './notices';
 import { hashSecret, newReadableCode } from './secrets';
 import { hashAnswer, storeAnswer } from './security';
@@ -81,7 +81,6 @@ export async function register(
 ): Promise<LoginReply> {
   const { db } = platform;
   if (!isAccountName(user.account)) throw badRequest('Malformed user name');
-  if (!isNickname(user.nickname)) throw badRequest('This nickname cannot be used');
   if (!isPhone(user.areaCode, user.phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
   const answerHash = await hashAnswer(form.securityQuestionID, form.securityAnswer);
   const pwHash = await hashSecret(user.password);
@@ -90,7 +89,7 @@ export async function register(
     if (isAccountTaken(db, user.account)) throw new Refusal(20004, 'This user name is taken');
     if (findByPhone(db, user.areaCode, user.phoneNumber)) throw new Refusal(20003, 'This phone number is registered');
     useInvitation(db, form.invitationCode);
-    const userID = createUser(platform, { ...user, nickname: user.nickname.trim(), pwHash });
+    const userID = createUser(platform, { ...user, pwHash });
     storeAnswer(db, userID, form.securityQuestionID, answerHash);
     sendNotice(platform, userID, { i18nKey: 'welcome' });
     return enter(platform, userID, { device, withdrawDeletion: false }, visitor);

@@ -1,6 +1,8 @@
 import { isDrawable } from '@platform/server/drawable';
+import { groupNameField, groupNicknameField } from '@platform/server/names';
 import type { ImRequests, OutgoingMessage, RequestAnswer, RequestName } from '@platform/wire';
 import { z } from 'zod';
+import { isLongerThan } from '@/format/graphemes';
 import type { Caller } from './caller';
 import { CODE } from './codes';
 import { clearConversation, markRead, setConversation, tellTyping } from './conversationActions';
@@ -40,6 +42,9 @@ interface Operation<M extends RequestName> {
   run(argument: ImRequests[M]['p'], context: Context): RequestAnswer<M>;
 }
 
+/** in graphemes */
+const ANNOUNCEMENT_MAX = 300;
+
 const id = z.string().min(1).max(64);
 const ids = z.array(id).max(10_000);
 /** IDs in one look-up */
@@ -48,6 +53,7 @@ const lookUp = z.array(id).max(LOOK_UP_MAX);
 const note = z.string().max(10_000).default('');
 const json = z.string().max(100_000);
 const count = z.number().int().min(0).max(Number.MAX_SAFE_INTEGER);
+const announcement = json.refine((text) => !isLongerThan(text, ANNOUNCEMENT_MAX));
 const flag = z.number().int().min(0).max(1);
 const atType = z.union([z.literal(0), z.literal(1), z.literal(2), z.literal(3), z.literal(4)]);
 
@@ -186,7 +192,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
   createGroup: {
     argument: z.object({
       groupInfo: z.object({
-        groupName: z.string().max(1000),
+        groupName: groupNameField,
         faceURL: z.string().max(2000).optional(),
         groupType: z.number().optional(),
         applyMemberFriend: flag.optional(),
@@ -210,9 +216,9 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
   setGroupInfo: {
     argument: z.object({
       groupID: id,
-      groupName: z.string().max(1000).optional(),
+      groupName: groupNameField.optional(),
       faceURL: z.string().max(2000).optional(),
-      notification: json.optional(),
+      notification: announcement.optional(),
       introduction: json.optional(),
       needVerification: flag.optional(),
       lookMemberInfo: flag.optional(),
@@ -229,7 +235,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
     run: (mute, { im, caller }) => muteMember(im, caller.userID, mute),
   },
   setGroupMemberInfo: {
-    argument: z.object({ groupID: id, userID: id, nickname: z.string().max(1000) }),
+    argument: z.object({ groupID: id, userID: id, nickname: groupNicknameField }),
     run: (name, { im, caller }) => setOwnNickname(im, caller.userID, name),
   },
   acceptGroupApplication: {

@@ -1,7 +1,7 @@
-import { isNickname } from '@platform/server/account/names';
 import { findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
+import { nicknameField } from '@platform/server/names';
 import { ownObjectPath } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
@@ -12,7 +12,7 @@ const flag = z.union([z.literal(0), z.literal(1)]);
 
 const updateBody = z.strictObject({
   userID: z.string().optional(),
-  nickname: z.string().optional(),
+  nickname: nicknameField.optional(),
   signature: z.string().max(2000).optional(),
   faceURL: z.string().max(1000).optional(),
   status: z.number().int().min(0).max(10).optional(),
@@ -94,7 +94,6 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
   user('/user/update', updateBody, ({ userID: named, ...changes }, { userID }) => {
     if (named !== undefined && named !== userID) throw badRequest("Somebody else's profile");
     const { nickname, signature, faceURL } = changes;
-    if (nickname !== undefined && !isNickname(nickname)) throw badRequest('This nickname cannot be used');
     if (signature !== undefined && isLongerThan(signature, SIGNATURE_MAX_GRAPHEMES)) throw badRequest('Too long');
     const face = faceURL && ownObjectPath(db, faceURL);
     if (faceURL && !face) throw badRequest('The picture is not on our storage');
@@ -105,7 +104,7 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
       const after = {
         ...before,
         ...changes,
-        nickname: (nickname ?? before.nickname).trim(),
+        nickname: nickname ?? before.nickname,
         faceURL: face ?? before.faceURL,
       };
       // a new status without an end lasts until it is changed

@@ -1,0 +1,44 @@
+import { z } from 'zod';
+import { isLongerThan } from '@/format/graphemes';
+import { hasBidiControl, isInvisibleOnly } from '@/format/text';
+
+/** The longest names, in graphemes. */
+const NICKNAME_MAX = 30;
+const GROUP_NAME_MAX = 40;
+const GROUP_NICKNAME_MAX = 16;
+
+/** The app takes their bearers for the system, a deleted account or the official account. */
+const RESERVED = new Set(['superadmin', 'usernotfound', 'vrelmoot', 'vrelmootofficial', '雀铃', '雀铃官方']);
+
+const EMOJI_PART = '\\p{Extended_Pictographic}(?:\\p{Emoji_Modifier}|\\ufe0f|[\\u{e0020}-\\u{e007f}]+)?';
+/** What joins an emoji together, and the joiners that some scripts are written with, are no hidden signs. */
+const MEANT = `${EMOJI_PART}(?:\\u200d${EMOJI_PART})*|[0-9#*]\\ufe0f?\\u20e3|(?<=[\\p{Script=Arabic}\\p{M}])[\\u200c\\u200d]`;
+const MEANT_OR_ANY = new RegExp(`(${MEANT})|.`, 'gsu');
+
+/** Two names that look the same are the same: what cannot be seen is left out, and every space is an ordinary one. */
+const withoutHidden = (text: string) =>
+  text
+    .replace(/\p{Zs}/gu, ' ')
+    .replace(MEANT_OR_ANY, (char, meant?: string) => (meant || char === ' ' || !isInvisibleOnly(char) ? char : ''))
+    .trim();
+
+const isReserved = (name: string) =>
+  RESERVED.has(
+    Array.from(name.normalize('NFKC').toLowerCase())
+      .filter((char) => !isInvisibleOnly(char))
+      .join(''),
+  );
+
+/** A name that others see, in the form in which it is stored. */
+const nameField = (maxGraphemes: number) =>
+  z
+    .string()
+    .max(1000)
+    .refine((text) => !hasBidiControl(text))
+    .transform(withoutHidden)
+    .refine((name) => !isLongerThan(name, maxGraphemes) && !isReserved(name));
+
+export const nicknameField = nameField(NICKNAME_MAX).refine((name) => /[^\p{C}\p{Z}\p{M}]/u.test(name));
+/** Groups may go without a name, and members without one of their own there. */
+export const groupNameField = nameField(GROUP_NAME_MAX);
+export const groupNicknameField = nameField(GROUP_NICKNAME_MAX);
