@@ -11,6 +11,7 @@ interface AsyncViewProps {
   status: AsyncStatus;
   skeleton?: ReactNode;
   empty?: EmptyBlockProps;
+  errorIcon?: ReactNode;
   errorTitleKey?: string;
   /** "" for none */
   errorDescriptionKey?: string;
@@ -61,6 +62,7 @@ function useSteadyStatus(status: AsyncStatus, instant: boolean) {
 export function AsyncView(props: AsyncViewProps) {
   const { status, skeleton, empty, onRetry, fill, above, instant = false, slot = 'content', children } = props;
   const { errorTitleKey = 'ui.async.errorTitle', errorDescriptionKey = 'uirLoadFailedDesc' } = props;
+  const { errorIcon = <CloudOff className="vq-icon" /> } = props;
   const t = useTexts();
   const { shown, isQuiet } = useSteadyStatus(status, instant);
   const place = fill ? ({ above, centerIn: 'remaining' } as const) : { inline: true };
@@ -68,7 +70,7 @@ export function AsyncView(props: AsyncViewProps) {
   const block =
     shown === 'error' ? (
       <EmptyBlock
-        icon={<CloudOff className="vq-icon" />}
+        icon={errorIcon}
         titleKey={errorTitleKey}
         descriptionKey={errorDescriptionKey || undefined}
         action={onRetry && { labelKey: 'retry', onClick: onRetry, icon: <RotateCw className="vq-icon" /> }}

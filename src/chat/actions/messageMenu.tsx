@@ -3,6 +3,7 @@ import {
   Copy,
   Download,
   Forward,
+  Heart,
   ListChecks,
   type LucideIcon,
   Pencil,
@@ -14,6 +15,7 @@ import {
   Trash2,
 } from 'lucide-react';
 import { saveToAlbumWithToast } from '@/chat/bubbles/saveMessageMedia';
+import { addStickerFromMessage } from '@/chat/stickers/favorites';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { deleteMessagesWithConfirm } from '@/conversations/deleteMessages';
 import { deleteFailedMessage, resendChatMessage } from '@/conversations/messageChanges';
@@ -50,6 +52,7 @@ const MESSAGE_MENU_ITEMS: Record<MessageAction, MenuItem> = {
   reply: { labelKey: 'uirChatMenuReply', Icon: Reply },
   forward: { labelKey: 'uirChatMenuForward', Icon: Forward },
   collect: { labelKey: 'collectMessage', Icon: Bookmark },
+  addToStickers: { labelKey: 'addToStickers', Icon: Heart },
   pin: { labelKey: 'pinMessage', Icon: Pin },
   unpin: { labelKey: 'unpinMessage', Icon: PinOff },
   save: { labelKey: 'uirChatMenuSave', Icon: Download },
@@ -89,6 +92,14 @@ async function saveAll(messages: readonly ImMessage[]): Promise<void> {
   for (const message of messages) await saveToAlbumWithToast(message);
 }
 
+/** Says how it went once for all of them. */
+async function addToStickers(conversationID: string, messages: PressedMessages): Promise<void> {
+  const results = [];
+  for (const message of messages) results.push(await addStickerFromMessage(conversationID, message));
+  const told = results.find(({ ok }) => !ok) ?? results[0];
+  if (told) showToast(told.text, told.ok ? 'success' : 'error');
+}
+
 function runAction(action: MessageAction, context: MessageMenuContext, messages: PressedMessages): unknown {
   const { subject, privileged, pins, onReply, onEdit, onSelect } = context;
   const { conversationID } = subject;
@@ -102,6 +113,8 @@ function runAction(action: MessageAction, context: MessageMenuContext, messages:
       return forwardWithPicker(messages);
     case 'collect':
       return collectWithToast(messages);
+    case 'addToStickers':
+      return addToStickers(conversationID, messages);
     case 'pin':
       return pinWithDialog(subject, message, pins);
     case 'unpin':

@@ -61,6 +61,9 @@ export const canCopyMessage = ({ contentType }: ImMessage, privileged: boolean):
 export const canSaveMedia = ({ contentType }: ImMessage): boolean =>
   contentType === TYPE.picture || contentType === TYPE.video;
 
+export const canAddToStickers = (message: ImMessage): boolean =>
+  message.contentType === TYPE.picture || customTypeOf(message) === CUSTOM.Sticker;
+
 /** Call records and money are never pinned; in groups only owner and admins pin. */
 export function canPinMessage(kind: ChatKind, groupManager: boolean, message: ImMessage): boolean {
   if (customTypeOf(message) === CUSTOM.CallRecord || isMoneyOrInviteMessage(message)) return false;
@@ -78,6 +81,7 @@ export type MessageAction =
   | 'reply'
   | 'forward'
   | 'collect'
+  | 'addToStickers'
   | 'pin'
   | 'unpin'
   | 'save'
@@ -117,6 +121,7 @@ export function messageMenuActions(input: MessageMenuInput): MessageAction[] {
     ['reply', inChat],
     ['forward', canForwardMessage(msg, privileged) && !mediaExpired],
     ['collect', inChat && kind !== 'saved'],
+    ['addToStickers', inChat && canAddToStickers(msg) && !mediaExpired],
     ['pin', canPin && !isPinned],
     ['unpin', inChat ? canPin && isPinned : true],
     ['save', inChat && canSaveMedia(msg) && !mediaExpired],

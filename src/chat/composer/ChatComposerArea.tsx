@@ -1,5 +1,5 @@
-import { Plus } from 'lucide-react';
-import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import { Plus, Smile } from 'lucide-react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { flushAllDrafts } from '@/conversations/draftSaver';
@@ -15,11 +15,13 @@ import { showToast } from '@/ui/feedback';
 import './chatComposerArea.css';
 import { ComposerIconButton } from './ComposerIconButton';
 import { ComposerInput } from './ComposerInput';
+import { type EmojiPanelTab, EmojiStickerPanel } from './EmojiStickerPanel';
 import { PanelSlot } from './PanelSlot';
 import { PlusPanel } from './PlusPanel';
-import { plusPanelEntries, runPlusAction, sendDropped } from './plusActions';
+import { sendDropped, sendMedia } from './plusActions';
 import { ReadOnlyFooter } from './ReadOnlyFooter';
 import { EditBar, ReplyBar } from './ReplyBar';
+import { noteEmojiUse } from './recentEmoji';
 import { finishEdit, keepEdit, useComposerDraft } from './useComposerDraft';
 import type { ComposerInputHandle } from './useComposerText';
 import { useDroppedFiles } from './useDroppedFiles';
@@ -67,7 +69,8 @@ function Composer(props: ChatComposerAreaProps) {
   const input = useRef<ComposerInputHandle>(null);
   const draft = useComposerDraft(conversationID, input, editing);
   const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
-  const { chat, imageSheet } = usePlusChat(target, onSent);
+  const { chat, imageSheet } = usePlusChat(subject, target, onSent);
+  const [emojiTab, setEmojiTab] = useState<EmojiPanelTab>('emoji');
   const isPanelOpen = panel !== undefined;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
   useReloadHold(Boolean(replyTo || editing || imageSheet));
@@ -130,6 +133,11 @@ function Composer(props: ChatComposerAreaProps) {
         placeholder={subject.kind === 'saved' ? t('uirChatComposerHintSelf') : undefined}
         notice={draft.localOnly ? t('uirChatDraftLocalOnly') : undefined}
         above={editing ? <EditBar onClose={cancelEdit} /> : replyBar}
+        inside={
+          <ComposerIconButton label={t('stickerEmojiTab')} active={panel === 'emoji'} onClick={() => toggle('emoji')}>
+            <Smile className="vq-icon" />
+          </ComposerIconButton>
+        }
         right={
           <ComposerIconButton label={t('panels.plusPanel')} active={panel === 'plus'} onClick={togglePlus}>
             <Plus className="vq-icon" />
@@ -144,15 +152,21 @@ function Composer(props: ChatComposerAreaProps) {
           void (editing ? sendEdit(editing, content) : sendText(content));
         }}
       />
-      {isPanelOpen && (
-        <PanelSlot label={t('panels.plusPanel')}>
-          <PlusPanel
-            entries={plusPanelEntries(subject.kind)}
-            onSelect={(entry) => {
-              close();
-              void runPlusAction(entry, chat);
-            }}
-          />
+      {panel && (
+        <PanelSlot label={t(panel === 'emoji' ? 'panels.emojiPanel' : 'panels.plusPanel')}>
+          {panel === 'plus' && <PlusPanel chat={chat} onClose={close} />}
+          {panel === 'emoji' && (
+            <EmojiStickerPanel
+              tab={emojiTab}
+              onTabChange={setEmojiTab}
+              onEmoji={(emoji) => {
+                input.current?.insertText(emoji);
+                noteEmojiUse(emoji);
+              }}
+              onBackspace={() => input.current?.deleteBackward()}
+              onSticker={(sticker) => void sendMedia(chat, { kind: 'sticker', sticker })}
+            />
+          )}
         </PanelSlot>
       )}
       {imageSheet}

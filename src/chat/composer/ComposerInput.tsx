@@ -12,7 +12,9 @@ interface ComposerInputProps extends ComposerTextOptions {
   notice?: string;
   /** the reply or edit bar */
   above?: ReactNode;
-  /** controls after the text */
+  /** controls before the text, at the end of its field and after it */
+  left?: ReactNode;
+  inside?: ReactNode;
   right?: ReactNode;
   onFocus?: () => void;
   onPasteFiles?: (files: File[]) => void;
@@ -20,7 +22,7 @@ interface ComposerInputProps extends ComposerTextOptions {
 
 /** The text of the composer, which grows by lines, with the controls beside it. Enter makes a new line. */
 export function ComposerInput(props: ComposerInputProps) {
-  const { initialDraft, maxChars, notice, above, right, onFocus, onPasteFiles } = props;
+  const { initialDraft, maxChars, notice, above, left, inside, right, onFocus, onPasteFiles } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { area, hasText, count = 0, send, handlers } = useComposerText(props);
   const placeholder = props.placeholder ?? t('uirChatComposerHint');
@@ -43,6 +45,7 @@ export function ComposerInput(props: ComposerInputProps) {
       )}
       {above}
       <div className="vq-cmp__row">
+        {left}
         <div className="vq-cmp__box">
           <div className="vq-cmp__grow" data-text={initialDraft}>
             <textarea
@@ -60,6 +63,7 @@ export function ComposerInput(props: ComposerInputProps) {
               {...handlers}
             />
           </div>
+          {inside}
         </div>
         {right}
         {hasText && (

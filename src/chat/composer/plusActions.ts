@@ -1,7 +1,9 @@
+import { Camera, FileIcon, Film, IdCard, Image, type LucideIcon } from 'lucide-react';
 import { openPicker } from '@/components/picker/pickerRegistry';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { type SendInput, sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
+import type { ChatSubject } from '@/conversations/useChatSubject';
 import { fileExtension } from '@/format/fileNames';
 import { tMobile } from '@/i18n/i18n';
 import { armCameraCapture, clearCameraCaptureArm } from '@/media/cameraMarks';
@@ -10,26 +12,16 @@ import { UPLOAD_ACCEPT, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
 import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
 import type { ChatKind } from '@/messages/chatKind';
 import { showToast } from '@/ui/feedback';
+import { DiceIcon, RpsIcon } from '@/ui/Icons';
 import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
 import { sendGame } from './sendGame';
-
-export type PlusEntryID = 'photo' | 'camera' | 'video' | 'file' | 'card' | 'dice' | 'rps';
-
-/** What the plus panel offers, in this order; nobody plays alone. */
-export const plusPanelEntries = (kind: ChatKind): PlusEntryID[] => [
-  'photo',
-  'camera',
-  'video',
-  'file',
-  'card',
-  ...(kind === 'saved' ? [] : (['dice', 'rps'] as const)),
-];
 
 const MB = 1024 * 1024;
 const ATTACH_MAX_MB = 100;
 
 /** The chat that the actions send to. */
 export interface PlusChat {
+  subject: ChatSubject;
   target: SendTarget;
   /** shows photos before they are sent */
   openImages: (files: File[]) => void;
@@ -38,7 +30,7 @@ export interface PlusChat {
 }
 
 /** Sends anything but photos and text, and says why when it cannot be sent. */
-async function sendMedia({ target, onSent }: PlusChat, input: SendInput): Promise<void> {
+export async function sendMedia({ target, onSent }: PlusChat, input: SendInput): Promise<void> {
   const result = await sendChatMessage(target, input);
   if (!result.ok && result.reason === 'createFailed') showToast(tMobile('chat.sendFailed'), 'error');
   if (!result.ok && result.reason === 'tooLarge') {
@@ -116,14 +108,27 @@ const play =
     if (outcome === 'sent') onSent();
   };
 
-const ACTIONS: Record<PlusEntryID, (chat: PlusChat) => Promise<void>> = {
-  photo: pickPhotos,
-  camera: capture,
-  video: pickVideo,
-  file: pickFile,
-  card: pickCard,
-  dice: play('dice'),
-  rps: play('rps'),
-};
+interface PlusEntry {
+  id: string;
+  Icon: LucideIcon;
+  labelKey: string;
+  /** missing: in every chat */
+  isOffered?: (kind: ChatKind) => boolean;
+  run: (chat: PlusChat) => Promise<void>;
+}
 
-export const runPlusAction = (id: PlusEntryID, chat: PlusChat): Promise<void> => ACTIONS[id](chat);
+const isWithOthers = (kind: ChatKind) => kind !== 'saved';
+
+/** In the order of the panel. */
+const ENTRIES: readonly PlusEntry[] = [
+  { id: 'photo', Icon: Image, labelKey: 'uirChatPlusPhoto', run: pickPhotos },
+  { id: 'camera', Icon: Camera, labelKey: 'uirChatPlusCamera', run: capture },
+  { id: 'video', Icon: Film, labelKey: 'uirChatPlusVideo', run: pickVideo },
+  { id: 'file', Icon: FileIcon, labelKey: 'file', run: pickFile },
+  { id: 'card', Icon: IdCard, labelKey: 'uirChatPlusCard', run: pickCard },
+  { id: 'dice', Icon: DiceIcon, labelKey: 'dice', isOffered: isWithOthers, run: play('dice') },
+  { id: 'rps', Icon: RpsIcon, labelKey: 'uirChatPlusRps', isOffered: isWithOthers, run: play('rps') },
+];
+
+/** What the plus panel offers in a chat. */
+export const plusPanelEntries = (kind: ChatKind) => ENTRIES.filter(({ isOffered }) => isOffered?.(kind) ?? true);

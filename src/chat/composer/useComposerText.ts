@@ -91,7 +91,10 @@ export function useComposerText(options: ComposerTextOptions) {
     blur: () => area.current?.blur(),
     getText: () => area.current?.value ?? '',
     setText: (text, caret) => write({ text, caret }),
-    insertText: (insert) => edit((text, start, end) => insertAtSelection(text, start, end, insert)),
+    insertText: (insert) => {
+      edit((text, start, end) => insertAtSelection(text, start, end, insert));
+      latest.current.onType();
+    },
     deleteBackward: () => edit(deleteBackward),
   }));
 

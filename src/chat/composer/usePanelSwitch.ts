@@ -3,7 +3,7 @@ import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers
 import { useKeyboardInsetStore, useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
 import type { ComposerInputHandle } from './useComposerText';
 
-type ComposerPanel = 'plus';
+type ComposerPanel = 'emoji' | 'plus';
 
 /** A panel that waits for the keyboard goes after this time at the latest. */
 const KEYBOARD_RISE_MS = 300;

@@ -1,13 +1,14 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import type { SendTarget } from '@/conversations/buildMessages';
+import type { ChatSubject } from '@/conversations/useChatSubject';
 import { subscribeCameraHandoff, takeCameraHandoff } from '@/media/cameraRestore';
 import { useImageSendFlow } from './ImageSendSheet';
 import { type PlusChat, sendCaptured } from './plusActions';
 
 /** What the plus panel's actions need of the chat they send to. */
-export function usePlusChat(target: SendTarget, onSent: () => void): { chat: PlusChat; imageSheet: ReactNode } {
+export function usePlusChat(subject: ChatSubject, target: SendTarget, onSent: () => void) {
   const { open, element } = useImageSendFlow(target, { onSent });
-  const chat: PlusChat = { target, openImages: open, onSent };
+  const chat: PlusChat = { subject, target, openImages: open, onSent };
   const latest = useRef(chat);
   useEffect(() => {
     latest.current = chat;

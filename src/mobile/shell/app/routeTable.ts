@@ -19,6 +19,7 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/me', minePage],
   ['/chat/:conversationID', chatPage],
   ['/chat/:conversationID/at/:clientMsgID', chatPage],
+  ['/sticker-manage', lazyPage(() => import('@/chat/stickers/StickerManagePage'))],
   ['/security_setup', lazyPage(() => import('@/auth/SecuritySetupPage'))],
   ['/search', searchPage],
   ['/picker/:requestID', lazyPage(() => import('@/components/picker/PickerPage'))],

@@ -1,0 +1,159 @@
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { getUserID } from '@/api/credentials';
+import { createSingleFlight } from '@/base/singleFlight';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { onUserCleared } from '@/store/userScope';
+import {
+  type FavoriteAdded,
+  type ListAnswer,
+  listFavorites,
+  listPackItems,
+  listPacks,
+  type StickerItem,
+  type StickerPack,
+} from './stickerApi';
+
+interface Loaded<T> {
+  /** missing until a load succeeds; a failed one takes nothing away */
+  items?: T[];
+  /** the revision of `items` */
+  rev: number;
+  limit?: number;
+  failed?: boolean;
+}
+
+interface StickerState {
+  packs: Loaded<StickerPack>;
+  packItems: Record<string, Loaded<StickerItem>>;
+  favorites: Loaded<StickerItem>;
+}
+
+const FAVORITES_MAX = 300;
+const NOTHING: Loaded<never> = { rev: 0 };
+const NO_PACKS: StickerPack[] = [];
+const INITIAL: StickerState = { packs: NOTHING, packItems: {}, favorites: NOTHING };
+
+const useStickerStore = create<StickerState>()(() => INITIAL);
+const { getState, setState } = useStickerStore;
+onUserCleared(() => setState(INITIAL, true));
+
+const once = createSingleFlight();
+
+interface Source<T> {
+  name: string;
+  read: () => Loaded<T>;
+  ask: (rev: number) => Promise<ListAnswer<T>>;
+  write: (list: Loaded<T>) => void;
+}
+
+/** Asks for what has changed since the known revision. The next user never gets the answer. */
+function reload<T>({ name, read, ask, write }: Source<T>): Promise<void> {
+  const owner = getUserID();
+  return once(`${owner} ${name}`, async () => {
+    let list: Loaded<T>;
+    try {
+      const { notModified, rev, items = [], limit = read().limit } = await ask(read().items ? read().rev : 0);
+      list = { rev, limit, items: (notModified && read().items) || items };
+    } catch (error) {
+      diagLog(`stickers: ${name} not loaded ${describeError(error)}`, 'warn');
+      list = { ...read(), failed: true };
+    }
+    if (owner === getUserID()) write(list);
+  });
+}
+
+type GridState = { status: 'loading' } | { status: 'error' } | { status: 'data'; items: StickerItem[] };
+
+const gridStateOf = ({ items, failed }: Loaded<StickerItem>): GridState =>
+  items ? { status: 'data', items } : { status: failed ? 'error' : 'loading' };
+
+// Packs
+
+const reloadPacks = () =>
+  reload<StickerPack>({
+    name: 'packs',
+    read: () => getState().packs,
+    ask: listPacks,
+    write: (packs) => setState({ packs }),
+  });
+
+/** The published packs, asked for anew whenever they are shown; nothing when none could be loaded. */
+export function useStickerPacks(): StickerPack[] | undefined {
+  useEffect(() => void reloadPacks(), []);
+  return useStickerStore(({ packs }) => packs.items ?? (packs.failed ? undefined : NO_PACKS));
+}
+
+export const reloadPack = (packID: string) =>
+  reload<StickerItem>({
+    name: `pack ${packID}`,
+    read: () => getState().packItems[packID] ?? NOTHING,
+    ask: (rev) => listPackItems(packID, rev),
+    write: (list) => setState(({ packItems }) => ({ packItems: { ...packItems, [packID]: list } })),
+  });
+
+/** The stickers of a pack, asked for when they are not those of the newest catalogue. */
+export function useStickerPack(packID: string): GridState {
+  const catalogue = useStickerStore(({ packs }) => packs.rev);
+  const list = useStickerStore(({ packItems }) => packItems[packID] ?? NOTHING);
+  const isKnown = list.items !== undefined && list.rev === catalogue;
+  useEffect(() => {
+    if (!isKnown) void reloadPack(packID);
+  }, [packID, isKnown]);
+  return gridStateOf(list);
+}
+
+// Favourites
+
+/** Counts what this device has changed: a list that was asked for before that is out of date. */
+let changes = 0;
+
+async function askFavorites(rev: number): Promise<ListAnswer<StickerItem>> {
+  const before = changes;
+  const answer = await listFavorites(rev);
+  return before === changes ? answer : askFavorites(rev);
+}
+
+const keepFavorites = (favorites: Loaded<StickerItem>) => setState({ favorites });
+
+export const reloadFavorites = () =>
+  reload<StickerItem>({
+    name: 'favourites',
+    read: () => getState().favorites,
+    ask: askFavorites,
+    write: keepFavorites,
+  });
+
+export const favoriteStickers = (): readonly StickerItem[] => getState().favorites.items ?? [];
+const maxOf = ({ limit = 0 }: Loaded<StickerItem>) => (limit > 0 ? limit : FAVORITES_MAX);
+export const isFavoritesFull = () => favoriteStickers().length >= maxOf(getState().favorites);
+
+/** Asked for anew whenever they are shown: other devices change them, too. */
+export function useFavoriteStickers(): GridState & { limit: number } {
+  useEffect(() => void reloadFavorites(), []);
+  const favorites = useStickerStore((state) => state.favorites);
+  return { ...gridStateOf(favorites), limit: maxOf(favorites) };
+}
+
+/**
+ * Shows a change before the list is asked for again. The revision stays the old one: with the new one the
+ * server would keep back what other devices have changed meanwhile.
+ */
+function change(edit: (items: readonly StickerItem[]) => StickerItem[]): void {
+  changes += 1;
+  const { favorites } = getState();
+  if (favorites.items) keepFavorites({ ...favorites, items: edit(favorites.items) });
+}
+
+export function noteAdded({ added, item }: FavoriteAdded): void {
+  const isListed = favoriteStickers().some(({ id }) => id === item?.id);
+  if (added && item) change((items) => [item, ...items.filter(({ id }) => id !== item.id)]);
+  else if (!isListed) void reloadFavorites();
+}
+
+export const noteRemoved = (ids: readonly string[]) => change((items) => items.filter(({ id }) => !ids.includes(id)));
+
+export function noteMoved({ rev, items = [], limit }: ListAnswer<StickerItem>): void {
+  changes += 1;
+  keepFavorites({ rev, items, limit });
+}
