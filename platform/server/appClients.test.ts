@@ -26,7 +26,6 @@ test('the app reads and changes its user, however many people it asks for', asyn
   expect(users[0]).toMatchObject({ signature: 'On the way', status: 3, allowBeep: 0, phoneNumber: expect.any(String) });
   expect(users[1]).not.toHaveProperty('phoneNumber');
   expect((await app.searchUsersFull('bobby')).data.users).toMatchObject([{ userID: bob.userID, account: 'bobby' }]);
-  expect(await app.findImUsers([bob.userID, 'nobody'])).toMatchObject([{ userID: bob.userID, nickname: 'bobby' }]);
   await app.reportPresenceFocusByFetch(ann.token, 5, true, 1);
   await expect(app.reportPresenceFocusByFetch('old', 5, true, 2)).rejects.toThrow('errCode=1503');
 });

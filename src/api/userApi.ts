@@ -1,6 +1,6 @@
+import { delay } from '@/base/timers';
 import { type ApiEnvelope, businessApi } from './client';
-import { getImToken, getUserID } from './credentials';
-import { postQuietly } from './quietPost';
+import { getUserID } from './credentials';
 
 /** A user as the business server knows them. The fields after `verifiedSource` come only with one's own record. */
 export interface BusinessUser {
@@ -43,6 +43,7 @@ export type ProfileChanges = Partial<
 /** The server takes up to 200 IDs and ten requests a second. */
 const BATCH_SIZE = 200;
 const BATCHES_AT_ONCE = 4;
+const ROUND_MS = 400;
 
 const findBatch = (userIDs: string[]) => businessApi.post<{ users: BusinessUser[] }>('/user/find/full', { userIDs });
 
@@ -56,7 +57,9 @@ export async function findUsersFull(ids: readonly string[]): Promise<ApiEnvelope
     for (let from = start; from < roundEnd; from += BATCH_SIZE) {
       round.push(findBatch(userIDs.slice(from, from + BATCH_SIZE)));
     }
+    const pause = roundEnd < userIDs.length ? delay(ROUND_MS) : undefined;
     answers.push(...(await Promise.all(round)));
+    await pause;
   }
   const users = answers.flatMap((answer) => answer.data?.users ?? []);
   return { errCode: 0, errMsg: '', errDlt: '', ...answers[0], data: { users } };
@@ -70,23 +73,3 @@ export const searchUsersFull = (keyword: string) =>
 
 export const updateUserProfile = (fields: ProfileChanges) =>
   businessApi.post<unknown>('/user/update', { ...fields, userID: getUserID() });
-
-export interface PublicImUser {
-  userID: string;
-  nickname: string;
-  faceURL: string;
-  ex: string;
-}
-
-/** The IM server's own answer, for the time in which the SDK is still syncing. Missing users are absent. */
-export async function findImUsers(userIDs: string[]): Promise<PublicImUser[]> {
-  const token = getImToken();
-  if (!token) throw new Error('im token missing');
-  const { envelope } = await postQuietly<{ usersInfo?: PublicImUser[] }>('/im/user/get_users_info', {
-    token,
-    body: { userIDs },
-    timeoutMs: 8000,
-  });
-  if (envelope?.errCode !== 0) throw envelope ?? new Error('get_users_info failed');
-  return envelope.data?.usersInfo ?? [];
-}

@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type ProfileChanges, updateUserProfile } from '@/api/userApi';
+import type { ProfileChanges } from '@/api/userApi';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { AVATAR_TYPE_HINT_KEY, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
 import type { PreparedImage } from '@/media/image';
@@ -11,7 +11,7 @@ import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useSelfInfo } from '@/store/entityViews';
 import { useReloadHold } from '@/store/reloadHold';
-import { useUserStore } from '@/store/useUserStore';
+import { saveOwnProfile } from '@/store/useUserStore';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -69,9 +69,7 @@ function useNewAvatar() {
 }
 
 async function saveProfile(changes: ProfileChanges): Promise<void> {
-  if (Object.keys(changes).length === 0) return;
-  await updateUserProfile(changes);
-  useUserStore.getState().updateSelfInfo(changes);
+  if (Object.keys(changes).length > 0) await saveOwnProfile(changes);
 }
 
 const askDiscard = () =>

@@ -65,7 +65,7 @@ export default function ProfilePage() {
   const { t } = useTranslation(MOBILE_NS);
   const { userID, groupID } = useRouteParams();
   const { active } = usePageContext();
-  const view = useUserView(userID, { detail: true });
+  const view = useUserView(userID);
   const relation = useRelation(userID, { groupID });
   const displayName = useDisplayName(userID, { groupID });
   const { canSelfBindPhone } = useCapabilities();

@@ -6,7 +6,6 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImFriendApplication } from '@/im/types';
 import { findFriend, useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
-import { cacheUser } from '@/store/useEntityStore';
 
 /* Every operation fails with the error of the core; who started it reports that. */
 
@@ -18,12 +17,6 @@ const contacts = () => useContactStore.getState();
 
 const friendOf = (userID: string) => findFriend(contacts().friendList, userID);
 
-/** Who leaves the friend list stays known, so that an open profile keeps its name and picture. */
-function keepKnown(userID: string): void {
-  const friend = friendOf(userID);
-  if (friend) cacheUser(friend);
-}
-
 function dropFriend(userID: string): void {
   const friend = friendOf(userID);
   if (friend) contacts().updateFriend(friend, true);
@@ -31,7 +24,6 @@ function dropFriend(userID: string): void {
 
 export const blockUser = (userID: string): Promise<void> =>
   once(`block:${userID}`, async () => {
-    keepKnown(userID);
     await IMSDK.addBlack({ toUserID: userID });
     await contacts().getBlackListByReq();
     dropFriend(userID);
@@ -59,7 +51,6 @@ async function deleteChatWith(userID: string): Promise<void> {
 /** Removes a friend together with the chat. */
 export const unfriendUser = (userID: string): Promise<void> =>
   once(`unfriend:${userID}`, async () => {
-    keepKnown(userID);
     await IMSDK.deleteFriend(userID);
     dropFriend(userID);
     await deleteChatWith(userID);

@@ -86,7 +86,7 @@ interface Relation {
 
 /** What the user is to the signed-in one, in a group when its ID is given. */
 export function useRelation(userID: string, { groupID }: { groupID?: string } = {}): Relation {
-  const view = useUserView(userID, { detail: true });
+  const view = useUserView(userID);
   const group = useGroupView(groupID);
   const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
   const blocked = useIsBlocked(userID);
@@ -105,7 +105,7 @@ export function useRelation(userID: string, { groupID }: { groupID?: string } = 
     kind,
     blocked,
     remark: former?.remark || undefined,
-    deleted: view !== undefined && isDeletedUser(view),
+    deleted: view?.deleted ?? false,
     canAddFriend: canRequestFriendFromGroup({
       kind,
       allowAddFriend: view?.allowAddFriend,

@@ -5,7 +5,7 @@ import { DISPLAY_NAME_FALLBACK_KEYS } from '@/format/names';
 import { loadPhaseOf } from '@/store/contactViews';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type LoadState, useContactStore } from '@/store/useContactStore';
-import { useVerifiedStore } from '@/store/useVerifiedStore';
+import { ensurePeople } from '@/store/usePeopleStore';
 import { buildContactIndex, type ContactRow } from './contactIndex';
 
 /** All friends by letter, and how far they are loaded. */
@@ -26,7 +26,7 @@ export function useContactIndex(): { phase: LoadState; groups: LetterGroup<Conta
 
   const userIDs = useMemo(() => friendList.map(({ userID }) => userID).join(','), [friendList]);
   useEffect(() => {
-    if (userIDs) void useVerifiedStore.getState().fetchVerifiedStatus(userIDs.split(','));
+    if (userIDs) ensurePeople(userIDs.split(','));
   }, [userIDs]);
   const mustReload = settled && loadState === 'error';
   useEffect(() => {

@@ -5,7 +5,7 @@ import type { ImBlockedUser, ImConversation, ImGroup } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
-import { useEntityStore } from '@/store/useEntityStore';
+import { usePeopleStore } from '@/store/usePeopleStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useChatSubject } from './useChatSubject';
 
@@ -15,7 +15,6 @@ const KNOWN = 'ann';
 vi.mock('@/im/imsdk', () => ({
   sdkRuntime: 'worker',
   IMSDK: {
-    getUsersInfo: async (ids: string[]) => ({ data: ids.filter((userID) => userID === KNOWN).map(userOf) }),
     getSpecifiedGroupsInfo: async () => ({ data: [] }),
     getSpecifiedGroupMembersInfo: async ({ groupID }: { groupID: string }) => ({
       data: groupID === JOINED ? [{ groupID, userID: 'me', roleLevel: 20 }] : [],
@@ -55,6 +54,6 @@ test('a friend who is blocked keeps the name that the user gave them', async () 
   useConversationStore.setState({ conversationList: [chat as ImConversation] });
   useContactStore.setState({ blackList: [userOf(KNOWN) as ImBlockedUser] });
   const { result } = renderHook(() => useChatSubject(conversationID));
-  await waitFor(() => expect(useEntityStore.getState().publicUsers[KNOWN]).toBeDefined());
+  await waitFor(() => expect(usePeopleStore.getState().people[KNOWN]).toBeDefined());
   expect(result.current.title).toBe('Annie');
 });

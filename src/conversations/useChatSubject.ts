@@ -1,12 +1,10 @@
-import { useEffect } from 'react';
 import { t } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { useIsBlocked } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
-import { useChatGoneStatus, useChatGoneStore } from '@/store/useChatGoneStore';
-import { useLightStatusStore } from '@/store/useLightStatusStore';
+import { useChatGoneStatus } from '@/store/useChatGoneStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
@@ -67,13 +65,6 @@ export function useChatSubject(conversationID: string): ChatSubject {
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
   const isBlocked = useIsBlocked(peerID);
-  useEffect(() => {
-    if (peerID) useLightStatusStore.getState().ensureFetched(peerID);
-  }, [peerID]);
-  const isStored = conversation !== undefined;
-  useEffect(() => {
-    if (peerID && !isStored) useChatGoneStore.getState().ensureUsersChecked([peerID], selfUserID);
-  }, [peerID, isStored, selfUserID]);
   const group = useGroupView(groupID);
   const { online } = usePresence(deleted ? undefined : peerID);
   const isVerified = useVerified((kind === 'single' && !deleted) || kind === 'official' ? userID : undefined);

@@ -1,12 +1,11 @@
 import { Bell, MessageSquareText, Vibrate } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { updateUserProfile } from '@/api/userApi';
 import { subscribeWebPush } from '@/api/webPush';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useNotificationPermission } from '@/notifications/permission';
 import { postShowDetailToServiceWorker } from '@/notifications/serviceWorkerBridge';
-import { useUserStore } from '@/store/useUserStore';
+import { saveOwnProfile, useUserStore } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import { WaveIcon } from '@/ui/Icons';
 import { ListSection } from '@/ui/ListSection';
@@ -47,11 +46,7 @@ function SystemRow() {
 }
 
 /** The account's own switches hold for all its devices. */
-async function saveAlert(field: 'allowBeep' | 'allowVibration', on: boolean): Promise<void> {
-  const change = { [field]: on ? 1 : 0 };
-  await updateUserProfile(change);
-  useUserStore.getState().updateSelfInfo(change);
-}
+const saveAlert = (field: 'allowBeep' | 'allowVibration', on: boolean) => saveOwnProfile({ [field]: on ? 1 : 0 });
 
 function savePreview(showMessageDetail: boolean): void {
   useUserStore.getState().updateAppSettings({ showMessageDetail });

@@ -1,7 +1,7 @@
 import { describeError } from '@/diagnostics/diagLog';
 
 /** More IDs at once are refused by the servers. */
-const BATCH_MAX = 200;
+export const BATCH_MAX = 200;
 
 interface OnlineSource {
   isOnline(): boolean;
@@ -12,6 +12,8 @@ export interface BatchFetcherOptions {
   /** label of every log line */
   name: string;
   batchWindowMs: number;
+  /** the most IDs that `fetch` is given, 200 when absent */
+  batchMax?: number;
   initialBackoffMs?: number;
   maxBackoffMs?: number;
   /** stores what it fetched; fails by rejecting */
@@ -110,7 +112,7 @@ export class BatchFetcher {
   private async flush(): Promise<void> {
     this.timer = undefined;
     if (this.inFlight || this.pending.size === 0) return;
-    const ids = [...this.pending].slice(0, BATCH_MAX);
+    const ids = [...this.pending].slice(0, this.options.batchMax ?? BATCH_MAX);
     for (const id of ids) this.pending.delete(id);
     this.inFlight = true;
     let failed = false;
@@ -171,4 +173,23 @@ export class BatchFetcher {
     this.log(`${this.options.name} resumed: device reported online, retrying ${this.pending.size} id(s)`);
     this.arm();
   }
+}
+
+/** A way to ask for IDs that leaves out those whose answer is on its way. */
+export function createAsker(options: BatchFetcherOptions): (ids: readonly string[]) => void {
+  const inFlight = new Set<string>();
+  const fetcher = new BatchFetcher({
+    ...options,
+    async fetch(ids) {
+      for (const id of ids) inFlight.add(id);
+      try {
+        await options.fetch(ids);
+      } finally {
+        for (const id of ids) inFlight.delete(id);
+      }
+    },
+  });
+  return (ids) => {
+    for (const id of ids) if (!inFlight.has(id)) fetcher.schedule(id);
+  };
 }

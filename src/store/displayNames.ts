@@ -1,14 +1,11 @@
 import { useEffect, useMemo } from 'react';
-import { readErrCode } from '@/api/errorText';
-import { delay } from '@/base/timers';
-import { diagLog } from '@/diagnostics/diagLog';
+import type { BusinessUser } from '@/api/userApi';
 import { DISPLAY_NAME_FALLBACK_KEYS, type NamedUser, resolveDisplayName } from '@/format/names';
 import { t } from '@/i18n/i18n';
 import type { ImFriend } from '@/im/types';
 import { ensureGroupMemberName, getGroupMemberName, useGroupMemberNamesVersion } from './groupMemberNames';
-import { isSyncBusy, useConnectionStore, whenSyncSettled } from './useConnectionStore';
 import { findFriend, useContactStore } from './useContactStore';
-import { fetchPublicUsers, isFreshEntity, schedulePublicUser, useEntityStore } from './useEntityStore';
+import { ensurePeople, usePeopleStore, usePerson } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
 /** The one name under which a person is shown. */
@@ -19,13 +16,17 @@ export const displayNameOf = (user: NamedUser): string =>
     unknown: t(DISPLAY_NAME_FALLBACK_KEYS.unknown),
   });
 
-const namedFriend = ({ userID, remark, nickname, ex }: ImFriend): NamedUser => ({ userID, remark, nickname, ex });
+function namedPerson(userID: string, friend: ImFriend | undefined, person: BusinessUser | null | undefined) {
+  if (person === null) return { userID, deleted: true };
+  if (friend) return { userID, remark: friend.remark, nickname: friend.nickname, ex: friend.ex };
+  return person && { userID, nickname: person.nickname };
+}
 
 function knownUser(userID: string): NamedUser | undefined {
   const { selfInfo } = useUserStore.getState();
   if (userID && userID === selfInfo.userID) return { userID, nickname: selfInfo.nickname };
   const friend = findFriend(useContactStore.getState().friendList, userID);
-  return friend ? namedFriend(friend) : useEntityStore.getState().publicUsers[userID];
+  return namedPerson(userID, friend, usePeopleStore.getState().people[userID]);
 }
 
 /** The name by what is held now; nothing for somebody not met yet. */
@@ -34,63 +35,34 @@ export function displayNameFromCache(userID: string): string | undefined {
   return user && displayNameOf(user);
 }
 
-/** Keeps the public record of somebody who is neither this user nor a friend. */
-export function usePublicUser(userID: string, isNeeded: boolean) {
-  const user = useEntityStore((state) => state.publicUsers[userID]);
-  const isSettled = useConnectionStore((state) => state.firstSyncSettled);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of the first sync is a reason to look again
-  useEffect(() => {
-    if (isNeeded && userID && !isFreshEntity(useEntityStore.getState().publicUsers[userID])) schedulePublicUser(userID);
-  }, [userID, isNeeded, isSettled]);
-  return user;
-}
-
 export function useDisplayName(userID: string | undefined, { groupID = '' }: { groupID?: string } = {}): string {
   const id = userID ?? '';
   const selfNickname = useUserStore(({ selfInfo }) => (id && selfInfo.userID === id ? selfInfo.nickname : undefined));
   const friend = useContactStore(({ friendList }) => findFriend(friendList, id));
   const isSelf = selfNickname !== undefined;
-  const publicUser = usePublicUser(id, !isSelf && !friend);
+  const person = usePerson(isSelf ? '' : id);
   const groupNickname = useGroupMemberNamesVersion(() => (groupID ? getGroupMemberName(groupID, id)?.name : undefined));
   useEffect(() => {
     if (groupID) ensureGroupMemberName(groupID, id);
   }, [groupID, id]);
-  const known = isSelf ? { nickname: selfNickname } : friend ? namedFriend(friend) : publicUser;
+  const known = isSelf ? { nickname: selfNickname } : namedPerson(id, friend, person);
   return displayNameOf({ ...known, userID: id, groupNickname });
-}
-
-const ROUND_WAITS_MS = [300, 600, 1200];
-const LAST_WAIT_MS = 1200;
-const fetches = new Map<string, Promise<void>>();
-
-/** Fetches the users that nobody else is fetching, and waits for all of them. */
-async function fetchShared(userIDs: string[]): Promise<void> {
-  const fresh = userIDs.filter((userID) => !fetches.has(userID));
-  if (fresh.length > 0) {
-    const request = fetchPublicUsers(fresh).finally(() => {
-      for (const userID of fresh) fetches.delete(userID);
-    });
-    for (const userID of fresh) fetches.set(userID, request);
-  }
-  await Promise.all(new Set(userIDs.map((userID) => fetches.get(userID))));
 }
 
 /** The names of many users at once; null for whoever is still unknown when the time is up. Never fails. */
 export async function resolveDisplayNames(userIDs: string[], limitMs = 4000): Promise<Map<string, string | null>> {
   const ids = [...new Set(userIDs.filter(Boolean))];
-  const deadline = Date.now() + limitMs;
   const missing = () => ids.filter((userID) => !knownUser(userID));
-  for (let round = 0; missing().length > 0 && Date.now() < deadline; round += 1) {
-    const wasSyncing = isSyncBusy();
-    const fetching = fetchShared(missing()).catch((error) =>
-      diagLog(`entities resolve names failed: ${readErrCode(error)}`, 'warn'),
-    );
-    await Promise.race([fetching, delay(deadline - Date.now())]);
-    const left = deadline - Date.now();
-    if (missing().length === 0 || left <= 0) break;
-    const wait = delay(Math.min(ROUND_WAITS_MS[round] ?? LAST_WAIT_MS, left));
-    await (wasSyncing ? Promise.race([wait, whenSyncSettled()]) : wait);
-  }
+  ensurePeople(missing());
+  await new Promise<void>((resolve) => {
+    const stops = [() => clearTimeout(timer), usePeopleStore.subscribe(() => missing().length === 0 && finish())];
+    const finish = () => {
+      for (const stop of stops) stop();
+      resolve();
+    };
+    const timer = setTimeout(finish, limitMs);
+    if (missing().length === 0) finish();
+  });
   return new Map(ids.map((userID) => [userID, displayNameFromCache(userID) ?? null]));
 }
 
@@ -99,13 +71,11 @@ export function useDisplayNames(userIDs: string[]): (string | null)[] {
   const key = userIDs.join(',');
   const selfInfo = useUserStore((state) => state.selfInfo);
   const friendList = useContactStore((state) => state.friendList);
-  const publicUsers = useEntityStore((state) => state.publicUsers);
-  useEffect(() => {
-    if (key) void resolveDisplayNames(key.split(','));
-  }, [key]);
+  const people = usePeopleStore((state) => state.people);
+  useEffect(() => ensurePeople(key.split(',').filter((userID) => !knownUser(userID))), [key]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names are read from these three stores
   return useMemo(
     () => (key ? key.split(',').map((userID) => displayNameFromCache(userID) ?? null) : []),
-    [key, selfInfo, friendList, publicUsers],
+    [key, selfInfo, friendList, people],
   );
 }

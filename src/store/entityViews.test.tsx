@@ -3,7 +3,6 @@ import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const sdk = vi.hoisted(() => ({
-  getUsersInfo: vi.fn(),
   getSpecifiedGroupMembersInfo: vi.fn(),
   getSpecifiedGroupsInfo: vi.fn(),
   getGroupMemberList: vi.fn(),
@@ -31,9 +30,6 @@ const member = (userID: string, fields: Partial<ImGroupMember> = {}) =>
 beforeEach(() => {
   useUserStore.getState().updateSelfInfo({ userID: 'me', nickname: 'Me', role: undefined });
   useConnectionStore.getState().onSyncFinish();
-  sdk.getUsersInfo.mockImplementation(async (ids: string[]) => ({
-    data: ids.map((userID) => ({ userID, nickname: `Name ${userID}`, faceURL: '', ex: '' })),
-  }));
   sdk.getSpecifiedGroupMembersInfo.mockImplementation(async ({ userIDList }: { userIDList: string[] }) => ({
     data: userIDList.map((userID) => member(userID, { nickname: `${userID} here` })),
   }));
@@ -42,7 +38,15 @@ beforeEach(() => {
   }));
   sdk.getGroupMemberList.mockResolvedValue({ data: [member('a'), member('boss', { roleLevel: 100 })] });
   findUsersFull.mockImplementation(async (ids: string[]) => ({
-    data: { users: ids.map((userID) => ({ userID, signature: 'Hi', allowAddFriend: 1, status: 4 })) },
+    data: {
+      users: ids.map((userID) => ({
+        userID,
+        nickname: `Name ${userID}`,
+        signature: 'Hi',
+        allowAddFriend: 1,
+        status: 4,
+      })),
+    },
   }));
 });
 afterEach(() => {
@@ -55,7 +59,7 @@ afterEach(() => {
 });
 
 test('a stranger is looked up with the business record, and becomes a friend with a remark', async () => {
-  const { result } = renderHook(() => useUserView('ann', { detail: true }));
+  const { result } = renderHook(() => useUserView('ann'));
   expect(result.current).toBeUndefined();
   await waitFor(() =>
     expect(result.current).toMatchObject({ nickname: 'Name ann', signature: 'Hi', status: 4, isFriend: false }),
@@ -65,9 +69,8 @@ test('a stranger is looked up with the business record, and becomes a friend wit
 });
 
 test('an open profile that could not be read at first is filled without being opened again', async () => {
-  sdk.getUsersInfo.mockRejectedValueOnce({ errCode: 90004 });
   findUsersFull.mockRejectedValueOnce(new Error('Network Error'));
-  const { result } = renderHook(() => useUserView('eve', { detail: true }));
+  const { result } = renderHook(() => useUserView('eve'));
   await waitFor(() => expect(result.current).toMatchObject({ nickname: 'Name eve', allowAddFriend: 1 }), {
     timeout: 5000,
   });
@@ -82,7 +85,7 @@ test('rows that appear together cost one request, and show the name in the group
   ]);
   expect(result.current[0]).toBe('placeholder.unknownUser');
   await waitFor(() => expect(result.current).toEqual(['r1 here', 'Name r2', 'Me', 'Name r2,Me']));
-  expect(sdk.getUsersInfo.mock.calls.flat(2).filter((userID) => userID === 'r1')).toHaveLength(1);
+  expect(findUsersFull).toHaveBeenCalledExactlyOnceWith(['r1', 'r2']);
 });
 
 test("an unknown group's profile that failed loads again when the connection is back", async () => {

@@ -1,16 +1,9 @@
 import { useEffect, useMemo } from 'react';
-import { usePublicUser } from './displayNames';
-import { useConnectionStore } from './useConnectionStore';
+import { isDeletedUser } from '@/format/names';
 import { findFriend, useContactStore } from './useContactStore';
-import {
-  type GroupView,
-  isFreshEntity,
-  scheduleBusinessInfo,
-  scheduleGroupInfo,
-  toGroupView,
-  useEntityStore,
-} from './useEntityStore';
+import { ensureGroup, type GroupView, toGroupView, useEntityStore } from './useEntityStore';
 import { useLightStatusStore } from './useLightStatusStore';
+import { usePerson } from './usePeopleStore';
 import { type SelfInfo, useUserStore } from './useUserStore';
 
 export type { GroupView };
@@ -26,27 +19,21 @@ interface UserView {
   status: number;
   isFriend: boolean;
   isSelf: boolean;
-  ex?: string;
+  /** the account no longer exists */
+  deleted: boolean;
   /** 1 = takes friend requests */
   allowAddFriend?: number;
 }
 
 export const useSelfInfo = (): SelfInfo => useUserStore((state) => state.selfInfo);
 
-/** Nothing while the user is unknown. With `detail` the signature and the rest of the business record come too. */
-export function useUserView(userID: string | undefined, { detail = false } = {}): UserView | undefined {
+/** Nothing while the user is unknown. */
+export function useUserView(userID: string | undefined): UserView | undefined {
   const id = userID ?? '';
   const self = useUserStore(({ selfInfo }) => (id && selfInfo.userID === id ? selfInfo : undefined));
   const friend = useContactStore(({ friendList }) => findFriend(friendList, id));
-  const publicUser = usePublicUser(id, !self && !friend);
-  const business = useEntityStore((state) => state.business[id]);
+  const person = usePerson(self ? '' : id);
   const status = useLightStatusStore((state) => state.statusOf(id));
-  const isSettled = useConnectionStore((state) => state.firstSyncSettled);
-  const isSelf = self !== undefined;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of the first sync is a reason to look again
-  useEffect(() => {
-    if (detail && id && !isSelf && !isFreshEntity(useEntityStore.getState().business[id])) scheduleBusinessInfo(id);
-  }, [id, detail, isSelf, isSettled]);
 
   return useMemo(() => {
     if (self) {
@@ -59,24 +46,24 @@ export function useUserView(userID: string | undefined, { detail = false } = {})
         status: self.status ?? status,
         isFriend: false,
         isSelf: true,
+        deleted: false,
       };
     }
-    const person = friend ?? publicUser;
-    if (!person) return undefined;
-    const { nickname, faceURL, ex } = person;
+    if (!friend && person === undefined) return undefined;
+    const { nickname = '', faceURL = '' } = friend ?? person ?? {};
     return {
       userID: id,
       nickname,
       faceURL,
       remark: friend?.remark || undefined,
-      signature: business?.signature,
-      allowAddFriend: business?.allowAddFriend,
+      signature: person?.signature,
+      allowAddFriend: person?.allowAddFriend,
       status,
       isFriend: friend !== undefined,
       isSelf: false,
-      ex,
+      deleted: person === null || isDeletedUser({ ex: friend?.ex }),
     };
-  }, [id, self, friend, publicUser, business, status]);
+  }, [id, self, friend, person, status]);
 }
 
 export function useGroupView(groupID: string | undefined): GroupView | undefined {
@@ -85,7 +72,7 @@ export function useGroupView(groupID: string | undefined): GroupView | undefined
   const cached = useEntityStore((state) => state.groups[id]);
   const isJoined = joined !== undefined;
   useEffect(() => {
-    if (id && !isJoined && !isFreshEntity(useEntityStore.getState().groups[id])) scheduleGroupInfo(id);
+    if (!isJoined) ensureGroup(id);
   }, [id, isJoined]);
   return useMemo(() => (joined ? toGroupView(joined, true) : cached), [joined, cached]);
 }

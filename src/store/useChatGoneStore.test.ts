@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-const findUsersFull = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
-vi.mock('@/api/userApi', () => ({ findUsersFull }));
 
 import { chatGonePreviewKey, chatGoneStatusOf, groupLeaveKindOf, useChatGoneStore } from './useChatGoneStore';
+import { usePeopleStore } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
 const store = () => useChatGoneStore.getState();
@@ -13,17 +12,10 @@ const notice = (contentType: number, detail: unknown) =>
 const kicked = notice(1508, { kickedUserList: [{ userID: 'me' }] });
 
 beforeEach(() => {
-  vi.useFakeTimers();
   useUserStore.getState().updateSelfInfo({ userID: 'me' });
-  findUsersFull.mockImplementation(async (ids: string[]) => ({
-    data: { users: ids.filter((id) => id !== 'gone').map((userID) => ({ userID })) },
-  }));
+  usePeopleStore.setState({ people: { gone: null } });
 });
-afterEach(() => {
-  store().reset();
-  vi.useRealTimers();
-  vi.resetAllMocks();
-});
+afterEach(() => store().reset());
 
 test.each([
   ['removed from a group', { groupID: 'g', latestMsg: kicked }, 'groupLeft'],
@@ -32,6 +24,7 @@ test.each([
   ['disbanded group', { groupID: 'g', latestMsg: notice(1511, {}) }, 'groupDismissed'],
   ['deleted by name', { userID: 'u', showName: ' UserNotFound ' }, 'deletedAccount'],
   ['deleted by record', { userID: 'u', userEx: ' {"vrelDeleted":true}' }, 'deletedAccount'],
+  ['an account that the server does not have', { userID: 'gone', showName: 'Ann' }, 'deletedAccount'],
   ['an ordinary chat', { userID: 'u', showName: 'Ann', latestMsg: '{broken' }, null],
 ])('%s', (_, record, status) => {
   expect(chatGoneStatusOf(record)).toBe(status);
@@ -49,21 +42,4 @@ test('a disbanded group never turns into one that was merely left', () => {
   expect(store().groupGone).toEqual({ g: 'dismissed', h: 'left' });
   store().syncGroupGone({}, ['g']);
   expect(store().groupGone).toEqual({ h: 'left' });
-});
-
-test('only an answer of the server marks an account as deleted', async () => {
-  findUsersFull.mockRejectedValueOnce(new Error('Network Error'));
-  const ask = async () => {
-    store().ensureUsersChecked(['me', '10000', 'ann', 'gone', 'gone'], 'me');
-    await vi.advanceTimersByTimeAsync(0);
-  };
-  await ask();
-  await ask();
-  expect(findUsersFull.mock.calls).toEqual([[['ann', 'gone']]]);
-  expect(store().deletedUsers).toEqual({});
-  await vi.advanceTimersByTimeAsync(2000);
-  await ask();
-  await ask();
-  expect(findUsersFull).toHaveBeenCalledTimes(2);
-  expect(store().deletedUsers).toEqual({ gone: true });
 });

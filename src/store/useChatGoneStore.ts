@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
 import { create } from 'zustand';
-import { findUsersFull } from '@/api/userApi';
 import { readLocal, writeLocal } from '@/base/storage';
-import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { isDeletedUser, isGroupDismissedNotice, OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { isDeletedUser, isGroupDismissedNotice } from '@/format/names';
 import type { ImMessage } from '@/im/types';
+import { usePeopleStore } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
 export type GroupGoneKind = 'dismissed' | 'left';
@@ -24,31 +23,12 @@ interface GoneRecord {
 
 interface ChatGoneState {
   groupGone: Record<string, GroupGoneKind>;
-  /** peers whose account no longer exists */
-  deletedUsers: Record<string, true>;
   setGroupGone(groupID: string, kind?: GroupGoneKind): void;
   clearGroup(groupID: string): void;
   syncGroupGone(kinds: Record<string, GroupGoneKind>, clear: string[]): void;
   hydrateGroupGone(userID: string): void;
-  markUserDeleted(userID: string): void;
-  probeUserDeleted(userID: string): Promise<void>;
-  ensureUsersChecked(userIDs: string[], selfUserID: string): void;
   reset(): void;
 }
-
-const LOOKUP_BATCH = 200;
-const CONFIRMED_FRESH_MS = 60_000;
-const FIRST_BACKOFF_MS = 2000;
-const MAX_BACKOFF_MS = 60_000;
-
-const createLookups = () => ({
-  confirmedAt: new Map<string, number>(),
-  backoffs: new Map<string, { failures: number; nextAt: number }>(),
-  inFlight: new Set<string>(),
-});
-
-/** Replaced as a whole at a reset, so that late answers find nobody listening. */
-let lookups = createLookups();
 
 const goneKey = (userID: string) => `vrel.groupGone.${userID}`;
 
@@ -74,40 +54,8 @@ export const useChatGoneStore = create<ChatGoneState>()((set, get) => {
     set({ groupGone });
   };
 
-  /** Asks the server which of the users exist; no answer decides nothing. */
-  const lookUp = async (userIDs: string[]) => {
-    const memory = lookups;
-    for (const id of userIDs) memory.inFlight.add(id);
-    let found: Set<string> | null = null;
-    try {
-      const { users } = (await findUsersFull(userIDs)).data;
-      found = new Set(users.map((user) => user.userID));
-    } catch (error) {
-      diagLog(`peer existence lookup failed: ${describeError(error)}`, 'warn');
-    }
-    if (memory !== lookups) return;
-    const now = Date.now();
-    const missing: string[] = [];
-    for (const id of userIDs) {
-      memory.inFlight.delete(id);
-      if (!found) {
-        const failures = (memory.backoffs.get(id)?.failures ?? 0) + 1;
-        const wait = Math.min(FIRST_BACKOFF_MS * 2 ** (failures - 1), MAX_BACKOFF_MS);
-        memory.backoffs.set(id, { failures, nextAt: now + wait });
-        continue;
-      }
-      memory.backoffs.delete(id);
-      if (found.has(id)) memory.confirmedAt.set(id, now);
-      else missing.push(id);
-    }
-    if (missing.length === 0) return;
-    const gone = Object.fromEntries(missing.map((id) => [id, true as const]));
-    set(({ deletedUsers }) => ({ deletedUsers: { ...deletedUsers, ...gone } }));
-  };
-
   return {
     groupGone: {},
-    deletedUsers: {},
 
     setGroupGone: (groupID, kind) => {
       const { groupGone } = get();
@@ -140,38 +88,7 @@ export const useChatGoneStore = create<ChatGoneState>()((set, get) => {
 
     hydrateGroupGone: (userID) => set(({ groupGone }) => ({ groupGone: { ...readGoneGroups(userID), ...groupGone } })),
 
-    markUserDeleted: (userID) => {
-      if (!userID || get().deletedUsers[userID]) return;
-      set(({ deletedUsers }) => ({ deletedUsers: { ...deletedUsers, [userID]: true } }));
-    },
-
-    probeUserDeleted: async (userID) => {
-      if (!userID || get().deletedUsers[userID] || lookups.inFlight.has(userID)) return;
-      await lookUp([userID]);
-    },
-
-    ensureUsersChecked: (userIDs, selfUserID) => {
-      const now = Date.now();
-      const { deletedUsers } = get();
-      const candidates = [...new Set(userIDs)].filter(
-        (id) =>
-          id &&
-          id !== selfUserID &&
-          id !== OFFICIAL_ACCOUNT_ID &&
-          !deletedUsers[id] &&
-          !lookups.inFlight.has(id) &&
-          now - (lookups.confirmedAt.get(id) ?? Number.NEGATIVE_INFINITY) >= CONFIRMED_FRESH_MS &&
-          (lookups.backoffs.get(id)?.nextAt ?? 0) <= now,
-      );
-      for (let start = 0; start < candidates.length; start += LOOKUP_BATCH) {
-        void lookUp(candidates.slice(start, start + LOOKUP_BATCH));
-      }
-    },
-
-    reset: () => {
-      lookups = createLookups();
-      set({ groupGone: {}, deletedUsers: {} });
-    },
+    reset: () => set({ groupGone: {} }),
   };
 });
 
@@ -235,17 +152,16 @@ function goneStatus(record: GoneRecord, { groupGone, isUserDeleted, selfUserID }
 }
 
 export function chatGoneStatusOf(record: GoneRecord): ChatGoneStatus {
-  const { groupGone, deletedUsers } = useChatGoneStore.getState();
   return goneStatus(record, {
-    groupGone: groupGone[record.groupID ?? ''],
-    isUserDeleted: deletedUsers[record.userID ?? ''] === true,
+    groupGone: useChatGoneStore.getState().groupGone[record.groupID ?? ''],
+    isUserDeleted: usePeopleStore.getState().people[record.userID ?? ''] === null,
     selfUserID: useUserStore.getState().selfInfo.userID,
   });
 }
 
 export function useChatGoneStatus(record: GoneRecord | null | undefined): ChatGoneStatus {
   const groupGone = useChatGoneStore((state) => state.groupGone[record?.groupID ?? '']);
-  const isUserDeleted = useChatGoneStore((state) => state.deletedUsers[record?.userID ?? ''] === true);
+  const isUserDeleted = usePeopleStore((state) => state.people[record?.userID ?? ''] === null);
   const selfUserID = useUserStore((state) => state.selfInfo.userID);
   return useMemo(
     () => (record ? goneStatus(record, { groupGone, isUserDeleted, selfUserID }) : null),

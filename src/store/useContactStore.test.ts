@@ -14,6 +14,7 @@ vi.mock('@/api/userApi', () => ({ findUsersFull }));
 import { markRecentlyJoinedGroup } from './groupJoinMarks';
 import { useChatGoneStore } from './useChatGoneStore';
 import { useContactStore } from './useContactStore';
+import { usePeopleStore } from './usePeopleStore';
 import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
@@ -39,6 +40,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  usePeopleStore.setState({ people: {} });
   runUserCleared();
   vi.resetAllMocks();
 });
@@ -52,6 +54,9 @@ test('reads all pages of friends, takes their present names and leaves out whom 
   expect(sdk.getFriendListPage.mock.calls[1]).toEqual([{ offset: 10_000, count: 1000, filterBlack: true }]);
   expect(store().friendList).toHaveLength(10_000);
   expect(friendIDs()).not.toContain('f3');
+  await vi.waitFor(() => expect(store().friendList.at(-1)?.nickname).toBe('New name'));
+  // the core may be behind the business server
+  store().updateFriend(friend('last'));
   expect(store().friendList.at(-1)?.nickname).toBe('New name');
 });
 

@@ -1,14 +1,14 @@
 import { create } from 'zustand';
-import { findUsersFull } from '@/api/userApi';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImBlockedUser, ImFriend, ImFriendApplication, ImGroup, ImGroupApplication } from '@/im/types';
 import { clearRecentlyJoinedGroup, filterGroupsByMembership, isRecentlyJoinedGroup } from './groupJoinMarks';
-import { keepUnchanged } from './keepUnchanged';
+import { keepUnchanged, sameOr } from './keepUnchanged';
 import { type Change, createListLoads, listChange, putOrAppend, removeListed } from './listLoads';
 import { retryWhileSyncing } from './retryWhileSyncing';
 import { type GroupGoneKind, useChatGoneStore } from './useChatGoneStore';
 import { useConnectionStore } from './useConnectionStore';
+import { ensurePeople, usePeopleStore } from './usePeopleStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
@@ -102,21 +102,12 @@ async function readFriendPages(): Promise<ImFriend[]> {
   }
 }
 
-async function withBusinessNames(friends: ImFriend[]): Promise<ImFriend[]> {
-  if (friends.length === 0) return friends;
-  try {
-    const { users } = (await findUsersFull(friends.map(userIDOf))).data;
-    const byID = new Map(users.map((user) => [user.userID, user]));
-    return friends.map((friend) => {
-      const user = byID.get(friend.userID);
-      const nickname = user?.nickname || friend.nickname;
-      const faceURL = user?.faceURL || friend.faceURL;
-      return { ...friend, nickname, faceURL };
-    });
-  } catch (error) {
-    console.warn('refresh friend user info failed:', error);
-    return friends;
-  }
+/** The friend under the name and picture that the business server has: the core may be behind it. */
+function withPresentName(friend: ImFriend): ImFriend {
+  const person = usePeopleStore.getState().people[friend.userID];
+  if (!person) return friend;
+  const named = { ...friend, nickname: person.nickname || friend.nickname, faceURL: person.faceURL || friend.faceURL };
+  return sameOr(friend, named);
 }
 
 async function readGroupPages(): Promise<ImGroup[]> {
@@ -170,7 +161,7 @@ export const useContactStore = create<ContactState>()((set, get) => {
   const publishFriends = (loaded: ImFriend[]) =>
     set(({ friendList, blackList }) => {
       const blocked = new Set(blackList.map(userIDOf));
-      const friends = loaded.filter(({ userID }) => !blocked.has(userID));
+      const friends = loaded.filter(({ userID }) => !blocked.has(userID)).map(withPresentName);
       return { friendList: keepUnchanged(friendList, friends, userIDOf), friendListLoadState: 'ready' };
     });
 
@@ -197,10 +188,8 @@ export const useContactStore = create<ContactState>()((set, get) => {
       try {
         const loaded = await readFriendPages();
         if (!friendLoads.isCurrent(load)) return;
-        // A first list does not wait for the business server, which may be out of reach.
-        if (get().friendList.length === 0 && loaded.length > 0) publishFriends(loaded);
-        const named = await withBusinessNames(loaded);
-        if (friendLoads.isCurrent(load)) publishFriends(friendLoads.settle(named));
+        publishFriends(friendLoads.settle(loaded));
+        ensurePeople(loaded.map(userIDOf));
       } catch (error) {
         if (!friendLoads.isCurrent(load)) return;
         friendLoads.drop();
@@ -320,8 +309,9 @@ export const useContactStore = create<ContactState>()((set, get) => {
     },
 
     setFriendList: (friendList) => set({ friendList }),
-    updateFriend: (friend, remove = false) => changeFriends(listChange(isUser(friend.userID), friend, remove)),
-    pushNewFriend: (friend) => changeFriends(putOrAppend(isUser(friend.userID), friend)),
+    updateFriend: (friend, remove = false) =>
+      changeFriends(listChange(isUser(friend.userID), withPresentName(friend), remove)),
+    pushNewFriend: (friend) => changeFriends(putOrAppend(isUser(friend.userID), withPresentName(friend))),
 
     updateBlack: (user, remove = false) => changeBlack(listChange(isUser(user.userID), user, remove)),
     pushNewBlack: (user) => {
@@ -374,6 +364,13 @@ export const useContactStore = create<ContactState>()((set, get) => {
 });
 
 onUserCleared(() => useContactStore.getState().clearContactStore());
+
+usePeopleStore.subscribe((now, before) => {
+  const { friendList } = useContactStore.getState();
+  const isUnchanged = ({ userID }: ImFriend) => now.people[userID] === before.people[userID];
+  const named = friendList.map((friend) => (isUnchanged(friend) ? friend : withPresentName(friend)));
+  if (named.some((friend, index) => friend !== friendList[index])) useContactStore.setState({ friendList: named });
+});
 
 const friendIndexes = new WeakMap<ImFriend[], Map<string, ImFriend>>();
 

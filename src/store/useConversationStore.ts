@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { runWhenIdle } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation, ImGroup, ImGroupMember } from '@/im/types';
 import { isGroupConversationType, rememberUnreadCarryOver, sortConversations } from './conversationOrder';
@@ -11,6 +12,7 @@ import { keepUnchanged, sameOr } from './keepUnchanged';
 import { useChatGoneStore } from './useChatGoneStore';
 import { useConnectionStore } from './useConnectionStore';
 import { isGroupMembershipKnown, useContactStore } from './useContactStore';
+import { ensurePeople } from './usePeopleStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
@@ -109,7 +111,7 @@ async function healRecvOptions(conversations: ImConversation[]): Promise<void> {
 function followUp(conversations: ImConversation[]): void {
   const { userID } = useUserStore.getState().selfInfo;
   const peers = conversations.filter(({ groupID }) => !groupID).map((conversation) => conversation.userID);
-  useChatGoneStore.getState().ensureUsersChecked(peers, userID);
+  ensurePeople(peers.filter((peerID) => peerID !== userID && peerID !== OFFICIAL_ACCOUNT_ID));
   groupNameCache.rememberGroupNames(userID, conversations);
   void healRecvOptions(conversations);
 }

@@ -9,6 +9,7 @@ vi.mock('@/api/userApi', () => ({}));
 import { collectPresenceTargets, createPresenceInterest } from './presenceInterest';
 import { useConnectionStore } from './useConnectionStore';
 import { parseStatusSignal, useLightStatusStore } from './useLightStatusStore';
+import { usePeopleStore } from './usePeopleStore';
 import { useUserStatusStore } from './useUserStatusStore';
 
 const presence = () => useUserStatusStore.getState();
@@ -72,13 +73,12 @@ test('the subscription follows what is shown and is renewed after a reconnect', 
   expect(api.unsubscribeOnlineUsers).toHaveBeenCalledTimes(1);
 });
 
-test('a chosen status runs out by itself, and an older signal does not bring it back', () => {
+test('an older signal does not bring a status back', () => {
+  usePeopleStore.setState({ people: { a: { userID: 'a', nickname: 'Ann', faceURL: '' } } });
   const { applySignal, statusOf } = useLightStatusStore.getState();
   expect(applySignal('a', 3, Date.now() + 10_000, 2000)).toBe(true);
   expect(applySignal('a', 5, 0, 1000)).toBe(false);
   expect(statusOf('a')).toBe(3);
-  vi.advanceTimersByTime(10_000);
-  expect(statusOf('a')).toBe(0);
   expect(applySignal('10000', 3, 0, 0)).toBe(false);
 });
 

@@ -32,6 +32,7 @@ afterEach(async () => {
 test('the self user joins what both servers know', async () => {
   sdk.getSelfUserInfo.mockResolvedValue({ data: { userID: 'me', nickname: 'Me' } });
   await store().getSelfInfoByReq();
+  await vi.advanceTimersByTimeAsync(50);
   expect(store().selfInfo).toMatchObject({ userID: 'me', nickname: 'Me', role: 'admin' });
 });
 

@@ -13,7 +13,7 @@ import {
   setForceReloginNotifier,
 } from '@/api/sessionPolicy';
 import { toast } from '@/api/toast';
-import { type BusinessUser, findUsersFull } from '@/api/userApi';
+import { type BusinessUser, type ProfileChanges, updateUserProfile } from '@/api/userApi';
 import { unsubscribeWebPush } from '@/api/webPush';
 import { readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -22,6 +22,7 @@ import { type AppLocale, effectiveLanguage, setStoredLocale } from '@/i18n/local
 import { IMSDK } from '@/im/imsdk';
 import type { ImUser } from '@/im/types';
 import { useDeviceProtectionStore } from './useDeviceProtectionStore';
+import { ensurePeople, patchPerson, usePeopleStore } from './usePeopleStore';
 import { runUserCleared } from './userScope';
 
 /** The signed-in user as the IM core and the business server know them; `userID` is '' while signed out. */
@@ -92,13 +93,13 @@ export const useUserStore = create<UserState>()((set, get) => ({
     clearTimeout(retryTimer);
     const scope = signOuts;
     const isStale = () => scope !== signOuts;
-    let userID: string;
     try {
       const { data } = await IMSDK.getSelfUserInfo();
       if (isStale()) return;
       retryPosition = 0;
-      userID = data.userID;
-      get().updateSelfInfo(data);
+      // What the business server has said about the user stays in force.
+      get().updateSelfInfo({ ...data, ...usePeopleStore.getState().people[data.userID] });
+      ensurePeople([data.userID]);
     } catch (error) {
       if (isStale()) return;
       if (isSessionExpiredError(error)) {
@@ -112,13 +113,6 @@ export const useUserStore = create<UserState>()((set, get) => ({
       if (delay === undefined) return;
       retryPosition += 1;
       retryTimer = setTimeout(() => void get().getSelfInfoByReq(), delay);
-      return;
-    }
-    try {
-      const [user] = (await findUsersFull([userID])).data.users;
-      if (user && !isStale()) get().updateSelfInfo(user);
-    } catch (error) {
-      diagLog(`getBusinessUserInfo failed: ${describeError(error)}`, 'warn');
     }
   },
 
@@ -147,6 +141,20 @@ export const useUserStore = create<UserState>()((set, get) => ({
     useMustChangePasswordStore.getState().setMustChangePassword(false);
   },
 }));
+
+usePeopleStore.subscribe(({ people }, before) => {
+  const { selfInfo, updateSelfInfo } = useUserStore.getState();
+  const own = people[selfInfo.userID];
+  if (own && own !== before.people[selfInfo.userID]) updateSelfInfo(own);
+});
+
+/** Changes the signed-in user's own record. Fails with the error of the request. */
+export async function saveOwnProfile(changes: ProfileChanges): Promise<void> {
+  await updateUserProfile(changes);
+  const { selfInfo, updateSelfInfo } = useUserStore.getState();
+  updateSelfInfo(changes);
+  patchPerson(selfInfo.userID, changes);
+}
 
 let lastRevocationAt = Number.NEGATIVE_INFINITY;
 

@@ -1,8 +1,6 @@
 import { useEffect } from 'react';
-import { create } from 'zustand';
-import { type BusinessUser, findUsersFull } from '@/api/userApi';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { BatchFetcher } from './batchFetcher';
+import { ensurePeople, refreshPerson, usePeopleStore } from './usePeopleStore';
 
 interface VerifiedOrg {
   orgName: string;
@@ -11,85 +9,29 @@ interface VerifiedOrg {
   source: string;
 }
 
-interface VerifiedState {
-  verifiedMap: Record<string, boolean>;
-  /** only of verified users whose record names an organisation */
-  orgMap: Record<string, VerifiedOrg>;
-  isVerified(userID: string): boolean;
-  getOrgInfo(userID: string): VerifiedOrg | undefined;
-  ensureFetched(userID: string): void;
-  fetchVerifiedStatus(userIDs: string[]): Promise<void>;
-  refresh(userID: string): Promise<void>;
-}
-
-const VERIFIED_FRESH_MS = 30_000;
 const VERIFIED_POLL_MS = 2000;
 
-const fetchedAt = new Map<string, number>();
+const personOf = (userID: string) => usePeopleStore.getState().people[userID];
 
-const isOrdinary = (userID: string) => userID !== '' && userID !== OFFICIAL_ACCOUNT_ID;
+/** The badges, as the people store knows them. */
+const verifiedView = {
+  isVerified: (userID: string): boolean => userID === OFFICIAL_ACCOUNT_ID || personOf(userID)?.verified === 1,
+  /** only of verified users whose record names an organisation */
+  getOrgInfo: (userID: string): VerifiedOrg | undefined => {
+    const { verified, verifiedOrgName, verifiedAt = 0, verifiedSource = '' } = personOf(userID) ?? {};
+    if (userID === OFFICIAL_ACCOUNT_ID || verified !== 1 || !verifiedOrgName) return undefined;
+    return { orgName: verifiedOrgName, verifiedAt, source: verifiedSource };
+  },
+  ensureFetched: (userID: string): void => {
+    if (userID !== OFFICIAL_ACCOUNT_ID) ensurePeople([userID]);
+  },
+  refresh: async (userID: string): Promise<void> => {
+    if (userID !== OFFICIAL_ACCOUNT_ID) await refreshPerson(userID);
+  },
+};
 
-/** Users whom the server did not return count as not verified, unless they are known already. */
-export function applyVerifiedUsers(askedIDs: string[], users: BusinessUser[]): void {
-  const state = useVerifiedStore.getState();
-  const verifiedMap = { ...state.verifiedMap };
-  const orgMap = { ...state.orgMap };
-  const now = Date.now();
-  for (const { userID, verified, verifiedOrgName, verifiedAt = 0, verifiedSource = '' } of users) {
-    if (!isOrdinary(userID)) continue;
-    verifiedMap[userID] = verified === 1;
-    delete orgMap[userID];
-    if (verified === 1 && verifiedOrgName) {
-      orgMap[userID] = { orgName: verifiedOrgName, verifiedAt, source: verifiedSource };
-    }
-    fetchedAt.set(userID, now);
-  }
-  for (const userID of askedIDs) {
-    if (verifiedMap[userID] !== undefined) continue;
-    verifiedMap[userID] = false;
-    fetchedAt.set(userID, now);
-  }
-  useVerifiedStore.setState({ verifiedMap, orgMap });
-}
-
-async function lookUp(userIDs: string[]): Promise<void> {
-  const { users } = (await findUsersFull(userIDs)).data;
-  applyVerifiedUsers(userIDs, users);
-}
-
-const verifiedFetcher = new BatchFetcher({ name: 'VerifiedCache', batchWindowMs: 300, fetch: lookUp });
-
-export const useVerifiedStore = create<VerifiedState>()((_, get) => {
-  const isFresh = (userID: string) =>
-    get().verifiedMap[userID] !== undefined && Date.now() - (fetchedAt.get(userID) ?? 0) < VERIFIED_FRESH_MS;
-
-  return {
-    verifiedMap: { [OFFICIAL_ACCOUNT_ID]: true },
-    orgMap: {},
-    isVerified: (userID) => get().verifiedMap[userID] ?? false,
-    getOrgInfo: (userID) => get().orgMap[userID],
-    ensureFetched: (userID) => {
-      if (isOrdinary(userID) && !isFresh(userID)) verifiedFetcher.schedule(userID);
-    },
-    fetchVerifiedStatus: async (userIDs) => {
-      const stale = userIDs.filter((userID) => isOrdinary(userID) && !isFresh(userID));
-      if (stale.length === 0) return;
-      try {
-        await lookUp(stale);
-      } catch (error) {
-        console.warn('fetchVerifiedStatus failed:', error);
-      }
-    },
-    refresh: async (userID) => {
-      if (!isOrdinary(userID)) return;
-      try {
-        await lookUp([userID]);
-      } catch (error) {
-        console.warn('verified refresh failed:', error);
-      }
-    },
-  };
-});
+const useVerifiedView = <T>(select: (view: typeof verifiedView) => T): T => usePeopleStore(() => select(verifiedView));
+export const useVerifiedStore = Object.assign(useVerifiedView, { getState: () => verifiedView });
 
 export function useVerified(userID: string | undefined): boolean {
   const id = userID ?? '';
@@ -105,7 +47,8 @@ export function useVerifiedOrg(userID: string | undefined): {
   canOpenCard: boolean;
 } {
   const verified = useVerified(userID);
-  const org = useVerifiedStore((state) => state.getOrgInfo(userID ?? ''));
+  usePeopleStore((state) => state.people[userID ?? '']);
+  const org = useVerifiedStore.getState().getOrgInfo(userID ?? '');
   const orgName = org?.orgName.trim() ?? '';
   const canOpenCard = verified && orgName !== '' && org?.source !== 'official';
   return { verified, orgName, verifiedAt: org?.verifiedAt ?? 0, canOpenCard };

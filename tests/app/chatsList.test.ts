@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { ALICE, startLongChat } from './longChat';
-import { chatRow, openApp, openPhone } from './people';
+import { chatRow, composerInput, openApp, openPhone } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -44,6 +44,20 @@ test('what is done with a chat on one phone shows on the other one', async ({ br
   for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toHaveCount(0);
   say(OLIVE, 'are you there?');
   for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toContainText('are you there?');
+});
+
+test('a sign-in asks for people twice at most: for oneself and for everybody else', async ({ page }) => {
+  const requests: string[] = [];
+  page.on('request', (request) => {
+    if (/user\/(find\/full|get_users_info)/.test(request.url())) requests.push(request.postData() ?? '');
+  });
+  await openApp(page, chat.url, 'alice');
+  await page.getByTestId('tab-contacts').click();
+  await page.getByTestId('friend-row').filter({ hasText: 'Ines Duarte' }).click();
+  await page.getByRole('button', { name: 'Message' }).click();
+  await expect(composerInput(page)).toBeVisible();
+  expect(requests.join()).toContain(INES);
+  expect(requests.length).toBeLessThanOrEqual(2);
 });
 
 test('the chats that one has scrolled to stay in their places while another one moves to the top', async ({ page }) => {

@@ -12,6 +12,7 @@ import { isConversationReachable, isUserReachable, useChatGoneStore } from '@/st
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { usePeopleStore } from '@/store/usePeopleStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useTexts } from '@/ui/useTexts';
 import type { PickerItem } from './pickerRegistry';
@@ -34,8 +35,8 @@ export function useFriendPickerSource(excludeIDs = NOBODY): PickerSource {
   const friendList = useContactStore((state) => state.friendList);
   const loadState = useContactStore((state) => state.friendListLoadState);
   const settled = useConnectionStore((state) => state.firstSyncSettled);
-  const deletedUsers = useChatGoneStore((state) => state.deletedUsers);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: names follow the language, reachability the deleted users
+  const people = usePeopleStore((state) => state.people);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: names follow the language, reachability the people
   const items = useMemo(
     () =>
       friendList
@@ -50,7 +51,7 @@ export function useFriendPickerSource(excludeIDs = NOBODY): PickerSource {
             match: [friend.remark, friend.nickname, friend.userID].map((text) => text ?? ''),
           }),
         ),
-    [friendList, excludeIDs, deletedUsers, t],
+    [friendList, excludeIDs, people, t],
   );
   const phase = loadPhaseOf({ loadState, count: friendList.length, settled });
   return { items, status: phase === 'ready' ? 'data' : phase, retry: reloadFriends };
@@ -75,7 +76,7 @@ export function useConversationPickerSource(): PickerItem[] {
   const conversationList = useConversationStore((state) => state.conversationList);
   const friendList = useContactStore((state) => state.friendList);
   const groupGone = useChatGoneStore((state) => state.groupGone);
-  const deletedUsers = useChatGoneStore((state) => state.deletedUsers);
+  const people = usePeopleStore((state) => state.people);
   // biome-ignore lint/correctness/useExhaustiveDependencies: names and reachability are read from these stores
   return useMemo(
     () =>
@@ -87,7 +88,7 @@ export function useConversationPickerSource(): PickerItem[] {
         const name = (!isGroup && displayNameFromCache(userID)) || conversationTitle(conversation);
         return [{ id: isGroup ? groupID : userID, kind: isGroup ? 'group' : 'user', name, faceURL, match: [name] }];
       }),
-    [conversationList, friendList, groupGone, deletedUsers, t],
+    [conversationList, friendList, groupGone, people, t],
   );
 }
 

@@ -20,6 +20,7 @@ import { type GroupGoneKind, useChatGoneStore } from '@/store/useChatGoneStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { ensurePeople, patchPerson } from '@/store/usePeopleStore';
 import { useTypingStore } from '@/store/useTypingStore';
 import { useUserStatusStore } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
@@ -132,9 +133,11 @@ type DataHandlers = { [Name in SdkEventName]?: (data: SdkEventData[Name]) => voi
 /** What the stores do with each event, in the order of registration. */
 export const dataLayerHandlers = {
   OnSelfInfoUpdated: (user) => {
+    const { nickname, faceURL } = user;
     useUserStore.getState().updateSelfInfo(user);
+    patchPerson(user.userID, { nickname, faceURL });
     // The event carries the name and the picture only: the switches and the words of the profile are asked for.
-    void useUserStore.getState().getSelfInfoByReq();
+    ensurePeople([user.userID]);
   },
   OnConnecting: () => {
     markCheckpoint('connect:connecting');
@@ -198,7 +201,13 @@ export const dataLayerHandlers = {
   OnConversationChanged: onConversationsChanged,
   OnNewConversation: onNewConversations,
   OnTotalUnreadMessageCountChanged: updateUnreadBadge,
-  OnFriendInfoChanged: (friend) => contacts().updateFriend(friend),
+  OnFriendInfoChanged: (friend) => {
+    const { userID, nickname, faceURL } = friend;
+    // First, or the old name would be laid over the new one.
+    patchPerson(userID, { nickname, faceURL });
+    contacts().updateFriend(friend);
+    ensurePeople([userID]);
+  },
   OnFriendAdded: (friend) => contacts().pushNewFriend(friend),
   OnFriendDeleted: (friend) => contacts().updateFriend(friend, true),
   OnBlackAdded: (user) => contacts().pushNewBlack(user),

@@ -3,7 +3,6 @@ import type { SdkEventName } from '@/im/sdkEvents';
 /** Consumers beside the stores; the app's shell supplies them, in the order of this table. */
 export type RealtimeHandlerName =
   | 'onCallSignalsRealtime'
-  | 'onFriendInfoRealtime'
   | 'onSelfGroupRoleRealtime'
   | 'onGroupMembersRealtime'
   | 'onGroupMemberInfoRealtime'
@@ -48,7 +47,6 @@ export const SDK_EVENT_OWNERS: readonly EventOwner[] = [
   dataLayer('OnTotalUnreadMessageCountChanged'),
   dataLayer('OnConversationUserInputStatusChanged'),
   dataLayer('OnFriendInfoChanged'),
-  realtime('OnFriendInfoChanged', 'onFriendInfoRealtime'),
   dataLayer('OnFriendAdded'),
   dataLayer('OnFriendDeleted'),
   dataLayer('OnBlackAdded'),

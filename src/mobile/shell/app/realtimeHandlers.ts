@@ -3,9 +3,8 @@ import { IMSDK } from '@/im/imsdk';
 import type { SdkEvent, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import { isRevokeForThisDevice, parseSessionRevoked } from '@/im/session/businessSignals';
 import { type RealtimeHandlerName, SDK_EVENT_OWNERS } from '@/im/session/sdkEventOwners';
-import type { ImFriend, ImGroupMember, ImMessage } from '@/im/types';
+import type { ImGroupMember, ImMessage } from '@/im/types';
 import { setSelfRoleFromMember } from '@/store/selfGroupRole';
-import { refreshEntityOnFriendChange } from '@/store/useEntityStore';
 import { patchLoadedMember, reloadMembersIfLoaded } from '@/store/useGroupMembersStore';
 import { subscribeStatusSignals } from '@/store/useLightStatusStore';
 import { setUserPlatforms } from '@/store/useUserStatusStore';
@@ -20,7 +19,6 @@ const [calls] = Object.values(
 type Handler<Data> = (event: SdkEvent<Data>) => void;
 
 const onCallSignalsRealtime: Handler<ImMessage[]> = (event) => calls?.onCallSignalMessages(event);
-const onFriendInfoRealtime: Handler<ImFriend> = ({ data }) => refreshEntityOnFriendChange(data.userID);
 const onSelfGroupRoleRealtime: Handler<ImGroupMember> = ({ data }) => setSelfRoleFromMember(data);
 const onGroupMembersRealtime: Handler<ImGroupMember> = ({ data }) => reloadMembersIfLoaded(data.groupID);
 const onGroupMemberInfoRealtime: Handler<ImGroupMember> = ({ data }) => patchLoadedMember(data);
@@ -34,7 +32,6 @@ const onDeviceRemovedRealtime: Handler<unknown> = ({ data }) => {
 
 const handlers = {
   onCallSignalsRealtime,
-  onFriendInfoRealtime,
   onSelfGroupRoleRealtime,
   onGroupMembersRealtime,
   onGroupMemberInfoRealtime,
