@@ -6,6 +6,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImMessage, ImPicture } from '@/im/types';
 import { prepareImage } from '@/media/image';
 import { IMAGE_MAX_EDGE, IMAGE_UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
+import { withoutCameraNotes } from '@/media/pictureMetadata';
 import { desktopFilePathOf } from '@/media/upload';
 import { prepareVideo } from '@/media/video';
 import { STICKER_SUMMARY, type StickerPicture, stickerMessageData } from '@/messages/messageMedia';
@@ -49,11 +50,11 @@ interface ReadyPicture {
   height: number;
 }
 
-async function readPicture(file: File): Promise<ReadyPicture> {
-  const bitmap = await createImageBitmap(file);
+async function readPicture(picked: File): Promise<ReadyPicture> {
+  const bitmap = await createImageBitmap(picked);
   const { width, height } = bitmap;
   bitmap.close();
-  return { file, width, height };
+  return { file: await withoutCameraNotes(picked), width, height };
 }
 
 async function shrinkPicture(file: File): Promise<ReadyPicture> {
@@ -151,8 +152,9 @@ async function createVideoMessage(file: File): Promise<ImMessage> {
   return data;
 }
 
-async function createFileMessage(file: File): Promise<ImMessage> {
-  refuseTooLarge([file]);
+async function createFileMessage(picked: File): Promise<ImMessage> {
+  refuseTooLarge([picked]);
+  const file = await withoutCameraNotes(picked);
   const { name: fileName, type: fileType, size: fileSize } = file;
   if (isDesktopShell) {
     return (await IMSDK.createFileMessageFromFullPath({ filePath: await desktopFilePathOf(file), fileName })).data;

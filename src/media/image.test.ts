@@ -27,7 +27,7 @@ test('pictures are never enlarged and keep at least a pixel', () => {
 });
 
 const probe = (format: ImageProbe['format'], size: number) =>
-  ({ format, width: 1200, height: 800, file: { name: 'a', size } }) as ImageProbe;
+  ({ format, width: 1200, height: 800, file: new File(['x'.repeat(size)], 'a') }) as ImageProbe;
 
 test.each([
   ['a JPEG within the limits', probe('jpeg', 900_000), { maxEdge: 1920, keepOriginalIfFits: true }],

@@ -1,6 +1,7 @@
 import { type ImageProbe, type ProbeOptions, probeImage } from './decodePicture';
 import { drawScaled, encodeSurface, fitToEdge, freeSurface, type Rect, type Size } from './drawScaled';
 import { MediaProcessError } from './mediaErrors';
+import { withoutCameraNotes } from './pictureMetadata';
 
 const MAX_OUTPUT_PIXELS = 16_777_216;
 const QUALITY_LADDER_FIRST = [0.92, 0.85, 0.78, 0.7, 0.62, 0.55, 0.5];
@@ -105,7 +106,10 @@ export async function compressImage(probe: ImageProbe, options: CompressOptions 
   }
   const everyoneDrawsIt = format === 'jpeg' || format === 'png' || format === 'webp';
   const fits = Math.max(width, height) <= maxEdge && file.size <= maxBytes;
-  if (keepOriginalIfFits && !crop && everyoneDrawsIt && fits) return original;
+  if (keepOriginalIfFits && !crop && everyoneDrawsIt && fits) {
+    const cleaned = await withoutCameraNotes(file);
+    return { ...original, file: cleaned, bytes: cleaned.size };
+  }
 
   const part = crop
     ? { left: crop.left, top: crop.top, width: crop.side, height: crop.side }

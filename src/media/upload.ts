@@ -3,6 +3,7 @@ import { desktopShell, isDesktopShell } from '@/base/runtime';
 import { progressFraction } from '@/format/fileSize';
 import { IMSDK } from '@/im/imsdk';
 import type { ImSdkResult } from '@/im/types';
+import { withoutCameraNotes } from './pictureMetadata';
 
 // Files by path, in the desktop shell
 
@@ -33,7 +34,8 @@ export function uniqueUploadName(fileName: string, now = Date.now()): string {
 }
 
 /** Stores a file that is no chat message; fails as the core does. */
-export async function uploadFileToIm(file: File): Promise<ImSdkResult<{ url: string }>> {
+export async function uploadFileToIm(picked: File): Promise<ImSdkResult<{ url: string }>> {
+  const file = await withoutCameraNotes(picked);
   const content = isDesktopShell ? { filepath: await desktopFilePathOf(file) } : { file };
   const name = uniqueUploadName(file.name);
   return IMSDK.uploadFile({ name, contentType: file.type, uuid: newOperationID(), cause: '', ...content });
