@@ -22,7 +22,7 @@ export interface Moment {
   interactionsDisabled: boolean;
 }
 
-interface MomentComment {
+export interface MomentComment {
   id: string;
   author: MomentAuthor;
   content: string;
@@ -53,7 +53,7 @@ interface MomentNotifySummary {
   actors?: MomentAuthor[];
 }
 
-interface MomentPublishRequest {
+export interface MomentPublishRequest {
   content: string;
   images: string[];
   video?: string;

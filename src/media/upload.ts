@@ -33,12 +33,20 @@ export function uniqueUploadName(fileName: string, now = Date.now()): string {
   return `${lastStamp}_${fileName.split(/[/\\]/).at(-1) || 'file'}`;
 }
 
+interface UploadIdentity {
+  /** The same one again is the same upload: what is stored already is not stored twice. */
+  uuid?: string;
+  name?: string;
+}
+
 /** Stores a file that is no chat message; fails as the core does. */
-export async function uploadFileToIm(picked: File): Promise<ImSdkResult<{ url: string }>> {
+export async function uploadFileToIm(
+  picked: File,
+  { uuid = newOperationID(), name = uniqueUploadName(picked.name) }: UploadIdentity = {},
+): Promise<ImSdkResult<{ url: string }>> {
   const file = await withoutCameraNotes(picked);
   const content = isDesktopShell ? { filepath: await desktopFilePathOf(file) } : { file };
-  const name = uniqueUploadName(file.name);
-  return IMSDK.uploadFile({ name, contentType: file.type, uuid: newOperationID(), cause: '', ...content });
+  return IMSDK.uploadFile({ name, contentType: file.type, uuid, cause: '', ...content });
 }
 
 // How far an upload is

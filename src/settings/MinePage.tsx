@@ -1,12 +1,14 @@
-import { Bookmark, Bot, Gamepad2, Moon, Settings, SlidersHorizontal, Wallet } from 'lucide-react';
+import { Aperture, Bookmark, Bot, Gamepad2, Moon, Settings, SlidersHorizontal, Wallet } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { signOut } from '@/auth/session';
+import { useContactIndex } from '@/contacts/useContactIndex';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { markMomentsSeen, useMomentsHasNew } from '@/moments/momentsBadge';
 import { useDisplayName } from '@/store/displayNames';
 import { useSelfInfo } from '@/store/entityViews';
 import { useCapabilities } from '@/store/useCapabilities';
@@ -74,6 +76,27 @@ function ProfileCard() {
   );
 }
 
+function MomentsRow() {
+  const { t } = useTranslation(MOBILE_NS);
+  const hasNew = useMomentsHasNew();
+  const { phase, count } = useContactIndex();
+  const open = () => {
+    markMomentsSeen();
+    pushPage('/moments');
+  };
+  return (
+    <EntryRow
+      icon={<Aperture className="vq-icon" />}
+      label={t('uirFriendsMoments')}
+      subtitle={phase === 'ready' && count === 0 ? t('uirMineMomentsEmpty') : undefined}
+      dot={hasNew}
+      dotLabel={t('uirMomentsNewSemantics')}
+      onClick={open}
+      testId="mine-moments"
+    />
+  );
+}
+
 function DarkModeRow() {
   const { t } = useTranslation(MOBILE_NS);
   const { mode, setDarkMode } = useThemeStore();
@@ -102,6 +125,9 @@ export default function MinePage() {
       <main className="vq-scroll" ref={scrollerRef}>
         <div className="vq-page__pad vq-me">
           <ProfileCard />
+          <ListSection>
+            <MomentsRow />
+          </ListSection>
           <ListSection>
             <EntryRow
               icon={<Bookmark className="vq-icon" />}

@@ -16,7 +16,7 @@ interface TopBarProps {
   /** before the action */
   right?: ReactNode;
   /** a text button in place of the back button */
-  cancel?: { label: string; onClick: () => void };
+  cancel?: { label: string; onClick: () => void; disabled?: boolean };
   action?: { label: string; onClick: () => void; loading?: boolean; disabled?: boolean };
   size?: 'default' | 'chat';
   /** a hairline below, where content runs under the bar */
@@ -28,7 +28,7 @@ export function TopBar({ title, back, onBack, center, right, cancel, action, siz
   return (
     <header className="vq-topbar" data-size={size} data-line={line ? 'true' : undefined} data-center-exclude="true">
       {cancel ? (
-        <Button variant="text" size="sm" onClick={cancel.onClick}>
+        <Button variant="text" size="sm" disabled={cancel.disabled} onClick={cancel.onClick}>
           {cancel.label}
         </Button>
       ) : (

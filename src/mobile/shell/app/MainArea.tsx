@@ -3,6 +3,7 @@ import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { sendLeftTexts } from '@/conversations/sendLeftTexts';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
+import { startMomentsBadge } from '@/moments/momentsBadge';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -41,6 +42,7 @@ function startWarmUp(): () => void {
 }
 
 function MainTabsHost() {
+  useEffect(startMomentsBadge, []);
   useEffect(startWarmUp, []);
   useEffect(() => {
     messageSoundPlayer.arm();

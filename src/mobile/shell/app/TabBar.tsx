@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useChatsUnreadTotal } from '@/conversations/conversationList';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { type NavTab, switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { useMomentsHasNew } from '@/moments/momentsBadge';
 import { TabChatFilledIcon, TabContactsFilledIcon, TabMeFilledIcon } from '@/ui/Icons';
 import { UnreadBadge } from '@/ui/UnreadBadge';
 import { UnreadDot } from '@/ui/UnreadDot';
@@ -58,6 +59,7 @@ function TabBar({ items }: { items: TabItem[] }) {
 export function MainTabBar() {
   const { t } = useTranslation(MOBILE_NS);
   const unread = useChatsUnreadTotal();
+  const hasNewMoments = useMomentsHasNew();
   return (
     <TabBar
       items={[
@@ -70,7 +72,14 @@ export function MainTabBar() {
           state: unread > 0 ? t('uirTabUnreadSemantics', { v1: unread > 99 ? '99+' : unread }) : undefined,
         },
         { tab: 'contacts', labelKey: 'contacts', Icon: BookUser, FilledIcon: TabContactsFilledIcon },
-        { tab: 'me', labelKey: 'mine', Icon: CircleUserRound, FilledIcon: TabMeFilledIcon },
+        {
+          tab: 'me',
+          labelKey: 'mine',
+          Icon: CircleUserRound,
+          FilledIcon: TabMeFilledIcon,
+          dot: hasNewMoments,
+          state: hasNewMoments ? t('uirMomentsNewSemantics') : undefined,
+        },
       ]}
     />
   );

@@ -1,0 +1,106 @@
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { MomentAuthor } from '@/api/momentsApi';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { Button } from '@/ui/Button';
+import { showToast } from '@/ui/feedback';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
+import './commentSheet.css';
+import { useMomentAuthor } from './momentsHooks';
+import { momentsStore } from './momentsStore';
+import { withReplyMarker } from './replyMarker';
+
+/** graphemes */
+const COMMENT_MAX = 500;
+const NOBODY = { userID: '', nickname: '', faceURL: '' };
+
+export interface CommentTarget {
+  momentID: string;
+  replyTo?: { commentID: string; author: MomentAuthor };
+}
+
+/** What is being commented on; back ends it. */
+export function useCommentSheet() {
+  const [target, setTarget] = useState<CommentTarget>();
+  const close = useCallback(() => setTarget(undefined), []);
+  useBackHandler(BACK_PRIORITY.route + 1, close, target !== undefined);
+  return { target, open: setTarget, close };
+}
+
+/** What is answered stays in sight when the bar and the keyboard take their room. */
+function useAnsweredInSight({ momentID, replyTo }: CommentTarget) {
+  const bar = useRef<HTMLDivElement>(null);
+  const commentID = replyTo?.commentID;
+  useEffect(() => {
+    const card = bar.current?.parentElement?.querySelector(`[data-moment-id="${CSS.escape(momentID)}"]`);
+    const answered = card?.querySelector(
+      commentID ? `[data-comment-id="${CSS.escape(commentID)}"]` : '.vq-moment__acts',
+    );
+    const scroller = answered?.closest('.vq-scroll');
+    if (!answered || !scroller) return;
+    const observer = new ResizeObserver(() => answered.scrollIntoView({ block: 'nearest' }));
+    observer.observe(scroller);
+    return () => observer.disconnect();
+  }, [momentID, commentID]);
+  return bar;
+}
+
+interface CommentSheetProps {
+  target: CommentTarget;
+  onClose: () => void;
+}
+
+function CommentBar({ target, onClose }: CommentSheetProps) {
+  const { t } = useTranslation(MOBILE_NS);
+  const { momentID, replyTo } = target;
+  const { name } = useMomentAuthor(replyTo?.author ?? NOBODY);
+  const bar = useAnsweredInSight(target);
+  const field = useRef<TextFieldHandle>(null);
+  const [isBlank, setIsBlank] = useState(true);
+  const { busy, run } = useExclusive();
+
+  const send = async () => {
+    const text = field.current?.getValue().trim();
+    if (!text) return;
+    const isSent = await momentsStore.addComment(momentID, withReplyMarker(text, replyTo?.commentID));
+    if (isSent) onClose();
+    else showToast(t('uirMomentsCommentFailed'), 'error');
+  };
+
+  const sendOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    void run(send);
+  };
+
+  const hint = replyTo ? t('uirMomentsReplyHint', { name }) : t('uirMomentsCommentHint');
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the key is pressed in the field
+    <div ref={bar} className="vq-cbar" data-vq-role="bottom-input-bar" onKeyDown={sendOnEnter}>
+      <TextField
+        ref={field}
+        multiline
+        maxRows={4}
+        maxLength={COMMENT_MAX}
+        unit="grapheme"
+        counter={false}
+        autoFocus
+        enterKeyHint="send"
+        placeholder={hint}
+        ariaLabel={hint}
+        onChange={(text) => setIsBlank(!text.trim())}
+      />
+      <Button size="sm" loading={busy} disabled={isBlank} onClick={() => void run(send)}>
+        {t('uirMomentsCommentSend')}
+      </Button>
+    </div>
+  );
+}
+
+/** The bar at the foot of a page in which a comment is written; every target begins with an empty one. */
+export function CommentSheet({ target, onClose }: Partial<CommentSheetProps> & Pick<CommentSheetProps, 'onClose'>) {
+  if (!target) return null;
+  return <CommentBar key={`${target.momentID} ${target.replyTo?.commentID}`} target={target} onClose={onClose} />;
+}

@@ -1,0 +1,53 @@
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { type PreparedImage, prepareImage } from '@/media/image';
+import { isMediaProcessError, MEDIA_ERROR_KEYS } from '@/media/mediaErrors';
+import { formatAllowed, IMAGE_MAX_EDGE, readHead, sniffImageFormat } from '@/media/mediaFormats';
+import { prepareVideo } from '@/media/video';
+
+const IMAGE_MAX_BYTES = 10 * 1024 * 1024;
+const VIDEO_MAX_BYTES = 100 * 1024 * 1024;
+const VIDEO_MAX_SEC = 60;
+export const MOMENT_IMAGE_TYPES = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
+export const MOMENT_VIDEO_TYPES = ['mp4', 'mov'];
+
+export type PostImage = Pick<PreparedImage, 'file' | 'width' | 'height'>;
+
+/** Keys of the mobile texts for a picture that is not taken. */
+const REJECTED_KEYS = {
+  type: 'momentsUi.compose.imageTypeUnsupported',
+  size: 'momentsUi.compose.imageTooLarge',
+} as const;
+
+/** Gives the picture as it is posted, or the key of the text that says why not. */
+export async function prepareMomentImage(file: File): Promise<PostImage | string> {
+  const format = sniffImageFormat(await readHead(file), file.type, file.name);
+  if (!format || !formatAllowed(format, MOMENT_IMAGE_TYPES)) return REJECTED_KEYS.type;
+  if (file.size > IMAGE_MAX_BYTES) return REJECTED_KEYS.size;
+  const unchanged = { file, width: 0, height: 0 };
+  if (format === 'gif') return unchanged;
+  try {
+    const options = { whitelist: MOMENT_IMAGE_TYPES, maxEdge: IMAGE_MAX_EDGE, keepOriginalIfFits: true };
+    return (await prepareImage(file, options)) ?? unchanged;
+  } catch (error) {
+    if (isMediaProcessError(error) && error.code === 'unsupportedType') return REJECTED_KEYS.type;
+    diagLog(`图片压缩失败，使用原文件: ${describeError(error)}`, 'warn');
+    return unchanged;
+  }
+}
+
+function videoErrorKey(error: unknown): string | undefined {
+  if (!isMediaProcessError(error)) return undefined;
+  if (error.code === 'unsupportedType') return 'momentsUi.compose.videoTypeUnsupported';
+  return error.code === 'tooLarge' ? 'uirComposeVideoSizeExceeded' : MEDIA_ERROR_KEYS[error.code];
+}
+
+/** Checks a picked video and takes its cover; fails with the key of the text that says what is wrong. */
+export async function prepareMomentVideo(file: File) {
+  const options = { whitelist: MOMENT_VIDEO_TYPES, maxBytes: VIDEO_MAX_BYTES };
+  const { coverFile, width, height, duration } = await prepareVideo(file, options).catch((error) => {
+    throw new Error(videoErrorKey(error) ?? MEDIA_ERROR_KEYS.videoUnreadable, { cause: error });
+  });
+  const durationSec = Math.round(duration);
+  if (durationSec > VIDEO_MAX_SEC) throw new Error('uirComposeVideoDurationExceeded');
+  return { file, coverFile, width, height, durationSec: Math.max(1, durationSec) };
+}

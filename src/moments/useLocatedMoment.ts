@@ -1,0 +1,43 @@
+import { type RefObject, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { readCssTime } from '@/base/cssValues';
+import { afterFrames } from '@/base/timers';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { usePageContext, useRouteQuery } from '@/mobile/shell/frame/pageContext';
+import { showToast } from '@/ui/feedback';
+import { momentsStore, takePendingMomentFocus } from './momentsStore';
+
+const HIGHLIGHT_MS = 1500;
+
+/** Looks for the post that another page has asked for, and marks it for a moment; gives its ID. */
+export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isReady: boolean): string {
+  const { t } = useTranslation(MOBILE_NS);
+  const { active } = usePageContext();
+  const askedByPath = useRef(useRouteQuery().get('focus') ?? '');
+  const focusID = useStore(momentsStore, (state) => state.focusID);
+
+  useEffect(() => {
+    if (!active || !isReady) return;
+    const id = takePendingMomentFocus() || askedByPath.current;
+    askedByPath.current = '';
+    if (!id) return;
+    void momentsStore.locate(id).then((isFound) => {
+      if (!isFound) showToast(t('uirMomentsNotifyMomentGone'), 'error');
+    });
+  }, [active, isReady, t]);
+
+  useEffect(() => {
+    if (!focusID) return;
+    const cancelScroll = afterFrames(1, () => {
+      const card = scroller.current?.querySelector(`[data-moment-id="${CSS.escape(focusID)}"]`);
+      card?.scrollIntoView({ block: 'center' });
+    });
+    const timer = setTimeout(() => momentsStore.clearFocus(), readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
+    return () => {
+      cancelScroll();
+      clearTimeout(timer);
+    };
+  }, [focusID, scroller]);
+  return focusID;
+}
