@@ -7,7 +7,7 @@ const POSTS = [
   {
     pinned: true,
     content:
-      'Welcome to Moments! Your friends' posts appear here, and only your friends see yours.\n欢迎来到好友动态！这里会显示好友发布的内容，你的动态也只有好友能看到。',
+      'Welcome to Moments! Here you see what your friends post, and only your friends see what you post.\n欢迎来到好友动态！这里会显示好友发布的内容，你的动态也只有好友能看到。',
   },
   {
     pinned: true,
