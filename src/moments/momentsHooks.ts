@@ -44,6 +44,7 @@ export function usePinnedMoments() {
 /** Name and picture as everywhere else; a post also tells them of people who are not known here yet. */
 export function useMomentAuthor({ userID, nickname, faceURL }: MomentAuthor): { name: string; faceURL: string } {
   const view = useUserView(userID);
-  const name = displayNameOf({ userID, remark: view?.remark, nickname: view?.nickname || nickname, ex: view?.ex });
+  const { remark, deleted } = view ?? {};
+  const name = displayNameOf({ userID, remark, nickname: view?.nickname || nickname, deleted });
   return { name, faceURL: view?.faceURL || faceURL };
 }
