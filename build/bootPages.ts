@@ -162,7 +162,9 @@ function scriptDigests(html: string): string[] {
 export function securityPolicy(digests: string[], env: Record<string, string>): string {
   const { VITE_API_BASE = '', VITE_IM_WS_URL = '', VITE_STORAGE_BASE = '', VITE_MEDIA_BASE = '' } = env;
   const fileOrigins = (env.VITE_MEDIA_ORIGINS ?? '').split(',').map((origin) => origin.trim());
-  const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE, ...fileOrigins]
+  // the media server is asked over HTTPS before its websocket opens
+  const callServer = [env.VITE_CALL_SERVER ?? '', (env.VITE_CALL_SERVER ?? '').replace(/^ws/, 'http')];
+  const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE, ...fileOrigins, ...callServer]
     .filter((url) => URL.canParse(url))
     .map((url) => `${new URL(url).protocol}//${new URL(url).host}`);
   return [

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { readCallSettings } from './calls/mediaServer';
 import { startPlatform } from './main';
 import { findRunningServer } from './ops/opsRoute';
 import type { Welcome } from './seeds/prepareData';
@@ -44,6 +45,14 @@ function endWithReason(reason: string): never {
 const runningAt = await findRunningServer(dataDir);
 if (runningAt) endWithReason(`Vrelmoot is running already at ${runningAt}`);
 
+function callSettings() {
+  try {
+    return readCallSettings(process.env);
+  } catch (error) {
+    return endWithReason(error instanceof Error ? error.message : String(error));
+  }
+}
+
 const platform = await startPlatform({
   port: Number(PORT),
   host: HOST,
@@ -54,6 +63,7 @@ const platform = await startPlatform({
     enforceDevices: DEVICE_ENFORCE !== '0',
     walletCurrency: WALLET_CURRENCY,
     ...waits,
+    ...callSettings(),
   },
 }).catch((error: NodeJS.ErrnoException) => {
   if (error.code !== 'EADDRINUSE') throw error;

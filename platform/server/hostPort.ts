@@ -1,5 +1,6 @@
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
+import { passesCallSignal } from './calls/calls';
 import { disallowsLeave } from './groups/groupExtras';
 import { objectOf } from './objects/objectStore';
 import type { Platform } from './platform';
@@ -19,6 +20,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     groupDismissed: (groupID) => refundGroupPackets(platform, groupID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
+    passesCallSignal: (signal) => passesCallSignal(db, signal),
     push: createPushSender(platform, pushKeys),
   };
 }

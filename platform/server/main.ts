@@ -13,6 +13,8 @@ import { invitationTables } from './account/registration';
 import { securityTables } from './account/security';
 import { sessionTables } from './account/sessions';
 import { userTables } from './account/users';
+import { addCallEndpoints } from './calls/callEndpoints';
+import { callTables } from './calls/calls';
 import { addDraftEndpoints, draftTables } from './chats/draftEndpoints';
 import { addMessageEndpoints } from './chats/messageEndpoints';
 import { addPinEndpoints } from './chats/pinEndpoints';
@@ -73,6 +75,7 @@ const TABLES = [
   pushTables,
   startupTables,
   walletTables,
+  callTables,
 ];
 
 interface StartOptions {
@@ -140,6 +143,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addPayPinEndpoints(platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
   addObjectRoutes(app, platform);
+  const stopCalls = addCallEndpoints(app, platform, endpoints);
   const opsKey = addOpsRoute(app, platform);
 
   app.get('/ws', { websocket: true }, (socket) => imServer.accept(socket));
@@ -167,6 +171,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
     async close() {
       stopHousekeeping();
       stopWalletClock();
+      stopCalls();
       // connections still write down when they ended
       const ended = [...app.websocketServer.clients].map((socket) => once(socket, 'close'));
       imServer.close();

@@ -108,6 +108,8 @@ export interface HostPort {
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */
   uploadedBy(url: string): string | null;
+  /** Whether there is a call between these two; its invitation makes it ring from now on. */
+  passesCallSignal(signal: { callID: string; senderID: string; receiverID: string; isInvite: boolean }): boolean;
   /** Asked for each receiver who has not muted the chat. The count costs a query: ask only to send it. */
   push(userID: string, message: ImMessage, unreadTotal: () => number): void;
 }

@@ -1,3 +1,5 @@
+import type { IceServer, MediaServer } from './calls/mediaServer';
+
 const HOUR_MS = 3_600_000;
 
 export interface Settings {
@@ -26,6 +28,14 @@ export interface Settings {
   withdrawReviewMs: number;
   /** Whether callers have budgets of requests; wrong passwords are counted in any case. */
   rateLimits: boolean;
+  /** Where calls meet; without one the two browsers send to each other. */
+  mediaServer: MediaServer | null;
+  /** STUN and TURN servers, by which phones in different networks find each other. */
+  iceServers: IceServer[];
+  /** after which a call that nobody answers lapses; the caller's own phone gives up after 60 s */
+  callRingMs: number;
+  /** after which a call ends whose room both have left */
+  callEmptyMs: number;
 }
 
 export const DEFAULT_SETTINGS: Settings = {
@@ -47,4 +57,8 @@ export const DEFAULT_SETTINGS: Settings = {
   depositReviewMs: 10_000,
   withdrawReviewMs: 30_000,
   rateLimits: true,
+  mediaServer: null,
+  iceServers: [],
+  callRingMs: 75_000,
+  callEmptyMs: 30_000,
 };

@@ -10,6 +10,8 @@ interface ImportMetaEnv {
   readonly VITE_DEV_MEDIA_HOSTS?: string;
   /** host names, separated by commas, whose invite links the app opens; the first one is the app's own */
   readonly VITE_DEEP_LINK_HOSTS?: string;
+  /** address of the media server of calls, as the business server names it */
+  readonly VITE_CALL_SERVER?: string;
   readonly VITE_LEGAL_OPERATOR?: string;
   readonly VITE_LEGAL_CONTACT?: string;
   /** '0' keeps the message core out of a worker */

@@ -140,7 +140,7 @@ export const VrelCall = plugin<
     stopOngoing: Call;
     setSpeaker: Call<[{ on: boolean }]>;
     setKeepScreenOn: Call<[{ on: boolean }]>;
-    getMediaPermissions: Call<[], { camera?: string; microphone?: string }>;
+    getMediaPermissions: Call<[], { camera?: string | boolean }>;
   }
 >('VrelCall');
 

@@ -1,6 +1,8 @@
-import { Ellipsis, MessageCircle, UserPlus } from 'lucide-react';
+import { Ellipsis, MessageCircle, Phone, UserPlus } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { callOrTell } from '@/call/callHost';
+import type { CallPeer } from '@/call/callState';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -36,13 +38,30 @@ function useSelfReload(isSelf: boolean): void {
   }, [active, isSelf]);
 }
 
-function ProfileAction({ action, userID }: { action: 'message' | 'addFriend'; userID: string }) {
+interface ProfileActionProps {
+  action: 'message' | 'addFriend';
+  user: CallPeer;
+  deleted: boolean;
+}
+
+function ProfileAction({ action, user, deleted }: ProfileActionProps) {
+  const { userID } = user;
   const { t } = useTranslation(MOBILE_NS);
   const { busy, run } = useExclusive();
   const write = () =>
     void run(() => openSingleChat(userID).catch((error) => showRelationFailure('opening a chat', error)));
   return (
     <BottomBar variant="actions" plain>
+      {action === 'message' && !deleted && (
+        <Button
+          variant="secondary"
+          size="lg"
+          icon={<Phone className="vq-icon" />}
+          onClick={() => callOrTell(user, 'audio')}
+        >
+          {t('uirChatVoiceCall')}
+        </Button>
+      )}
       {action === 'message' ? (
         <Button size="lg" icon={<MessageCircle className="vq-icon" />} loading={busy} onClick={write}>
           {t('sendMessage')}
@@ -131,7 +150,9 @@ export default function ProfilePage() {
           </div>
         )}
       </main>
-      {parts.action && <ProfileAction action={parts.action} userID={userID} />}
+      {parts.action && (
+        <ProfileAction action={parts.action} user={{ userID, nickname: names.shownName, faceURL }} deleted={deleted} />
+      )}
     </>
   );
 }

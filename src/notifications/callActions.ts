@@ -4,8 +4,9 @@ import { diagLog } from '@/diagnostics/diagLog';
 type CallActionListener = (action: NativeCallAction) => void;
 
 const listeners = new Set<CallActionListener>();
-/** tapped on the phone's own call screen before the app could take calls */
-let pending: NativeCallAction | null = null;
+const KEPT_MS = 60_000;
+/** tapped on the phone's own call screen before the app could take calls; by then an older one is nobody's wish */
+let pending: { event: NativeCallAction; at: number } | null = null;
 
 export function dispatchCallAction(event: NativeCallAction): void {
   const { action, invite } = event;
@@ -15,7 +16,7 @@ export function dispatchCallAction(event: NativeCallAction): void {
   } else if (action === 'decline') {
     VrelCall.declineNative({ invite }).catch(() => undefined);
   } else {
-    pending = event;
+    pending = { event, at: Date.now() };
   }
 }
 
@@ -23,9 +24,9 @@ export function dispatchCallAction(event: NativeCallAction): void {
 export function subscribeCallActions(listener: CallActionListener): () => void {
   listeners.add(listener);
   if (pending) {
-    const waiting = pending;
+    const { event, at } = pending;
     pending = null;
-    listener(waiting);
+    if (Date.now() - at < KEPT_MS) listener(event);
   }
   return () => listeners.delete(listener);
 }

@@ -53,7 +53,10 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   const passing = { clientMsgID, contentType, content, ex };
   if (custom && isCallSignal(custom)) {
     if (groupID) throw new ImError(CODE.noPermission, 'calls are between two people');
-    return { message: sendCallSignal(im, caller, recvID, passing, readCall(custom, userID, recvID)) };
+    const signal = readCall(custom, userID, recvID);
+    const call = { callID: signal.callID, senderID: userID, receiverID: recvID, isInvite: signal.customType === 200 };
+    if (!im.host.passesCallSignal(call)) throw new ImError(CODE.noPermission, 'there is no such call');
+    return { message: sendCallSignal(im, caller, recvID, passing, signal) };
   }
   if (isOnlineOnly) return { message: sendOnlineOnly(im, caller, { recvID, groupID }, passing) };
 

@@ -35,6 +35,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     groupDismissed() {},
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
+    passesCallSignal: ({ callID }) => callID !== 'unregistered',
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),
   };
   const im: ImServer = createImServer({ db, host, budgets: createBudgets({ enabled: true }) });

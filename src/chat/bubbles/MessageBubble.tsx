@@ -1,5 +1,6 @@
 import { MessageSquareText } from 'lucide-react';
 import type { ReactNode } from 'react';
+import type { CallMediaType } from '@/call/callState';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -16,7 +17,7 @@ import { NameWithBadge } from '@/ui/NameWithBadge';
 import { FinanceCardBubble } from '@/wallet/FinanceCardBubble';
 import './messageBubble.css';
 import { type BubbleFrame, BubbleRow, type MessageLayout } from './BubbleRow';
-import { groupInviteOf } from './cardData';
+import { callRecordOf, groupInviteOf } from './cardData';
 import { FileMessage } from './FileMessage';
 import { GameBubble } from './GameBubble';
 import { groupCaptionOf, ImageBubbleMedia, ImageGroupFromMembers, VideoBubbleMedia } from './ImageBubbles';
@@ -50,6 +51,8 @@ export interface MessageActions {
   /** messages that were forwarded together */
   onOpenMerge?: (message: ImMessage) => void;
   onOpenVerification?: () => void;
+  /** from the record of a call: another one of its kind */
+  onCallBack?: (mediaType: CallMediaType) => void;
 }
 
 interface MessageBubbleProps extends MessageActions {
@@ -158,6 +161,15 @@ function groupInviteContent({ message, onOpenGroupInvite }: MessageBubbleProps):
   return { frame: 'bare', content: <GroupInviteCardView {...group} onOpen={onOpen} /> };
 }
 
+function callContent({ message, layout, onCallBack }: MessageBubbleProps): BubbleContent {
+  const { isVideo } = callRecordOf(message, layout.isSelf);
+  return {
+    content: <CallRecordView message={message} isSelf={layout.isSelf} />,
+    onTap: onCallBack && (() => onCallBack(isVideo ? 'video' : 'audio')),
+    tapLabel: tMobile(isVideo ? 'uirChatVideoCall' : 'uirChatVoiceCall'),
+  };
+}
+
 const moneyContent = ({ message, layout }: MessageBubbleProps): BubbleContent => ({
   frame: 'bare',
   content: <FinanceCardBubble message={message} isSelf={layout.isSelf} />,
@@ -187,7 +199,7 @@ const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) =>
     content: <MergeCard message={message} onOpen={onOpenMerge} />,
   }),
   collected: ({ message }) => ({ frame: 'bare', content: <CollectedCard message={message} /> }),
-  call: ({ message, layout }) => ({ content: <CallRecordView message={message} isSelf={layout.isSelf} /> }),
+  call: callContent,
   location: ({ message }) => ({ content: <LocationRecord message={message} /> }),
   dice: gameContent,
   rps: gameContent,

@@ -1,7 +1,9 @@
-import { CloudOff, EllipsisVertical, RotateCw } from 'lucide-react';
+import { CloudOff, EllipsisVertical, Phone, RotateCw, Video } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterFrames } from '@/base/timers';
+import { callOrTell } from '@/call/callHost';
+import type { CallMediaType } from '@/call/callState';
 import { forwardWithPicker } from '@/chat/actions/forward';
 import { type MessageMenuContext, openFailedMessageMenu } from '@/chat/actions/messageMenu';
 import { usePins } from '@/chat/actions/pinsStore';
@@ -27,7 +29,7 @@ import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
 import { useUserStore } from '@/store/useUserStore';
 import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
-import { showToast } from '@/ui/feedback';
+import { showActionSheet, showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
 import { SkeletonBubbles } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
@@ -73,12 +75,38 @@ function useReading(subject: ChatSubject, { phase }: ConversationMessages, items
   }, [isStray, conversationID]);
 }
 
+const callPeer = ({ peerID = '', title, faceURL = '' }: ChatSubject, mediaType: CallMediaType) =>
+  callOrTell({ userID: peerID, nickname: title, faceURL }, mediaType);
+
+function openCallSheet(subject: ChatSubject): void {
+  showActionSheet({
+    title: tMobile('uirChatCallSheetTitle'),
+    items: [
+      {
+        label: tMobile('uirChatVoiceCall'),
+        icon: <Phone className="vq-icon" />,
+        onSelect: () => callPeer(subject, 'audio'),
+      },
+      {
+        label: tMobile('uirChatVideoCall'),
+        icon: <Video className="vq-icon" />,
+        onSelect: () => callPeer(subject, 'video'),
+      },
+    ],
+  });
+}
+
 function useMessageActions(
-  { peerID, groupID }: ChatSubject,
+  subject: ChatSubject,
   target: SendTarget,
   locate: (clientMsgID: string) => void,
   onLongPressMessage: MessageActions['onLongPressMessage'],
 ): MessageActions {
+  const { peerID, groupID, canStartCall } = subject;
+  const latestSubject = useRef(subject);
+  useEffect(() => {
+    latestSubject.current = subject;
+  });
   const canViewMembers = useCanViewMemberInfo(groupID);
   return useMemo(
     () => ({
@@ -103,8 +131,9 @@ function useMessageActions(
       onOpenMerge: (merged) =>
         openMergedMessages(merged, (pictures, picture) => openChatMediaViewer(pictures, picture, { menu: false })),
       onOpenVerification: () => pushPage('/verification'),
+      onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
     }),
-    [target, canViewMembers, locate, onLongPressMessage, peerID],
+    [target, canViewMembers, locate, onLongPressMessage, peerID, canStartCall],
   );
 }
 
@@ -130,11 +159,18 @@ function ChatTopBar({ subject }: { subject: ChatSubject }) {
         />
       }
       right={
-        openInfo && (
-          <IconButton label={t('uirChatInfo')} onClick={openInfo}>
-            <EllipsisVertical className="vq-icon" />
-          </IconButton>
-        )
+        <>
+          {subject.canStartCall && (
+            <IconButton label={t('uirChatCallSheetTitle')} onClick={() => openCallSheet(subject)}>
+              <Phone className="vq-icon" />
+            </IconButton>
+          )}
+          {openInfo && (
+            <IconButton label={t('uirChatInfo')} onClick={openInfo}>
+              <EllipsisVertical className="vq-icon" />
+            </IconButton>
+          )}
+        </>
       }
     />
   );

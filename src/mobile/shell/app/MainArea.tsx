@@ -1,6 +1,8 @@
 import { useEffect } from 'react';
 import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
+import { CallLayer } from '@/call/CallLayer';
+import { preloadCalls } from '@/call/callHost';
 import { sendLeftTexts } from '@/conversations/sendLeftTexts';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
 import { startMomentsBadge } from '@/moments/momentsBadge';
@@ -17,13 +19,18 @@ const WARM_UP_AFTER_MS = 5000;
 
 offerNotificationsAfterFirstMessage();
 
+function warmUp(): void {
+  preloadTabChunks();
+  preloadCalls();
+}
+
 /** Loads what is opened next once the chats are there, or after five seconds; gives the function that cancels it. */
 function startWarmUp(): () => void {
   let cancel = () => {};
   const begin = () => {
     stopWaiting();
     cancel = afterFrames(2, () => {
-      cancel = runWhenIdle(preloadTabChunks, { timeout: 5000, fallback: 1000 });
+      cancel = runWhenIdle(warmUp, { timeout: 5000, fallback: 1000 });
     });
   };
   const timer = setTimeout(begin, WARM_UP_AFTER_MS);
@@ -63,6 +70,7 @@ export default function MainArea({ onMounted }: MainAreaProps) {
     <>
       <MainTabsHost />
       <SecuritySetupGuard />
+      <CallLayer />
     </>
   );
 }

@@ -1,24 +1,17 @@
 import { bumpDeviceTrustEpoch } from '@/auth/deviceTrust';
+import { onCallSignalMessages } from '@/call/callHost';
 import { IMSDK } from '@/im/imsdk';
 import type { SdkEvent, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import { isRevokeForThisDevice, parseSessionRevoked } from '@/im/session/businessSignals';
 import { type RealtimeHandlerName, SDK_EVENT_OWNERS } from '@/im/session/sdkEventOwners';
-import type { ImGroupMember, ImMessage } from '@/im/types';
+import type { ImGroupMember } from '@/im/types';
 import { setSelfRoleFromMember } from '@/store/selfGroupRole';
 import { patchLoadedMember, reloadMembersIfLoaded } from '@/store/useGroupMembersStore';
 import { subscribeStatusSignals } from '@/store/useLightStatusStore';
 import { setUserPlatforms } from '@/store/useUserStatusStore';
 
-// Found at build time, so that the app also builds without calls.
-const [calls] = Object.values(
-  import.meta.glob<{ onCallSignalMessages(event: { data: ImMessage[] }): void }>('/src/call/callHost.ts', {
-    eager: true,
-  }),
-);
-
 type Handler<Data> = (event: SdkEvent<Data>) => void;
 
-const onCallSignalsRealtime: Handler<ImMessage[]> = (event) => calls?.onCallSignalMessages(event);
 const onSelfGroupRoleRealtime: Handler<ImGroupMember> = ({ data }) => setSelfRoleFromMember(data);
 const onGroupMembersRealtime: Handler<ImGroupMember> = ({ data }) => reloadMembersIfLoaded(data.groupID);
 const onGroupMemberInfoRealtime: Handler<ImGroupMember> = ({ data }) => patchLoadedMember(data);
@@ -31,7 +24,7 @@ const onDeviceRemovedRealtime: Handler<unknown> = ({ data }) => {
 };
 
 const handlers = {
-  onCallSignalsRealtime,
+  onCallSignalsRealtime: onCallSignalMessages,
   onSelfGroupRoleRealtime,
   onGroupMembersRealtime,
   onGroupMemberInfoRealtime,

@@ -1,0 +1,162 @@
+import { ROOM_CLOSED_CODE, ROOM_LEFT_CODE, type RoomMediaState, type RoomServerFrame } from '@platform/roomWire';
+import type { Platform } from '@platform/server/platform';
+import type { RawData, WebSocket } from 'ws';
+import { z } from 'zod';
+import { type CallSide, markRoomEmpty, roomOf } from './calls';
+
+const JOIN_WITHIN_MS = 10_000;
+/** The page speaks every ten seconds. */
+const SILENCE_MS = 30_000;
+const FRAME_LIMIT = 64 * 1024;
+const PAGE_CLOSED_CODE = 1001;
+
+const state = z.object({ mic: z.boolean(), cam: z.boolean() });
+const to = z.string().max(64);
+const n = z.number().int();
+const clientFrame = z.discriminatedUnion('t', [
+  z.object({ t: z.literal('join'), token: z.string().max(100), id: z.string().min(1).max(64), state }),
+  z.object({ t: z.literal('state'), state }),
+  z.object({ t: z.literal('ping') }),
+  z.object({
+    t: z.literal('sdp'),
+    to,
+    n,
+    description: z.object({ type: z.enum(['offer', 'answer']), sdp: z.string() }),
+  }),
+  z.object({
+    t: z.literal('ice'),
+    to,
+    n,
+    candidate: z.object({
+      candidate: z.string(),
+      sdpMid: z.string().nullish(),
+      sdpMLineIndex: z.number().nullish(),
+      usernameFragment: z.string().nullish(),
+    }),
+  }),
+  z.object({ t: z.literal('restart'), to }),
+]);
+type ClientFrame = z.infer<typeof clientFrame>;
+
+/** One side of a call. It keeps its seat while its connection is lost: sound and picture go on without it. */
+interface Seat {
+  id: string;
+  /** whoever came first makes the offers */
+  arrival: number;
+  state: RoomMediaState;
+  socket: WebSocket | null;
+}
+
+type Room = Partial<Record<CallSide, Seat>>;
+const OTHER: Record<CallSide, CallSide> = { caller: 'callee', callee: 'caller' };
+
+function readFrame(data: RawData): ClientFrame | undefined {
+  const text = data.toString();
+  if (text.length > FRAME_LIMIT) return undefined;
+  try {
+    return clientFrame.parse(JSON.parse(text));
+  } catch {
+    return undefined;
+  }
+}
+
+const send = (seat: Seat | undefined, frame: RoomServerFrame) => seat?.socket?.send(JSON.stringify(frame));
+
+const introduce = ({ id, state, arrival }: Seat, toSeat: Seat | undefined) => ({
+  id,
+  state,
+  offers: arrival < (toSeat?.arrival ?? Number.POSITIVE_INFINITY),
+});
+
+/** Our own media room: passes on how two pages find each other, and nothing of what they say. */
+export function createCallRooms({ db }: Platform) {
+  const rooms = new Map<string, Room>();
+  let arrivals = 0;
+  // whoever was in a room when the server stopped comes back or has gone
+  db.run("update calls set emptySince = ? where state != 'ended' and emptySince = 0", Date.now());
+
+  const isEmpty = (room: Room) => !room.caller?.socket && !room.callee?.socket;
+
+  const accept = (socket: WebSocket) => {
+    let place: { callID: string; side: CallSide; seat: Seat } | undefined;
+    const greeting = setTimeout(() => socket.close(ROOM_CLOSED_CODE), JOIN_WITHIN_MS);
+    const silence = setTimeout(() => socket.terminate(), SILENCE_MS);
+
+    const join = ({ token, id, state: sent }: Extract<ClientFrame, { t: 'join' }>) => {
+      const found = place ? undefined : roomOf(db, token);
+      if (!found) return socket.close(ROOM_CLOSED_CODE);
+      clearTimeout(greeting);
+      const { callID, side } = found;
+      const room = rooms.get(callID) ?? {};
+      rooms.set(callID, room);
+      const former = room[side];
+      if (former?.id !== id) arrivals += 1;
+      const seat = { id, state: sent, socket, arrival: former?.id === id ? former.arrival : arrivals };
+      room[side] = seat;
+      place = { callID, side, seat };
+      former?.socket?.close(former.id === id ? ROOM_LEFT_CODE : ROOM_CLOSED_CODE);
+      markRoomEmpty(db, callID, 0);
+      const peer = room[OTHER[side]];
+      send(seat, { t: 'joined', peer: peer && introduce(peer, seat) });
+      send(peer, { t: 'peer', peer: introduce(seat, peer) });
+    };
+
+    const receive = (data: RawData) => {
+      silence.refresh();
+      const frame = readFrame(data);
+      if (!frame) return socket.close(ROOM_CLOSED_CODE);
+      if (frame.t === 'join') return join(frame);
+      if (!place) return;
+      const { callID, side, seat } = place;
+      const peer = rooms.get(callID)?.[OTHER[side]];
+      if (frame.t === 'ping') return send(seat, { t: 'pong' });
+      if (frame.t === 'state') {
+        seat.state = frame.state;
+        return send(peer, { t: 'peer', peer: introduce(seat, peer) });
+      }
+      if (frame.to === peer?.id) send(peer, frame);
+    };
+
+    const leave = (code: number) => {
+      clearTimeout(greeting);
+      clearTimeout(silence);
+      if (!place) return;
+      const { callID, side, seat } = place;
+      const room = rooms.get(callID);
+      // another connection has taken the seat
+      if (!room || room[side] !== seat) return;
+      seat.socket = null;
+      if (code === ROOM_LEFT_CODE || code === PAGE_CLOSED_CODE) {
+        delete room[side];
+        send(room[OTHER[side]], { t: 'gone', id: seat.id });
+      }
+      if (!isEmpty(room)) return;
+      markRoomEmpty(db, callID, Date.now());
+      if (!room.caller && !room.callee) rooms.delete(callID);
+    };
+
+    socket.on('message', receive);
+    socket.on('error', () => socket.terminate());
+    socket.on('close', leave);
+  };
+
+  return {
+    accept,
+    /** Closes the rooms of calls that are over; who was in them has had time to leave. */
+    sweep() {
+      const open = new Set(
+        db
+          .all<{ callID: string }>(
+            "select callID from calls where state != 'ended' or endedAt > ?",
+            Date.now() - SILENCE_MS,
+          )
+          .map(({ callID }) => callID),
+      );
+      for (const [callID, room] of rooms) {
+        if (open.has(callID)) continue;
+        rooms.delete(callID);
+        for (const seat of [room.caller, room.callee]) seat?.socket?.close(ROOM_CLOSED_CODE);
+      }
+    },
+  };
+}

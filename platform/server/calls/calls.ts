@@ -1,0 +1,236 @@
+import { newToken, tokenHash } from '@platform/server/account/secrets';
+import type { Session } from '@platform/server/account/sessions';
+import type { Db } from '@platform/server/database';
+import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import type { HostPort } from '@platform/server/ports';
+
+/** A registered call whose invitation has not gone out after this time was given up. */
+const INVITE_WITHIN_MS = 3000;
+/** No call lasts as long; a media server does not tell when both have vanished. */
+const LONGEST_MS = 86_400_000;
+const KEPT_MS = 86_400_000;
+
+export const callTables = `
+  create table if not exists calls (
+    callID text primary key,
+    callerID text not null,
+    calleeID text not null,
+    type text not null,
+    state text not null default 'ringing',
+    startedAt integer not null,
+    invitedAt integer not null default 0,
+    answeredAt integer not null default 0,
+    emptySince integer not null,
+    endedAt integer not null default 0,
+    callerSession text not null,
+    calleeSession text not null default '',
+    callerToken text not null default '',
+    calleeToken text not null default ''
+  ) strict;
+  create index if not exists callsByState on calls (state);
+`;
+
+export type CallSide = 'caller' | 'callee';
+export type CallStatus = 'rejected' | 'cancelled' | 'ended' | 'busy' | 'missed';
+
+interface CallRow {
+  callID: string;
+  callerID: string;
+  calleeID: string;
+  type: 'audio' | 'video';
+  state: 'ringing' | 'answered' | 'ended';
+  startedAt: number;
+  invitedAt: number;
+  answeredAt: number;
+  /** 0 = somebody is in the room */
+  emptySince: number;
+  callerSession: string;
+  calleeSession: string;
+}
+
+const findCall = (db: Db, callID: string) => db.get<CallRow>('select * from calls where callID = ?', callID);
+
+const sideOf = ({ callerID, calleeID }: CallRow, userID: string): CallSide | undefined =>
+  userID === callerID ? 'caller' : userID === calleeID ? 'callee' : undefined;
+
+/** Ends the call once, and writes it into the chat when it ever rang. */
+function endCall({ db, im }: Platform, call: CallRow, status: CallStatus, durationSec: number): void {
+  db.transact(() => {
+    const { changes } = db.run(
+      "update calls set state = 'ended', endedAt = ? where callID = ? and state != 'ended'",
+      Date.now(),
+      call.callID,
+    );
+    if (changes === 0 || call.invitedAt === 0) return;
+    const { callID: callId, type: mediaType, callerID: sendID, calleeID: recvID } = call;
+    const data = { callId, mediaType, status, duration: status === 'ended' ? durationSec : 0 };
+    im.post({
+      sendID,
+      recvID,
+      contentType: 110,
+      content: { data: JSON.stringify({ customType: 205, data }), extension: '', description: 'Call' },
+      quiet: status === 'ended' || status === 'rejected',
+    });
+  });
+}
+
+const secondsSince = (since: number, until = Date.now()) =>
+  since ? Math.max(0, Math.floor((until - since) / 1000)) : 0;
+
+interface NewCall {
+  callID: string;
+  calleeID: string;
+  type: 'audio' | 'video';
+}
+
+/** Another call that keeps these two from being connected: one that rings at the callee, or one from there to the caller. */
+const obstacle = (db: Db, callerID: string, calleeID: string) =>
+  db.get<CallRow>(
+    `select * from calls where state = 'ringing'
+     and ((calleeID = ? and callerID != ?) or (callerID = ? and calleeID = ?))
+     and (invitedAt > 0 or startedAt > ?) order by invitedAt desc`,
+    calleeID,
+    callerID,
+    calleeID,
+    callerID,
+    Date.now() - INVITE_WITHIN_MS,
+  );
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Registers a call before anything rings. */
+export async function startCall(
+  platform: Platform,
+  { userID, sessionID }: Session,
+  { callID, calleeID, type }: NewCall,
+) {
+  const { db, im } = platform;
+  const known = findCall(db, callID);
+  if (known) {
+    if (known.callerID !== userID || known.calleeID !== calleeID) throw notAllowed('Somebody else has this call');
+    return;
+  }
+  if (calleeID === userID) throw badRequest('Nobody calls themselves');
+  if (im.mayPost(userID, calleeID) !== 0) throw new Refusal(20602, 'Only friends can be called');
+
+  // Who calls again has given up the former call, whose end may never have been reported.
+  const former = db.all<CallRow>("select * from calls where callerID = ? and state = 'ringing'", userID);
+  for (const call of former) endCall(platform, call, 'cancelled', 0);
+
+  let other = obstacle(db, userID, calleeID);
+  while (other && other.invitedAt === 0) {
+    // it rings in a moment, or was given up before it could
+    await pause(50);
+    other = obstacle(db, userID, calleeID);
+  }
+  if (other) throw new Refusal(20604, 'There is a call already');
+  const now = Date.now();
+  db.run(
+    `insert or ignore into calls (callID, callerID, calleeID, type, startedAt, emptySince, callerSession)
+     values (?, ?, ?, ?, ?, ?, ?)`,
+    callID,
+    userID,
+    calleeID,
+    type,
+    now,
+    now,
+    sessionID,
+  );
+}
+
+/** Whether a signal belongs to a registered call between these two; the invitation makes it ring. */
+export function passesCallSignal(
+  db: Db,
+  { callID, senderID, receiverID, isInvite }: Parameters<HostPort['passesCallSignal']>[0],
+): boolean {
+  const call = findCall(db, callID);
+  if (!call) return false;
+  if (sideOf(call, senderID) === undefined || sideOf(call, receiverID) === undefined) return false;
+  if (!isInvite) return true;
+  if (call.callerID !== senderID || call.state !== 'ringing') return false;
+  db.run('update calls set invitedAt = ? where callID = ? and invitedAt = 0', Date.now(), callID);
+  return true;
+}
+
+/** The key to the media room, for the caller's session and the first one of the callee that asks: that one has the call. */
+export function openRoom(db: Db, { userID, sessionID }: Session, callID: string): { side: CallSide; token: string } {
+  const call = findCall(db, callID);
+  const side = call && sideOf(call, userID);
+  if (!call || !side || call.state === 'ended') throw notAllowed('There is no such call');
+  const owner = side === 'caller' ? call.callerSession : call.calleeSession;
+  if (owner ? owner !== sessionID : call.invitedAt === 0) throw notAllowed('Another device has this call');
+  const token = newToken();
+  db.transact(() => {
+    db.run(
+      `update calls set ${side}Token = ?, ${side}Session = ? where callID = ?`,
+      tokenHash(token),
+      sessionID,
+      callID,
+    );
+    if (side === 'callee') {
+      const now = Date.now();
+      db.run(
+        `update calls set state = 'answered', answeredAt = ?, emptySince = iif(emptySince, ?, 0)
+         where callID = ? and state = 'ringing'`,
+        now,
+        now,
+        callID,
+      );
+    }
+  });
+  return { side, token };
+}
+
+/** Whose room a token opens, while the call lasts. */
+export function roomOf(db: Db, token: string): { callID: string; side: CallSide } | undefined {
+  const hash = tokenHash(token);
+  const call = db.get<CallRow & { callerToken: string }>(
+    "select * from calls where state != 'ended' and ? in (callerToken, calleeToken)",
+    hash,
+  );
+  return call && { callID: call.callID, side: call.callerToken === hash ? 'caller' : 'callee' };
+}
+
+/** The first report of somebody in the call ends it. */
+export function finishCall(
+  platform: Platform,
+  { userID, sessionID }: Session,
+  callID: string,
+  status: CallStatus,
+  seconds: number,
+) {
+  const call = findCall(platform.db, callID);
+  const side = call && sideOf(call, userID);
+  if (!call || !side) throw notAllowed('There is no such call');
+  // Devices that only rang do not end what goes on at another one.
+  const owner = side === 'caller' ? call.callerSession : call.calleeSession;
+  if (call.state === 'ended' || (owner && owner !== sessionID)) return;
+  const wasAnswered = call.state === 'answered';
+  const told = status === 'ended' && !wasAnswered ? 'cancelled' : status;
+  endCall(platform, call, told, Math.min(seconds, secondsSince(call.answeredAt)));
+}
+
+/** Remembers since when nobody is in the room; 0 = somebody is. */
+export const markRoomEmpty = (db: Db, callID: string, since: number) =>
+  db.run('update calls set emptySince = ? where callID = ?', since, callID);
+
+/** Ends what nobody has reported: calls that rang out, and those whose two phones have vanished. */
+export function endAbandonedCalls(platform: Platform) {
+  const { db, settings } = platform;
+  const now = Date.now();
+  const unanswered = db.all<CallRow>(
+    "select * from calls where state = 'ringing' and startedAt < ?",
+    now - settings.callRingMs,
+  );
+  for (const call of unanswered) endCall(platform, call, 'missed', 0);
+  const running = db.all<CallRow>("select * from calls where state = 'answered'");
+  for (const call of running) {
+    const { answeredAt, emptySince } = call;
+    const isLeft = !settings.mediaServer && emptySince > 0 && emptySince < now - settings.callEmptyMs;
+    if (isLeft || answeredAt < now - LONGEST_MS) {
+      endCall(platform, call, 'ended', secondsSince(answeredAt, emptySince || now));
+    }
+  }
+  db.run("delete from calls where state = 'ended' and endedAt < ?", now - KEPT_MS);
+}

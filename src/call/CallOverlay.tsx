@@ -1,0 +1,83 @@
+import { useEffect } from 'react';
+import { isAndroidShell } from '@/base/runtime';
+import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
+import { useReloadHold } from '@/store/reloadHold';
+import { Avatar } from '@/ui/Avatar';
+import { FullscreenLayer } from '@/ui/FullscreenLayer';
+import { type CallViewProps, useCallStatusTexts } from './CallParts';
+import { CallScreen } from './CallScreens';
+import { CallVideo, useRoomVideos } from './CallVideo';
+import { type CallUi, isVideoCall } from './callState';
+import { dispatchCallCommand } from './currentCall';
+import { DragFloat } from './DragFloat';
+import { useCallKeepAwake } from './nativeCall';
+
+const CALL_BARS = { top: '--vrel-call-canvas', bottom: '--vrel-call-canvas' } as const;
+
+/** The call while the person does something else in the app. */
+function CallPip({ ui, name, avatarUrl, onCommand }: CallViewProps) {
+  const { status } = useCallStatusTexts(ui);
+  const { remote } = useRoomVideos();
+  const showsVideo = ui.phase === 'active' && isVideoCall(ui);
+  return (
+    <div className="vq-call-dock">
+      <DragFloat
+        className="vq-call-float"
+        label={name}
+        vqRole="call-pip"
+        offset={ui.windowOffset}
+        snap="edges"
+        onMove={(offset) => onCommand({ type: 'moveWindow', offset })}
+        onTap={() => onCommand({ type: 'restore' })}
+      >
+        {showsVideo ? (
+          <CallVideo video={remote} />
+        ) : (
+          <>
+            <Avatar id={ui.peer.userID} name={name} src={avatarUrl} size="lg" />
+            <span className="vq-call-float__status">{status}</span>
+          </>
+        )}
+      </DragFloat>
+    </div>
+  );
+}
+
+/** The keyboard would cover half of the call. */
+function useClosedKeyboard(): void {
+  useEffect(() => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  }, []);
+}
+
+function FullCall(props: CallViewProps) {
+  const { ui, onCommand } = props;
+  useClosedKeyboard();
+  const onBack = () => {
+    if (ui.phase !== 'ringingIn') onCommand({ type: 'minimize' });
+  };
+  return (
+    <FullscreenLayer bars={CALL_BARS} backPriority={BACK_PRIORITY.call} onBack={onBack}>
+      <CallScreen {...props} />
+    </FullscreenLayer>
+  );
+}
+
+/** Lies over the whole app, or floats above it. */
+export function CallOverlay({ ui }: { ui: CallUi }) {
+  const { userID, nickname, faceURL } = ui.peer;
+  const user = useUserView(userID);
+  const displayName = useDisplayName(userID);
+  useCallKeepAwake(true);
+  useReloadHold(true);
+  const props: CallViewProps = {
+    ui,
+    name: user ? displayName : nickname || displayName,
+    avatarUrl: user?.faceURL || faceURL,
+    canRouteAudio: isAndroidShell,
+    onCommand: dispatchCallCommand,
+  };
+  return ui.window === 'minimized' ? <CallPip {...props} /> : <FullCall {...props} />;
+}

@@ -1,0 +1,73 @@
+import type { CallFinishReason, CallMediaType, CallPeer, CallPhase, WindowOffset } from './callState';
+
+export type CallSignal = 'invite' | 'accept' | 'reject' | 'cancel' | 'hangUp' | 'busy';
+export type CallTimer = 'ringOut' | 'ringIn' | 'tick' | 'peerReconnect' | 'localReconnect';
+export type RingMode = 'off' | 'outgoing' | 'incoming';
+
+type PlainEventType =
+  // the controller, about the registration
+  | 'registerOk'
+  // the person
+  | 'accept'
+  | 'reject'
+  | 'cancel'
+  | 'hangUp'
+  | 'toggleMic'
+  | 'toggleSpeaker'
+  | 'toggleCamera'
+  | 'flipCamera'
+  | 'upgradeToVideo'
+  | 'minimize'
+  | 'restore'
+  | 'swapVideos'
+  // the other side's signals
+  | 'peerAccepted'
+  | 'peerRejected'
+  | 'peerCancelled'
+  | 'peerHangUp'
+  | 'peerBusy'
+  // the media room
+  | 'peerJoined'
+  | 'peerLeft'
+  | 'peerRejoined'
+  | 'roomReconnecting'
+  | 'roomReconnected'
+  | 'micPermissionDenied'
+  | 'camPermissionDenied'
+  // the controller's timers, and its end
+  | 'ringTimeout'
+  | 'peerReconnectTimeout'
+  | 'localReconnectTimeout'
+  | 'tick'
+  | 'dispose';
+
+export type CallEvent =
+  | { type: PlainEventType }
+  | { type: 'startCall'; peer: CallPeer; callId: string; mediaType: CallMediaType }
+  | { type: 'registerFailed'; notFriend: boolean }
+  | { type: 'inviteReceived'; peer: CallPeer; callId: string; mediaType: CallMediaType; inviterUserID: string }
+  /** another device of this user has answered or declined */
+  | { type: 'handledElsewhere'; accepted: boolean }
+  | { type: 'roomDisconnected'; stage: 'token' | 'room'; error?: string }
+  | { type: 'remoteCamChanged'; on: boolean }
+  | { type: 'moveWindow'; offset: WindowOffset };
+
+export type CallEventType = CallEvent['type'];
+
+export type CallUserMessage =
+  | { message: 'registerFailed'; args?: 'notFriend' }
+  | { message: 'droppedBusy' }
+  | { message: 'handledElsewhere'; args: boolean }
+  | { message: 'tokenFailed' | 'connectFailed'; args?: string };
+
+export type CallEffect =
+  | { kind: 'registerCall' | 'fetchToken' | 'joinRoom' | 'leaveRoom' | 'flipCamera' }
+  | { kind: 'reportFinish'; reason: CallFinishReason; durationSec: number }
+  /** without `to` and `callId` it concerns this call and goes to the other side */
+  | { kind: 'sendSignal'; signal: CallSignal; to?: string; callId?: string }
+  | { kind: 'applyMic' | 'applySpeaker' | 'applyCamera'; on: boolean }
+  | { kind: 'ring'; mode: RingMode }
+  | { kind: 'startTimer'; timer: CallTimer; seconds: number }
+  | { kind: 'stopTimer'; timer: CallTimer }
+  | ({ kind: 'userMessage' } & CallUserMessage)
+  | { kind: 'logIgnored'; event: CallEventType; phase: CallPhase };

@@ -1,0 +1,48 @@
+import { fieldsOf } from '@/base/records';
+import type { CallUserMessage } from './callEvents';
+import type { CallEndReason, CallRole } from './callState';
+
+export interface CallToast {
+  /** of the mobile texts */
+  key: string;
+  tone: 'info' | 'error';
+}
+
+const info = (key: string): CallToast => ({ key, tone: 'info' });
+const error = (key: string): CallToast => ({ key, tone: 'error' });
+
+const END_TOASTS: Partial<Record<CallEndReason, CallToast>> = {
+  ended: info('uirCallEnded'),
+  disconnected: error('uirCallDisconnected'),
+};
+
+const CALLER_END_TOASTS: Partial<Record<CallEndReason, CallToast>> = {
+  rejected: error('uirCallPeerDeclined'),
+  missed: error('uirCallPeerNoAnswer'),
+  busy: error('uirCallPeerBusy'),
+};
+
+/** What a person reads when the call is over; nothing when they ended it themselves or know already. */
+export const callEndToast = (reason: CallEndReason | null, role: CallRole): CallToast | undefined =>
+  reason ? (END_TOASTS[reason] ?? (role === 'caller' ? CALLER_END_TOASTS[reason] : undefined)) : undefined;
+
+export function classifyConnectError(failure: unknown): string {
+  const text = String(fieldsOf(failure).message ?? failure).toLowerCase();
+  if (text.includes('1302') || text.includes('blocked')) return 'callFail';
+  return text.includes('timeout') || text.includes('timed out') ? 'callTimeoutError' : 'callConnectFailed';
+}
+
+export function callMessageToast(message: CallUserMessage, role: CallRole): CallToast | undefined {
+  switch (message.message) {
+    case 'registerFailed':
+      return error(message.args === 'notFriend' ? 'uirCallNotFriend' : 'callRegisterFailedHint');
+    case 'tokenFailed':
+      return role === 'callee' ? error('callAnswerFailedHint') : undefined;
+    case 'connectFailed':
+      return message.args && message.args !== 'room' ? error(classifyConnectError(message.args)) : undefined;
+    case 'handledElsewhere':
+      return info(message.args ? 'otherCallAnswered' : 'otherCallDeclined');
+    case 'droppedBusy':
+      return undefined;
+  }
+}

@@ -1,0 +1,67 @@
+import type { RoomCredentials } from '@/call/callApi';
+
+/** A running camera picture. */
+export interface RoomVideo {
+  /** Shows it in the element; gives the function that takes it out again. */
+  attach(element: HTMLVideoElement): () => void;
+}
+
+/** null while the camera is off or its picture has not come yet. */
+export interface RoomVideos {
+  local: RoomVideo | null;
+  remote: RoomVideo | null;
+}
+
+export const NO_VIDEOS: RoomVideos = { local: null, remote: null };
+
+export type RoomSignal =
+  | { type: 'peerArrived' | 'peerGone' }
+  /** this side's connection to the room */
+  | { type: 'reconnecting' | 'reconnected' }
+  | { type: 'quality'; of: 'self' | 'peer'; isLost: boolean }
+  | { type: 'videosChanged' }
+  /** The room is lost for good, without `leave`. */
+  | { type: 'disconnected' }
+  /** without an error the device has gone by itself */
+  | { type: 'deviceFailed'; device: 'microphone' | 'camera'; error?: unknown };
+
+export interface RoomHealth {
+  isTransportDown: boolean;
+  /** received so far of the other side's sound; nothing while it sends none */
+  soundPackets?: number;
+}
+
+/**
+ * Where two people hear and see each other: our own room, or one on a media server. The room plays the other
+ * side's sound by itself.
+ */
+export interface MediaRoom {
+  /** Rejects when the room cannot be joined. */
+  connect(credentials: RoomCredentials): Promise<void>;
+  setMicrophone(on: boolean): Promise<void>;
+  setCamera(on: boolean): Promise<void>;
+  /** Does nothing while the camera is off. */
+  flipCamera(): Promise<void>;
+  /** For good, also while it is still connecting. */
+  leave(): Promise<void>;
+  isConnected(): boolean;
+  hasPeer(): boolean;
+  videos(): RoomVideos;
+  health(): Promise<RoomHealth>;
+  /** Gives the remover. */
+  listen(listener: (signal: RoomSignal) => void): () => void;
+}
+
+/** Tells the listeners in their order. */
+export function createRoomListeners() {
+  const listeners = new Set<(signal: RoomSignal) => void>();
+  return {
+    listen(listener: (signal: RoomSignal) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell(signal: RoomSignal) {
+      for (const listener of [...listeners]) listener(signal);
+    },
+  };
+}
