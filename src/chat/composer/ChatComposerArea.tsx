@@ -1,6 +1,10 @@
-import { Plus, Smile } from 'lucide-react';
+import { Keyboard, Mic, Plus, Smile } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
+import { HoldToTalkBar } from '@/chat/voice/HoldToTalkBar';
+import { useVoiceRecorder } from '@/chat/voice/useVoiceRecorder';
+import { showVoiceFailure } from '@/chat/voice/voiceFailure';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { flushAllDrafts } from '@/conversations/draftSaver';
 import { type EditResult, editChatMessage } from '@/conversations/messageChanges';
@@ -71,6 +75,15 @@ function Composer(props: ChatComposerAreaProps) {
   const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
   const { chat, imageSheet } = usePlusChat(subject, target, onSent);
   const [emojiTab, setEmojiTab] = useState<EmojiPanelTab>('emoji');
+  const [wantsVoice, setWantsVoice] = useState(false);
+  /** Answers and edits are written. */
+  const isVoiceMode = wantsVoice && !replyTo && !editing;
+  const recorder = useVoiceRecorder({
+    onComplete: (recording) => void sendMedia(chat, { kind: 'voice', ...recording }),
+    onTooShort: () => showToast(t('uirChatVoiceTooShort'), 'error'),
+    onFailure: showVoiceFailure,
+    onPermissionJustGranted: () => showToast(t('uirChatVoiceMicGranted'), 'info'),
+  });
   const isPanelOpen = panel !== undefined;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
   useReloadHold(Boolean(replyTo || editing || imageSheet));
@@ -116,8 +129,20 @@ function Composer(props: ChatComposerAreaProps) {
     reportTyping(conversationID, false);
   };
 
+  const togglePanel = (wanted: 'emoji' | 'plus') => {
+    setWantsVoice(false);
+    toggle(wanted);
+  };
   const togglePlus = () => {
-    if (performance.now() - sentAt.current > DOUBLE_TAP_MS) toggle('plus');
+    if (performance.now() - sentAt.current > DOUBLE_TAP_MS) togglePanel('plus');
+  };
+  const toggleVoice = () => {
+    close();
+    onCancelReply();
+    onCancelEdit();
+    // Phones open the keyboard only for a field that takes the focus during the tap, and a hidden one takes none.
+    flushSync(() => setWantsVoice(!isVoiceMode));
+    if (isVoiceMode) input.current?.focus();
   };
   const cancelEdit = () => {
     if (editing) finishEdit(editing);
@@ -133,8 +158,22 @@ function Composer(props: ChatComposerAreaProps) {
         placeholder={subject.kind === 'saved' ? t('uirChatComposerHintSelf') : undefined}
         notice={draft.localOnly ? t('uirChatDraftLocalOnly') : undefined}
         above={editing ? <EditBar onClose={cancelEdit} /> : replyBar}
+        left={
+          <ComposerIconButton
+            label={t(isVoiceMode ? 'uirChatVoiceModeOff' : 'uirChatVoiceModeOn')}
+            active={false}
+            onClick={toggleVoice}
+          >
+            {isVoiceMode ? <Keyboard className="vq-icon" /> : <Mic className="vq-icon" />}
+          </ComposerIconButton>
+        }
+        instead={isVoiceMode && <HoldToTalkBar recorder={recorder} />}
         inside={
-          <ComposerIconButton label={t('stickerEmojiTab')} active={panel === 'emoji'} onClick={() => toggle('emoji')}>
+          <ComposerIconButton
+            label={t('stickerEmojiTab')}
+            active={panel === 'emoji'}
+            onClick={() => togglePanel('emoji')}
+          >
             <Smile className="vq-icon" />
           </ComposerIconButton>
         }

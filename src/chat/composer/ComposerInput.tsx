@@ -16,13 +16,16 @@ interface ComposerInputProps extends ComposerTextOptions {
   left?: ReactNode;
   inside?: ReactNode;
   right?: ReactNode;
+  /** takes the place of the field, which keeps its text */
+  instead?: ReactNode;
   onFocus?: () => void;
   onPasteFiles?: (files: File[]) => void;
 }
 
 /** The text of the composer, which grows by lines, with the controls beside it. Enter makes a new line. */
 export function ComposerInput(props: ComposerInputProps) {
-  const { initialDraft, maxChars, notice, above, left, inside, right, onFocus, onPasteFiles } = props;
+  const { initialDraft, maxChars, notice, above, onFocus, onPasteFiles } = props;
+  const { left, inside, right, instead } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { area, hasText, count = 0, send, handlers } = useComposerText(props);
   const placeholder = props.placeholder ?? t('uirChatComposerHint');
@@ -46,7 +49,7 @@ export function ComposerInput(props: ComposerInputProps) {
       {above}
       <div className="vq-cmp__row">
         {left}
-        <div className="vq-cmp__box">
+        <div className="vq-cmp__box" hidden={Boolean(instead)}>
           <div className="vq-cmp__grow" data-text={initialDraft}>
             <textarea
               ref={area}
@@ -63,10 +66,12 @@ export function ComposerInput(props: ComposerInputProps) {
               {...handlers}
             />
           </div>
-          {inside}
+          {!instead && inside}
         </div>
+        {instead}
+        {instead && inside}
         {right}
-        {hasText && (
+        {hasText && !instead && (
           <button
             type="button"
             className="vq-cmp__send"
@@ -80,7 +85,7 @@ export function ComposerInput(props: ComposerInputProps) {
           </button>
         )}
       </div>
-      {count > 0 && (
+      {count > 0 && !instead && (
         <p
           className="vq-cmp__counter"
           data-vq-role="composer-counter"

@@ -8,7 +8,7 @@ import { Spinner } from '@/ui/Spinner';
 import { UnreadDot } from '@/ui/UnreadDot';
 import './voiceBubble.css';
 import { useVoicePlayback, type VoicePlayback, voicePlayer } from './voicePlayer';
-import { VOICE_BAR_COUNT, voiceSecondsOf } from './voiceRules';
+import { barHeightOf, VOICE_BAR_COUNT, voiceSecondsOf } from './voiceRules';
 
 interface VoiceBubbleProps {
   /** of the message */
@@ -73,7 +73,7 @@ export function VoiceBubble(props: VoiceBubbleProps) {
           <i
             // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
             key={bar}
-            style={{ height: `${Math.round((level / WAVEFORM_MAX_SYMBOL) * 100)}%` }}
+            style={{ height: barHeightOf(level / WAVEFORM_MAX_SYMBOL) }}
             data-played={bar < playedBars ? 'true' : undefined}
           />
         ))}
