@@ -34,18 +34,21 @@ export const useKnownConversation = (conversationID: string): ImConversation | u
   useConversationStore((state) => findConversation(conversationID, state));
 
 interface ConversationLookup {
+  /** nothing while it is looked for, or when there is none */
   conversation?: ImConversation;
-  loaded: boolean;
   failed: boolean;
   retry(): void;
 }
 
-/** One conversation, also when the list does not hold it. */
+/** One conversation: at once when the list or the open chat holds it, else as the core finds it. */
 export function useConversationByID(conversationID: string): ConversationLookup {
+  const known = useKnownConversation(conversationID);
+  const isKnown = known !== undefined;
   const [answer, setAnswer] = useState<{ id: string; fetched?: ImConversation }>();
   const [attempt, setAttempt] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt asks again
   useEffect(() => {
+    if (isKnown) return;
     let isWanted = true;
     setAnswer(undefined);
     const settle = (fetched?: ImConversation) => {
@@ -61,17 +64,9 @@ export function useConversationByID(conversationID: string): ConversationLookup 
     return () => {
       isWanted = false;
     };
-  }, [conversationID, attempt]);
-  const listed = useConversationStore(({ conversationList }) =>
-    conversationList.find((conversation) => conversation.conversationID === conversationID),
-  );
+  }, [conversationID, isKnown, attempt]);
   const retry = useCallback(() => setAttempt((count) => count + 1), []);
   const current = answer?.id === conversationID ? answer : undefined;
-  const loaded = current?.fetched !== undefined;
-  return {
-    conversation: loaded ? (listed ?? current.fetched) : undefined,
-    loaded,
-    failed: current !== undefined && !loaded,
-    retry,
-  };
+  const conversation = known ?? current?.fetched;
+  return { conversation, failed: current !== undefined && !conversation, retry };
 }

@@ -8,14 +8,12 @@ import { truncateGraphemes } from '@/format/graphemes';
 import { joinFirstNames } from '@/format/names';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { avatarErrorKey, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
-import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { Spinner } from '@/ui/Spinner';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
@@ -27,23 +25,7 @@ import { createGroupCreation } from './groupCreation';
 import { showGroupFailure } from './groupFailure';
 import { GROUP_NAME_MAX } from './groupLimits';
 import { MemberGrid } from './MemberGrid';
-
-/** The picture of the new group, uploaded as soon as it is chosen. */
-function useGroupPicture() {
-  const { t } = useTranslation(MOBILE_NS);
-  const { busy, run } = useExclusive();
-  const [faceURL, setFaceURL] = useState('');
-  const take = async (file: File) => {
-    try {
-      const prepared = await prepareAvatarImage(file);
-      if (prepared) setFaceURL(await uploadAvatar(prepared));
-    } catch (error) {
-      console.warn('[groups] taking a picture failed', error);
-      showToast(t(avatarErrorKey(error) ?? 'mediaPick.error.uploadFailed'), 'error');
-    }
-  };
-  return { faceURL, busy, pick: () => pickAvatarImage((file) => void run(() => take(file))) };
-}
+import { useGroupPicture } from './useGroupPicture';
 
 /** Name, picture and members of a new group. */
 export default function GroupCreatePage() {
@@ -51,7 +33,8 @@ export default function GroupCreatePage() {
   const [members, setMembers] = useState<PickerItem[]>(getGroupCreateSelection);
   const [createGroup] = useState(createGroupCreation);
   const nameField = useRef<TextFieldHandle>(null);
-  const picture = useGroupPicture();
+  const [faceURL, setFaceURL] = useState('');
+  const picture = useGroupPicture({ onUploaded: setFaceURL, fallbackKey: 'mediaPick.error.uploadFailed' });
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   useEffect(() => clearGroupCreateSelection, []);
@@ -75,7 +58,7 @@ export default function GroupCreatePage() {
     void run(async () => {
       try {
         const memberIDs = members.map(({ id }) => id);
-        const groupID = await createGroup({ name: groupName(), faceURL: picture.faceURL, memberIDs });
+        const groupID = await createGroup({ name: groupName(), faceURL, memberIDs });
         closePage();
         openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
       } catch (error) {
@@ -99,11 +82,7 @@ export default function GroupCreatePage() {
             data-testid="group-avatar"
             onClick={picture.pick}
           >
-            {picture.faceURL ? (
-              <Avatar isGroup src={picture.faceURL} size="profile" />
-            ) : (
-              <GroupMosaic members={members} />
-            )}
+            {faceURL ? <Avatar isGroup src={faceURL} size="profile" /> : <GroupMosaic members={members} />}
             {picture.busy && (
               <span className="vq-gcreate__busy" data-testid="avatar-uploading">
                 <Spinner tone="contrast" />

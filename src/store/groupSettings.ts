@@ -79,7 +79,8 @@ export const setGroupMuteAll = (groupID: string, isMute: boolean): Promise<void>
     patchGroup(groupID, { status: isMute ? EVERYONE_MUTED : 0 });
   });
 
-type SettableField = 'applyMemberFriend' | 'lookMemberInfo' | 'needVerification' | 'notification' | 'groupName';
+type SettableField =
+  'faceURL' | 'applyMemberFriend' | 'lookMemberInfo' | 'needVerification' | 'notification' | 'groupName';
 
 const setGroupField = <Field extends SettableField>(
   groupID: string,
@@ -104,6 +105,8 @@ export const setGroupNeedVerification = (groupID: string, required: boolean) =>
 export const setGroupNotification = (groupID: string, text: string) => setGroupField(groupID, 'notification', text);
 
 export const renameGroup = (groupID: string, name: string) => setGroupField(groupID, 'groupName', name.trim());
+
+export const setGroupPicture = (groupID: string, faceURL: string) => setGroupField(groupID, 'faceURL', faceURL);
 
 export const setGroupDisallowLeave = (groupID: string, disallowLeave: boolean): Promise<void> =>
   runGroupOperation(`groupExtra:${groupID}`, async () => {

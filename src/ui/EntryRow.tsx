@@ -20,6 +20,8 @@ interface EntryRowProps extends Markers {
   dotLabel?: string;
   chevron?: boolean;
   destructive?: boolean;
+  /** looks out of reach; a tap says why */
+  dim?: boolean;
   action?: boolean;
   centered?: boolean;
   trailing?: ReactNode;
@@ -74,6 +76,7 @@ export function EntryRow(props: EntryRowProps) {
     className: 'vq-lrow',
     'data-vq-role': 'list-row',
     'data-destructive': props.destructive ? 'true' : undefined,
+    'data-dim': props.dim ? 'true' : undefined,
     'data-action': props.action ? 'true' : undefined,
     'data-centered': props.centered ? 'true' : undefined,
     'data-value': props.value ? 'true' : undefined,

@@ -20,6 +20,8 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/chat/:conversationID', chatPage],
   ['/chat/:conversationID/at/:clientMsgID', chatPage],
   ['/sticker-manage', lazyPage(() => import('@/chat/stickers/StickerManagePage'))],
+  ['/chat/:conversationID/info', lazyPage(() => import('@/chat/info/ChatInfoPage'))],
+  ['/chat/:conversationID/media/:kind', lazyPage(() => import('@/chat/info/ChatMediaPage'))],
   ['/security_setup', lazyPage(() => import('@/auth/SecuritySetupPage'))],
   ['/search', searchPage],
   ['/picker/:requestID', lazyPage(() => import('@/components/picker/PickerPage'))],

@@ -1,0 +1,56 @@
+import { useTranslation } from 'react-i18next';
+import { openProfile } from '@/contacts/profilePath';
+import { groupPagePath } from '@/groups/groupPaths';
+import { MemberGrid } from '@/groups/MemberGrid';
+import { addMembers, removeMembers } from '@/groups/memberChanges';
+import { useMemberViews } from '@/groups/memberViews';
+import { MOBILE_NS } from '@/i18n/i18n';
+import type { ImGroupMember } from '@/im/types';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useGroupCard } from '@/store/groupViews';
+import { useCanViewMemberInfo } from '@/store/useCapabilities';
+import { EntryRow } from '@/ui/EntryRow';
+import { showToast } from '@/ui/feedback';
+import { ListSection } from '@/ui/ListSection';
+import { sendInviteCards } from './chatInfoActions';
+import type { ChatInfoPartProps } from './chatInfoPart';
+import { hasVisibleRow } from './chatInfoSections';
+
+const NO_MEMBERS: ImGroupMember[] = [];
+
+/** Who belongs to the group, and the ways to bring in more. */
+export function GroupMembersSection({ conversation: { groupID }, sections, runAction }: ChatInfoPartProps) {
+  const { t } = useTranslation(MOBILE_NS);
+  const { group, members } = useGroupCard(groupID);
+  const views = useMemberViews(members ?? NO_MEMBERS, group?.ownerUserID);
+  const canView = useCanViewMemberInfo(groupID);
+  const { memberCount = 0, groupName = '' } = group ?? {};
+  const sees = (row: Parameters<typeof hasVisibleRow>[1]) => hasVisibleRow(sections, row);
+
+  const openMember = (userID: string) => {
+    if (canView) openProfile(userID, { groupID });
+    else showToast(t('noLookMemberInfoHint'), 'error');
+  };
+  return (
+    <ListSection inset="text">
+      <MemberGrid
+        members={views}
+        onMember={openMember}
+        onAdd={sees('memberAdd') ? () => void runAction(() => addMembers(groupID)) : undefined}
+        onRemove={sees('memberRemove') ? () => void runAction(() => removeMembers(groupID)) : undefined}
+      />
+      {sees('memberAll') && (
+        <EntryRow
+          label={t('viewAllGroupMembers', { v1: memberCount, count: memberCount })}
+          onClick={() => pushPage(groupPagePath(groupID, 'members'))}
+        />
+      )}
+      {sees('inviteCard') && (
+        <EntryRow
+          label={t('uirGroupInviteCardEntry')}
+          onClick={() => void runAction(() => sendInviteCards(groupID, groupName.trim()))}
+        />
+      )}
+    </ListSection>
+  );
+}

@@ -1,0 +1,126 @@
+import { readErrCode } from '@/api/errorText';
+import { openPicker } from '@/components/picker/pickerRegistry';
+import {
+  clearConversationHistory,
+  deleteConversation,
+  deleteConversationConfirmTexts,
+} from '@/conversations/conversationActions';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { showGroupFailure } from '@/groups/groupFailure';
+import { tMobile } from '@/i18n/i18n';
+import { IMSDK } from '@/im/imsdk';
+import type { ImConversation } from '@/im/types';
+import { switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { dismissGroupCompletely } from '@/store/groupOperations';
+import { isVerificationRequired } from '@/store/groupSettings';
+import { useContactStore } from '@/store/useContactStore';
+import { showConfirm, showToast } from '@/ui/feedback';
+import { type InviteTarget, sendGroupInviteCards } from './groupInviteCard';
+
+interface ConfirmedAction {
+  title: string;
+  content: string;
+  okText: string;
+  run: () => Promise<unknown>;
+  successKey?: string;
+  /** afterwards there is nothing left to show here */
+  returns?: boolean;
+}
+
+/** No such group, not a member, dismissed: what was asked for is the case already, perhaps by a lost reply. */
+const ALREADY_OUT = new Set([1201, 1203, 1204]);
+
+async function untilOut(operation: Promise<unknown>): Promise<void> {
+  try {
+    await operation;
+  } catch (error) {
+    if (!ALREADY_OUT.has(readErrCode(error) ?? 0)) throw error;
+  }
+}
+
+function returnToChatsTab(): void {
+  const { tab } = useNavStore.getState();
+  switchTab(tab);
+  if (tab !== 'chats') switchTab('chats');
+}
+
+async function runConfirmedAction({ run, successKey, returns, ...texts }: ConfirmedAction): Promise<void> {
+  if (!(await showConfirm({ ...texts, danger: true, dismissible: false }))) return;
+  try {
+    await run();
+    if (successKey) showToast(tMobile(successKey), 'success');
+    if (returns) returnToChatsTab();
+  } catch (error) {
+    showGroupFailure(texts.title, error);
+  }
+}
+
+export const clearHistory = (conversationID: string): Promise<void> =>
+  runConfirmedAction({
+    title: tMobile('uirClearHistoryTitle'),
+    content: tMobile('uirClearHistoryConfirm'),
+    okText: tMobile('uirClearHistoryButton'),
+    run: () => clearConversationHistory(conversationID),
+    successKey: 'uirHistoryCleared',
+  });
+
+/** `gone`: a group that the user no longer belongs to. */
+export const deleteChat = (conversation: ImConversation, gone: boolean): Promise<void> =>
+  runConfirmedAction({
+    ...deleteConversationConfirmTexts(conversation, { gone }),
+    run: () => deleteConversation(conversation),
+    successKey: gone ? undefined : 'uirConversationDeleted',
+    returns: true,
+  });
+
+export const leaveGroup = (groupID: string): Promise<void> =>
+  runConfirmedAction({
+    title: tMobile('exitGroup'),
+    content: tMobile('quitGroupHint'),
+    okText: tMobile('exitGroup'),
+    run: () => untilOut(IMSDK.quitGroup(groupID)),
+    returns: true,
+  });
+
+async function dismiss(groupID: string): Promise<void> {
+  try {
+    await dismissGroupCompletely(groupID);
+  } catch (error) {
+    diagLog(`dismiss_completely 失败，降级普通解散: ${describeError(error)}`, 'warn');
+    await untilOut(IMSDK.dismissGroup(groupID));
+  }
+}
+
+export const disbandGroup = (groupID: string): Promise<void> =>
+  runConfirmedAction({
+    title: tMobile('dismissGroup'),
+    content: tMobile('dismissGroupHint'),
+    okText: tMobile('dismissGroup'),
+    run: () => dismiss(groupID),
+    returns: true,
+  });
+
+const INVITE_OUTCOMES = {
+  sent: { textKey: 'uirGroupInviteCardSent', kind: 'success' },
+  noPermission: { textKey: 'uirGroupInviteCardNoPermission', kind: 'error' },
+  failed: { textKey: 'networkNotStable', kind: 'error' },
+} as const;
+
+/** Sends the group's invitation card to the people and groups that the user chooses. */
+export async function sendInviteCards(groupID: string, groupName: string): Promise<void> {
+  const group = useContactStore.getState().groupList.find((item) => item.groupID === groupID);
+  if (isVerificationRequired(group?.needVerification)) {
+    showToast(tMobile('uirGroupInviteCardJoinOff'), 'error');
+    return;
+  }
+  const summary = tMobile('uirGroupInviteCardSummary');
+  const picked = (await openPicker({ scene: 'groupInvite', confirmDigest: summary + groupName })) ?? [];
+  if (picked.length === 0) return;
+  const targets = picked.map(({ id, kind }): InviteTarget => (kind === 'group' ? { groupID: id } : { userID: id }));
+  const outcome = await sendGroupInviteCards(groupID, targets, summary).catch((error) => {
+    console.warn('[chat info] sending invitations failed', error);
+    return 'failed' as const;
+  });
+  const { textKey, kind } = INVITE_OUTCOMES[outcome];
+  showToast(tMobile(textKey), kind);
+}

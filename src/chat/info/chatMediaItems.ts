@@ -1,0 +1,98 @@
+import { expandCollected } from '@/chat/bubbles/MessageBubble';
+import { safeDownloadName } from '@/format/fileNames';
+import { firstLinkOf } from '@/format/findLinks';
+import { IMSDK } from '@/im/imsdk';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import type { ChatMediaKind } from './chatMediaKinds';
+
+/** One message as the media browser lists it. */
+export interface ChatMediaItem {
+  /** of the message in this chat */
+  id: string;
+  /** the message itself; in the saved chat what the user has saved */
+  message: ImMessage;
+  /** the name of a file, or a link */
+  title: string;
+}
+
+const MEDIA_PAGE_SIZE = 50;
+const MEDIA_MAX_PAGES = 6;
+/** Later than every message, in seconds. */
+const SEARCH_FROM = 4_102_444_800;
+
+/** Nothing for a message that this kind of list does not hold. */
+export function mediaItemOf(stored: ImMessage, { key, contentTypes }: ChatMediaKind): ChatMediaItem | undefined {
+  const message = expandCollected(stored) ?? stored;
+  const { clientMsgID: id } = stored;
+  if (!id || !contentTypes.some((type) => type === message.contentType)) return undefined;
+  if (key === 'photosVideos') return { id, message, title: '' };
+  if (key === 'files') {
+    return { id, message, title: safeDownloadName(message.fileElem?.sourceUrl ?? '', message.fileElem?.fileName, '') };
+  }
+  const link = firstLinkOf(message.textElem?.content || message.atTextElem?.text || '');
+  return link ? { id, message, title: link } : undefined;
+}
+
+interface FilteredPages<Raw, Kept> {
+  /** from 1 */
+  startPage: number;
+  pageSize: number;
+  /** as many pages are read at once to find a page of what is wanted */
+  maxPages: number;
+  fetchRaw: (page: number) => Promise<Raw[]>;
+  /** what a message gives; nothing for one that is not wanted */
+  keep: (raw: Raw) => Kept | undefined;
+}
+
+interface FoundPages<Kept> {
+  kept: Kept[];
+  nextPage: number;
+  hasMore: boolean;
+}
+
+export async function fetchFilteredPages<Raw, Kept>(options: FilteredPages<Raw, Kept>): Promise<FoundPages<Kept>> {
+  const { startPage, pageSize, maxPages, fetchRaw, keep } = options;
+  const kept: Kept[] = [];
+  let nextPage = startPage;
+  while (nextPage < startPage + maxPages && kept.length < pageSize) {
+    const raw = await fetchRaw(nextPage);
+    nextPage += 1;
+    kept.push(...raw.flatMap((item) => keep(item) ?? []));
+    if (raw.length < pageSize) return { kept, nextPage, hasMore: false };
+  }
+  return { kept, nextPage, hasMore: true };
+}
+
+export interface MediaQuery {
+  conversationID: string;
+  kind: ChatMediaKind;
+  /** the chat with oneself, where most messages are wrapped in another */
+  isSaved: boolean;
+}
+
+/** The next items of a chat, the newest first, from what is on the device. */
+export const fetchMediaItems = ({ conversationID, kind, isSaved }: MediaQuery, startPage: number) =>
+  fetchFilteredPages({
+    startPage,
+    pageSize: MEDIA_PAGE_SIZE,
+    maxPages: isSaved || kind.key === 'links' ? MEDIA_MAX_PAGES : 1,
+    fetchRaw: async (pageIndex) => {
+      const { data } = await IMSDK.searchLocalMessages({
+        conversationID,
+        keywordList: [],
+        messageTypeList: isSaved ? [...kind.contentTypes, CHAT_CONTENT_TYPES.custom] : [...kind.contentTypes],
+        searchTimePosition: SEARCH_FROM,
+        pageIndex,
+        count: MEDIA_PAGE_SIZE,
+      });
+      return data.searchResultItems.flatMap(({ messageList }) => messageList);
+    },
+    keep: (message) => mediaItemOf(message, kind),
+  });
+
+/** Both lists in one, the newest first; equal times keep their order. */
+export function mergeMediaItems(items: readonly ChatMediaItem[], more: readonly ChatMediaItem[]): ChatMediaItem[] {
+  const known = new Set(items.map(({ id }) => id));
+  const timeOf = ({ message }: ChatMediaItem) => message.sendTime ?? 0;
+  return [...items, ...more.filter(({ id }) => !known.has(id))].sort((a, b) => timeOf(b) - timeOf(a));
+}

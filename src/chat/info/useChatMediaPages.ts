@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useState } from 'react';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { useRetryOnReconnect } from '@/store/contactViews';
+import type { AsyncStatus } from '@/ui/AsyncView';
+import type { PagedStatus } from '@/ui/PagedFooter';
+import { type ChatMediaItem, fetchMediaItems, type MediaQuery, mergeMediaItems } from './chatMediaItems';
+
+interface MediaPages {
+  items: ChatMediaItem[];
+  nextPage: number;
+  paging: PagedStatus;
+}
+
+/** A list without items is only empty once the whole history was looked through. */
+function statusOf({ items, paging }: MediaPages): AsyncStatus {
+  if (items.length > 0) return 'data';
+  if (paging === 'end') return 'empty';
+  return paging === 'error' ? 'error' : 'loading';
+}
+
+/** The media of one kind in a chat, page after page. Another query needs another component. */
+export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery) {
+  const [pages, setPages] = useState<MediaPages>({ items: [], nextPage: 1, paging: 'idle' });
+  const { items, nextPage, paging } = pages;
+
+  const loadMore = useCallback(async () => {
+    setPages((before) => ({ ...before, paging: 'loading' }));
+    try {
+      const found = await fetchMediaItems({ conversationID, kind, isSaved }, nextPage);
+      setPages((before) => ({
+        items: mergeMediaItems(before.items, found.kept),
+        nextPage: found.nextPage,
+        paging: found.hasMore ? 'idle' : 'end',
+      }));
+    } catch (error) {
+      diagLog(`chatMedia: ${nextPage === 1 ? '首屏' : '翻页'}失败 ${describeError(error)}`, 'warn');
+      setPages((before) => ({ ...before, paging: 'error' }));
+    }
+  }, [conversationID, kind, isSaved, nextPage]);
+
+  // The newest pages may hold nothing of the kind: it goes on by itself until there is something to see.
+  const mustGoOn = items.length === 0 && paging === 'idle';
+  useEffect(() => {
+    if (mustGoOn) void loadMore();
+  }, [mustGoOn, loadMore]);
+
+  const status = statusOf(pages);
+  useRetryOnReconnect(status === 'error', loadMore);
+  return { status, items, paging, loadMore };
+}
