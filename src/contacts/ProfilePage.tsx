@@ -21,6 +21,7 @@ import { ListSection } from '@/ui/ListSection';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import { ProfileIdentity, ProfileSkeleton } from './ProfileIdentity';
+import { ProfileMoments } from './ProfileMoments';
 import { OrganisationRow, PhoneRow, RemarkRow } from './ProfileRows';
 import { showProfileMenu } from './profileMenu';
 import { profileNames, profileParts } from './profileRules';
@@ -140,15 +141,25 @@ export default function ProfilePage() {
         ) : (
           <ProfileSkeleton />
         )}
-        {(openOrganisation || hasPhone || parts.remark) && (
-          <div className="vq-page__pad">
+        <div className="vq-page__pad">
+          {(openOrganisation || hasPhone || parts.remark) && (
             <ListSection>
               {openOrganisation && <OrganisationRow orgName={org.orgName} onOpen={openOrganisation} />}
               {hasPhone && <PhoneRow />}
               {parts.remark && <RemarkRow userID={userID} remark={names.remark} />}
             </ListSection>
-          </div>
-        )}
+          )}
+          {kind !== 'official' && (
+            <ProfileMoments
+              userID={userID}
+              name={names.shownName}
+              isSelf={kind === 'self'}
+              // the server shows nothing of people who are blocked
+              isAlwaysShown={kind === 'self' || (kind === 'friend' && !blocked)}
+              hint={relation.canAddFriend ? t('uirProfileStrangerHint') : undefined}
+            />
+          )}
+        </div>
       </main>
       {parts.action && (
         <ProfileAction action={parts.action} user={{ userID, nickname: names.shownName, faceURL }} deleted={deleted} />

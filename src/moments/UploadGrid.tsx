@@ -1,7 +1,7 @@
 import { Check, ImagePlus, Trash2, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { formatMediaDuration } from '@/format/duration';
-import { MOBILE_NS, t as translate } from '@/i18n/i18n';
+import { MOBILE_NS, tMobile, t as translate } from '@/i18n/i18n';
 import { Media } from '@/media/Media';
 import { Spinner } from '@/ui/Spinner';
 import { showMomentViewer, UNKNOWN_SIDE } from './momentViewer';
@@ -62,7 +62,7 @@ function UploadCell({ picture, durationSec, state, isLocked, removeLabel, onOpen
 const sizeOf = ({ width, height }: DraftPicture) => ({ width: width || UNKNOWN_SIDE, height: height || UNKNOWN_SIDE });
 
 const removeItem = (onSelect: (index: number) => void) => ({
-  remove: { label: translate('delete'), icon: <Trash2 className="vq-icon" />, onSelect },
+  remove: { label: tMobile('delete'), icon: <Trash2 className="vq-icon" />, onSelect },
 });
 
 interface UploadGridProps {

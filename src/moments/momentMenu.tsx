@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import type { Moment } from '@/api/momentsApi';
-import { t, tMobile } from '@/i18n/i18n';
+import { tMobile } from '@/i18n/i18n';
 import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
 import { momentsStore } from './momentsStore';
 
@@ -9,7 +9,7 @@ async function confirmDeleteMoment(id: string): Promise<void> {
   const isConfirmed = await showConfirm({
     title: tMobile('uirMomentsDeleteTitle'),
     content: tMobile('uirMomentsDeleteMessage'),
-    okText: t('delete'),
+    okText: tMobile('delete'),
     danger: true,
     onConfirm: () =>
       momentsStore.deleteMoment(id).catch(() => {
@@ -27,7 +27,7 @@ export function showMomentMenu({ id, content }: Moment): void {
     title: content.trim() || tMobile('uirMomentsPost'),
     items: [
       {
-        label: t('delete'),
+        label: tMobile('delete'),
         icon: <Trash2 className="vq-icon" />,
         danger: true,
         onSelect: () => void confirmDeleteMoment(id),

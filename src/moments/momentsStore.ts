@@ -243,6 +243,8 @@ export function createMomentsStore(api: MomentsApi) {
       const feed = lists[FEED_KEY];
       if (feed?.ids.includes(id) || pinned.ids.includes(id)) {
         update((state) => ({ ...state, focusID: id }));
+        // whoever comes from a notification wants to see what it was about
+        void ensureComments(id, true);
         return true;
       }
       if (loaded === LOCATE_MAX_PAGES || feed?.more !== 'idle') return false;
