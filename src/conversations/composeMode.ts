@@ -1,8 +1,8 @@
 import { useEffect, useReducer } from 'react';
 import type { ImConversation } from '@/im/types';
-import { type SelfGroupRole, useSelfGroupRole } from '@/store/selfGroupRole';
-import { type ChatGoneStatus, useChatGoneStatus } from '@/store/useChatGoneStore';
-import { useConversationStore } from '@/store/useConversationStore';
+import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
+import { useGroupView } from '@/store/entityViews';
+import { type SelfGroupRole, useOwnMember, useSelfGroupRole } from '@/store/selfGroupRole';
 import { useUserStore } from '@/store/useUserStore';
 import { type ConversationKind, conversationKindOf } from './conversationTexts';
 
@@ -18,8 +18,6 @@ interface ComposeFacts {
   kind?: ConversationKind;
   goneKind: ChatGoneStatus;
   role: SelfGroupRole;
-  /** undefined while it cannot be told */
-  groupJoined?: boolean;
   groupStatus?: number;
   selfMuteEndTime: number;
   now: number;
@@ -31,12 +29,12 @@ const GROUP_MUTED = 3;
 const MUTE_END_MARGIN_MS = 50;
 
 export function composeModeOf(facts: ComposeFacts): ComposeMode {
-  const { kind, goneKind, role, groupJoined, groupStatus, selfMuteEndTime, now } = facts;
+  const { kind, goneKind, role, groupStatus, selfMuteEndTime, now } = facts;
   if (kind === 'official') return { mode: 'official' };
   if (kind === 'single' && goneKind === 'deletedAccount') return { mode: 'deletedPeer' };
   if (kind !== 'group') return { mode: 'normal' };
   if (groupStatus === GROUP_DISMISSED || goneKind === 'groupDismissed') return { mode: 'disbanded' };
-  if (role === 'left' || goneKind === 'groupLeft' || groupJoined === false) return { mode: 'removed' };
+  if (role === 'left' || goneKind === 'groupLeft') return { mode: 'removed' };
   if (role !== 'owner' && selfMuteEndTime > now) return { mode: 'muted', mutedUntil: selfMuteEndTime };
   if (groupStatus === GROUP_MUTED && role === 'member') return { mode: 'muted', allMuted: true };
   return { mode: 'normal' };
@@ -51,24 +49,14 @@ export function useComposeMode(conversation: AddressedChat | undefined): Compose
   const goneKind = useChatGoneStatus(conversation);
   const groupID = conversation?.groupID ?? '';
   const role = useSelfGroupRole(groupID);
-  const isCurrent = useConversationStore(
-    ({ currentConversation }) =>
-      conversation !== undefined && currentConversation?.conversationID === conversation.conversationID,
-  );
-  const groupJoined = useConversationStore(({ currentGroupJoined }) => (isCurrent ? currentGroupJoined : undefined));
-  const groupStatus = useConversationStore(({ currentGroupInfo }) =>
-    isCurrent && currentGroupInfo?.groupID === groupID ? currentGroupInfo.status : undefined,
-  );
-  const selfMuteEndTime = useConversationStore(({ currentMemberInGroup }) =>
-    currentMemberInGroup?.groupID === groupID ? (currentMemberInGroup.muteEndTime ?? 0) : 0,
-  );
+  const groupStatus = useGroupView(groupID)?.status;
+  const selfMuteEndTime = useOwnMember(groupID)?.muteEndTime ?? 0;
   const [, lookAgain] = useReducer((count: number) => count + 1, 0);
 
   const mode = composeModeOf({
     kind: conversation && conversationKindOf(conversation, selfUserID),
     goneKind,
     role,
-    groupJoined,
     groupStatus,
     selfMuteEndTime,
     now: Date.now(),

@@ -108,7 +108,7 @@ test.each<[string, Partial<Parameters<typeof composeModeOf>[0]>, object]>([
   ['a member while all are muted', { groupStatus: 3 }, { mode: 'muted', allMuted: true }],
   ['an admin while all are muted', { groupStatus: 3, role: 'admin' }, { mode: 'normal' }],
   ['somebody who left a dismissed group', { groupStatus: 2, role: 'left' }, { mode: 'disbanded' }],
-  ['somebody who was removed', { groupJoined: false }, { mode: 'removed' }],
+  ['somebody who was removed', { role: 'left' }, { mode: 'removed' }],
   ['a reader of the official chat', { kind: 'official' }, { mode: 'official' }],
   ['a friend of a deleted account', { kind: 'single', goneKind: 'deletedAccount' }, { mode: 'deletedPeer' }],
   ['somebody whose chat is not known yet', { kind: undefined }, { mode: 'normal' }],

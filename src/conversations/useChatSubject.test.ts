@@ -5,6 +5,7 @@ import type { ImBlockedUser, ImConversation, ImGroup } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { useMembershipStore } from '@/store/useMembershipStore';
 import { usePeopleStore } from '@/store/usePeopleStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useChatSubject } from './useChatSubject';
@@ -32,7 +33,8 @@ const userOf = (userID: string) => ({ userID, nickname: userID, faceURL: '', ex:
 beforeEach(() => {
   useUserStore.getState().updateSelfInfo({ userID: 'me', nickname: 'Me' });
   useConnectionStore.getState().onSyncFinish();
-  useContactStore.setState({ groupListLoadState: 'ready', groupList: [{ groupID: JOINED } as ImGroup] });
+  useContactStore.setState({ groupList: [{ groupID: JOINED } as ImGroup] });
+  useMembershipStore.setState({ isListed: true });
 });
 
 test.each([

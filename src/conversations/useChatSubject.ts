@@ -1,10 +1,10 @@
 import { t } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
+import { useChatGoneStatus } from '@/store/chatGone';
 import { useIsBlocked } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
-import { useChatGoneStatus } from '@/store/useChatGoneStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';

@@ -19,6 +19,7 @@ import { groupErrorKey } from './groupErrors';
 import { createGroupWithMembers, declineGroupApplication, inviteToGroup } from './groupOperations';
 import { useConnectionStore } from './useConnectionStore';
 import { useContactStore } from './useContactStore';
+import { useMembershipStore } from './useMembershipStore';
 import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
@@ -34,9 +35,9 @@ beforeEach(() => {
   );
   useUserStore.getState().updateSelfInfo({ userID: 'me' });
   useContactStore.setState({
-    groupListLoadState: 'ready',
     groupList: [{ groupID: 'g', needVerification: 1 } as ImGroup],
   });
+  useMembershipStore.setState({ isListed: true });
   useConnectionStore.getState().onSyncFinish();
 });
 afterEach(() => {

@@ -6,9 +6,10 @@ import type { ImGroupApplication } from '@/im/types';
 import { reloadGroupApplicationsSilently } from './contactViews';
 import { ALREADY_IN_GROUP, type GroupOperationError } from './groupErrors';
 import { isVerificationRequired, refreshGroupInfo } from './groupSettings';
-import { probeSelfMembership, setSelfRoleFromMember } from './selfGroupRole';
+import { probeSelfMembership } from './selfGroupRole';
 import { useContactStore } from './useContactStore';
 import { loadGroupMembers, reloadMembersIfLoaded, runGroupOperation } from './useGroupMembersStore';
+import { isGroupEnd, useMembershipStore } from './useMembershipStore';
 import { useUserStore } from './useUserStore';
 
 const REQUEST_ALREADY_HANDLED = 1206;
@@ -99,7 +100,9 @@ export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): P
 export const transferGroupOwnership = (groupID: string, newOwnerUserID: string): Promise<void> =>
   runGroupOperation(`transfer:${groupID}`, async () => {
     await IMSDK.transferGroupOwner({ groupID, newOwnerUserID });
-    setSelfRoleFromMember({ groupID, userID: selfUserID(), roleLevel: MEMBER_LEVEL });
+    const { memberships, setMember } = useMembershipStore.getState();
+    const own = memberships[groupID];
+    if (own && !isGroupEnd(own)) setMember({ ...own, roleLevel: MEMBER_LEVEL });
     refreshMembership(groupID);
   });
 

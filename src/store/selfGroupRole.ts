@@ -1,101 +1,51 @@
 import { useEffect } from 'react';
-import { create } from 'zustand';
-import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { type GroupRole, groupRoleOf } from './capabilities';
-import { clearRecentlyJoinedGroup, isRecentlyJoinedGroup, subscribeGroupJoined } from './groupJoinMarks';
+import { isRecentlyJoinedGroup } from './groupJoinMarks';
 import { useConnectionStore } from './useConnectionStore';
-import { isGroupMembershipKnown, useContactStore } from './useContactStore';
-import { onUserCleared } from './userScope';
+import {
+  ensureOwnMember,
+  type GroupEnd,
+  isGroupEnd,
+  isMembershipKnown,
+  readOwnMember,
+  useMembershipStore,
+} from './useMembershipStore';
 import { useUserStore } from './useUserStore';
 
 /** "left" only when it is certain; "unknown" until it can be told. */
 export type SelfGroupRole = GroupRole | 'left' | 'unknown';
 
-interface SelfRole {
-  roleLevel: number;
-  at: number;
-  /** the user's own member record exists */
-  found: boolean;
-}
-
-const FRESH_MS = 60_000;
-
-const useSelfRoleStore = create<{ roles: Record<string, SelfRole> }>()(() => ({ roles: {} }));
-const inFlight = new Set<string>();
-
-onUserCleared(() => useSelfRoleStore.setState({ roles: {} }));
-
-const selfUserID = () => useUserStore.getState().selfInfo.userID;
-
-const storeRole = (groupID: string, roleLevel: number, found: boolean) =>
-  useSelfRoleStore.setState(({ roles }) => ({ roles: { ...roles, [groupID]: { roleLevel, at: Date.now(), found } } }));
-
-export function setSelfRoleFromMember(member: Pick<ImGroupMember, 'groupID' | 'userID' | 'roleLevel'>): void {
-  if (member.userID && member.userID === selfUserID()) storeRole(member.groupID, member.roleLevel ?? 0, true);
-}
-
-async function readSelfMember(groupID: string): Promise<ImGroupMember | undefined> {
-  const [member] = (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [selfUserID()] })).data;
-  if (member) {
-    clearRecentlyJoinedGroup(groupID);
-    setSelfRoleFromMember(member);
-  }
-  return member;
-}
-
-export async function refreshSelfGroupRole(groupID: string): Promise<void> {
-  if (!groupID || !selfUserID() || inFlight.has(groupID)) return;
-  inFlight.add(groupID);
-  try {
-    const member = await readSelfMember(groupID);
-    if (!member && isGroupMembershipKnown() && !isRecentlyJoinedGroup(groupID)) storeRole(groupID, 0, false);
-  } catch (error) {
-    diagLog(`entities self role fetch failed: ${describeError(error)}`, 'warn');
-  } finally {
-    inFlight.delete(groupID);
-  }
-}
+const roleOf = (membership: ImGroupMember | GroupEnd | undefined): SelfGroupRole => {
+  if (!membership) return 'unknown';
+  return isGroupEnd(membership) ? 'left' : groupRoleOf(membership.roleLevel);
+};
 
 /** Asks once; a failure is passed on. */
 export async function probeSelfMembership(groupID: string): Promise<SelfGroupRole> {
-  if (!groupID || !selfUserID()) return 'unknown';
-  const member = await readSelfMember(groupID);
-  if (member) return groupRoleOf(member.roleLevel);
-  return isGroupMembershipKnown() && !isRecentlyJoinedGroup(groupID) ? 'left' : 'unknown';
+  if (!groupID || !useUserStore.getState().selfInfo.userID) return 'unknown';
+  const member = await readOwnMember(groupID);
+  if (member) return roleOf(member);
+  return isMembershipKnown() && !isRecentlyJoinedGroup(groupID) ? 'left' : 'unknown';
 }
 
-subscribeGroupJoined((groupID) => {
-  useSelfRoleStore.setState(({ roles: { [groupID]: _, ...roles } }) => ({ roles }));
-  void refreshSelfGroupRole(groupID);
-});
-
-function useMembershipKnown(): boolean {
-  const isGroupListReady = useContactStore((state) => state.groupListLoadState === 'ready');
+function useMembership(groupID: string): ImGroupMember | GroupEnd | undefined {
+  const isListed = useMembershipStore((state) => state.isListed);
   const isSettled = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
-  return isGroupListReady && isSettled;
-}
-
-function useSelfRole(groupID: string): { role: SelfRole | undefined; isKnown: boolean } {
-  const role = useSelfRoleStore((state) => state.roles[groupID]);
-  const isKnown = useMembershipKnown();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once membership can be told, a missing role is asked for again
+  const isKnown = isListed && isSettled;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once membership can be told, a missing record is asked for again
   useEffect(() => {
-    const held = useSelfRoleStore.getState().roles[groupID];
-    if (!held || Date.now() - held.at >= FRESH_MS) void refreshSelfGroupRole(groupID);
+    ensureOwnMember(groupID);
   }, [groupID, isKnown]);
-  return { role, isKnown };
+  return useMembershipStore((state) => state.memberships[groupID]);
 }
 
-export function useSelfGroupRole(groupID: string | undefined): SelfGroupRole {
-  const { role, isKnown } = useSelfRole(groupID ?? '');
-  if (!groupID || !role) return 'unknown';
-  if (role.found) return groupRoleOf(role.roleLevel);
-  return isKnown ? 'left' : 'unknown';
+export const useSelfGroupRole = (groupID: string | undefined): SelfGroupRole => roleOf(useMembership(groupID ?? ''));
+
+/** The signed-in user's own record in a group that they belong to. */
+export function useOwnMember(groupID: string | undefined): ImGroupMember | undefined {
+  const membership = useMembership(groupID ?? '');
+  return isGroupEnd(membership) ? undefined : membership;
 }
 
-export function useSelfRoleLevel(groupID: string | undefined): number | undefined {
-  const { role } = useSelfRole(groupID ?? '');
-  return role?.found ? role.roleLevel : undefined;
-}
+export const useSelfRoleLevel = (groupID: string | undefined): number | undefined => useOwnMember(groupID)?.roleLevel;

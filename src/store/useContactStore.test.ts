@@ -12,8 +12,8 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 vi.mock('@/api/userApi', () => ({ findUsersFull }));
 
 import { markRecentlyJoinedGroup } from './groupJoinMarks';
-import { useChatGoneStore } from './useChatGoneStore';
 import { useContactStore } from './useContactStore';
+import { useMembershipStore } from './useMembershipStore';
 import { usePeopleStore } from './usePeopleStore';
 import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
@@ -119,10 +119,13 @@ test('only groups that the user still belongs to stay, and the others are told a
     return { data: ['mine', 'disbanded'].includes(groupID) ? [{ groupID, userID: 'me' }] : [] };
   });
   markRecentlyJoinedGroup('joined');
-  useChatGoneStore.getState().setGroupGone('mine', 'left');
+  useMembershipStore.getState().endMembership('mine', 'left');
   await store().getGroupListByReq();
   expect(store().groupList.map(({ groupID }) => groupID)).toEqual(['mine', 'joined', 'unsure', 'disbanded']);
-  expect(useChatGoneStore.getState().groupGone).toEqual({ left: 'left', disbanded: 'dismissed' });
+  expect(useMembershipStore.getState()).toMatchObject({
+    isListed: true,
+    memberships: { mine: { userID: 'me' }, left: 'left', disbanded: 'dismissed' },
+  });
 
   sdk.getJoinedGroupListPage.mockRejectedValue({ errCode: 10001 });
   await store().getGroupListByReq();

@@ -2,12 +2,12 @@ import { create } from 'zustand';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImBlockedUser, ImFriend, ImFriendApplication, ImGroup, ImGroupApplication } from '@/im/types';
-import { clearRecentlyJoinedGroup, filterGroupsByMembership, isRecentlyJoinedGroup } from './groupJoinMarks';
+import { filterGroupsByMembership, isRecentlyJoinedGroup } from './groupJoinMarks';
 import { keepUnchanged, sameOr } from './keepUnchanged';
 import { type Change, createListLoads, listChange, putOrAppend, removeListed } from './listLoads';
 import { retryWhileSyncing } from './retryWhileSyncing';
-import { type GroupGoneKind, useChatGoneStore } from './useChatGoneStore';
 import { useConnectionStore } from './useConnectionStore';
+import { isGroupEnd, readOwnMember, useMembershipStore } from './useMembershipStore';
 import { ensurePeople, usePeopleStore } from './usePeopleStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
@@ -120,28 +120,22 @@ async function readGroupPages(): Promise<ImGroup[]> {
   }
 }
 
+/** False only when it is certain. */
 async function isSelfStillMember(groupID: string): Promise<boolean | undefined> {
-  const { userID } = useUserStore.getState().selfInfo;
-  if (!userID) return undefined;
-  const { data } = await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [userID] });
-  if (data.length > 0) {
-    clearRecentlyJoinedGroup(groupID);
-    return true;
-  }
-  return isRecentlyJoinedGroup(groupID);
+  if (!useUserStore.getState().selfInfo.userID) return undefined;
+  return (await readOwnMember(groupID)) !== undefined || isRecentlyJoinedGroup(groupID);
 }
 
-/** Tells the gone chats which groups were disbanded or left, and which are in use again. */
-function reportGoneGroups(loaded: ImGroup[], kept: ImGroup[]): void {
+/** Notes which groups were disbanded or left, and which are in use again. */
+function reportMemberships(loaded: ImGroup[], kept: ImGroup[]): void {
   const keptIDs = new Set(kept.map(groupIDOf));
-  const kinds: Record<string, GroupGoneKind> = {};
-  const usable: string[] = [];
+  const { memberships, endMembership, forgetMembership } = useMembershipStore.getState();
   for (const { groupID, status } of loaded) {
-    if (status === DISMISSED) kinds[groupID] = 'dismissed';
-    else if (keptIDs.has(groupID)) usable.push(groupID);
-    else kinds[groupID] = 'left';
+    if (status === DISMISSED) endMembership(groupID, 'dismissed');
+    else if (!keptIDs.has(groupID)) endMembership(groupID, 'left');
+    else if (isGroupEnd(memberships[groupID])) forgetMembership(groupID);
   }
-  useChatGoneStore.getState().syncGroupGone(kinds, usable);
+  useMembershipStore.setState({ isListed: true });
 }
 
 export const useContactStore = create<ContactState>()((set, get) => {
@@ -254,7 +248,7 @@ export const useContactStore = create<ContactState>()((set, get) => {
           groupList: keepUnchanged(groupList, groups, groupIDOf),
           groupListLoadState: 'ready',
         }));
-        reportGoneGroups(loaded, groups);
+        reportMemberships(loaded, groups);
       } catch (error) {
         diagLog(`getGroupListByReq failed: ${describeError(error)}`, 'warn');
         if (!groupLoads.isCurrent(load)) return;
@@ -358,6 +352,7 @@ export const useContactStore = create<ContactState>()((set, get) => {
       groupLoads.drop();
       clearings += 1;
       blackLoadedAfterFirstSync = false;
+      useMembershipStore.getState().clearMemberships();
       set(EMPTY);
     },
   };
@@ -382,10 +377,4 @@ export function findFriend(friendList: ImFriend[], userID: string): ImFriend | u
     friendIndexes.set(friendList, index);
   }
   return index.get(userID);
-}
-
-/** Whether a missing member record means "not a member" rather than "not known yet". */
-export function isGroupMembershipKnown(): boolean {
-  const { state, firstSyncSettled } = useConnectionStore.getState();
-  return useContactStore.getState().groupListLoadState === 'ready' && state === 'connected' && firstSyncSettled;
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ImConversation, ImGroupMember } from '@/im/types';
+import type { ImConversation } from '@/im/types';
 
 const sdk = vi.hoisted(() => ({
   getConversationListSplit: vi.fn(),
@@ -15,9 +15,7 @@ vi.mock('@/api/userApi', () => ({
 
 import { forgetUnreadCarryOver, sortConversations, takeUnreadCarryOver } from './conversationOrder';
 import { isSoftDeleted, writeDeletionTombstone } from './deletionTombstone';
-import { markRecentlyJoinedGroup } from './groupJoinMarks';
 import { useConnectionStore } from './useConnectionStore';
-import { useContactStore } from './useContactStore';
 import { useConversationStore } from './useConversationStore';
 import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
@@ -37,9 +35,6 @@ const chat = (conversationID: string, fields: Partial<ImConversation> = {}) =>
     ex: '',
     ...fields,
   }) as ImConversation;
-
-const groupChat = (groupID: string) => chat(`sg_${groupID}`, { conversationType: 3, userID: '', groupID });
-const member = (groupID: string) => ({ groupID, userID: 'me', roleLevel: 20 }) as ImGroupMember;
 
 const store = () => useConversationStore.getState();
 const listedIDs = () => store().conversationList.map(({ conversationID }) => conversationID);
@@ -211,34 +206,6 @@ test('a chat remembers its unread count from when it was opened', () => {
   store().updateCurrentConversation(chat('b', { unreadCount: 3 }));
   forgetUnreadCarryOver('b');
   expect(takeUnreadCarryOver('b', 0)).toBe(0);
-});
-
-test('without a member record the user has left a group only once that can be known', async () => {
-  store().updateCurrentConversation(groupChat('g'));
-  await vi.waitFor(() => expect(sdk.getSpecifiedGroupMembersInfo).toHaveBeenCalledTimes(1));
-  expect(store().currentGroupJoined).toBeUndefined();
-  useContactStore.setState({ groupListLoadState: 'ready' });
-  useConnectionStore.getState().onSyncFinish();
-  await vi.waitFor(() => expect(store().currentGroupJoined).toBe(false));
-
-  markRecentlyJoinedGroup('new');
-  store().updateCurrentConversation(groupChat('new'));
-  await vi.waitFor(() => expect(store().currentGroupJoined).toBe(true));
-});
-
-test("a late member record does not land in the next group's chat", async () => {
-  const answers = new Map<string, () => void>();
-  sdk.getSpecifiedGroupMembersInfo.mockImplementation(
-    ({ groupID }: { groupID: string }) =>
-      new Promise((resolve) => answers.set(groupID, () => resolve({ data: [member(groupID)] }))),
-  );
-  store().updateCurrentConversation(groupChat('one'));
-  store().updateCurrentConversation(groupChat('two'));
-  answers.get('two')?.();
-  await vi.waitFor(() => expect(store().currentGroupInfo?.groupID).toBe('two'));
-  answers.get('one')?.();
-  await Promise.resolve();
-  expect(store().currentMemberInGroup?.groupID).toBe('two');
 });
 
 test('a chat that receives nothing is set to receive silently, once', async () => {

@@ -3,15 +3,12 @@ import { runWhenIdle } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation, ImGroup, ImGroupMember } from '@/im/types';
-import { isGroupConversationType, rememberUnreadCarryOver, sortConversations } from './conversationOrder';
+import type { ImConversation } from '@/im/types';
+import { rememberUnreadCarryOver, sortConversations } from './conversationOrder';
 import { isSoftDeleted } from './deletionTombstone';
-import { clearRecentlyJoinedGroup, isRecentlyJoinedGroup, resetGroupJoinMarks } from './groupJoinMarks';
+import { resetGroupJoinMarks } from './groupJoinMarks';
 import { groupNameCache } from './groupNameCache';
 import { keepUnchanged, sameOr } from './keepUnchanged';
-import { useChatGoneStore } from './useChatGoneStore';
-import { useConnectionStore } from './useConnectionStore';
-import { isGroupMembershipKnown, useContactStore } from './useContactStore';
 import { ensurePeople } from './usePeopleStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
@@ -29,11 +26,6 @@ interface ConversationFacts {
   /** grows whenever the list was read anew: there may be more chats again */
   freshLoads: number;
   currentConversation?: ImConversation;
-  currentGroupInfo?: ImGroup;
-  /** the signed-in user's record in the open group */
-  currentMemberInGroup?: ImGroupMember;
-  /** undefined while it cannot be told yet */
-  currentGroupJoined?: boolean;
 }
 
 interface ConversationState extends ConversationFacts {
@@ -43,25 +35,15 @@ interface ConversationState extends ConversationFacts {
   /** "filter" keeps the order of equal chats, "push" puts the changed ones first among them. */
   updateConversationList(changed: ImConversation[], mode: 'filter' | 'push'): void;
   updateCurrentConversation(conversation?: ImConversation): void;
-  hydrateCurrentGroupContext(groupID: string): Promise<void>;
-  getCurrentGroupInfoByReq(groupID: string): Promise<void>;
-  updateCurrentGroupInfo(group: ImGroup): void;
-  getCurrentMemberInGroupByReq(groupID: string): Promise<void>;
-  setCurrentMemberInGroup(member?: ImGroupMember): void;
-  tryUpdateCurrentMemberInGroup(member: ImGroupMember): void;
-  markCurrentGroupLeft(groupID: string): void;
   removeConversationsFromList(conversationIDs: string[]): void;
   clearConversationStore(): void;
 }
-
-const NO_GROUP = { currentGroupInfo: undefined, currentMemberInGroup: undefined, currentGroupJoined: undefined };
 
 const EMPTY: Omit<ConversationFacts, 'freshLoads'> = {
   conversationList: [],
   conversationLoadFailed: false,
   conversationListLoaded: false,
   currentConversation: undefined,
-  ...NO_GROUP,
 };
 
 const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
@@ -133,25 +115,7 @@ function hideConversationsDeletedElsewhere(conversations: ImConversation[]): ImC
   });
 }
 
-let stopWaitingForMembership = () => {};
-
-/** Runs the check once it can be told who belongs to a group. */
-function whenMembershipKnown(check: () => void): void {
-  stopWaitingForMembership();
-  const look = () => {
-    if (!isGroupMembershipKnown()) return;
-    stopWaitingForMembership();
-    check();
-  };
-  const stops = [useConnectionStore.subscribe(look), useContactStore.subscribe(look)];
-  stopWaitingForMembership = () => {
-    for (const stop of stops.splice(0)) stop();
-  };
-}
-
 export const useConversationStore = create<ConversationState>()((set, get) => {
-  const isOpenGroup = (groupID: string) => get().currentConversation?.groupID === groupID;
-
   return {
     ...EMPTY,
     freshLoads: 0,
@@ -213,79 +177,13 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     updateCurrentConversation: (conversation) => {
       if (!conversation) {
-        stopWaitingForMembership();
-        set({ currentConversation: undefined, ...NO_GROUP });
+        set({ currentConversation: undefined });
         return;
       }
       const { currentConversation } = get();
-      const { conversationID, conversationType, groupID, unreadCount } = conversation;
-      if (conversationID === currentConversation?.conversationID) {
-        set({ currentConversation: sameOr(currentConversation, { ...conversation }) });
-        return;
-      }
-      stopWaitingForMembership();
-      rememberUnreadCarryOver(conversationID, unreadCount);
-      set({ currentConversation: { ...conversation }, ...NO_GROUP });
-      if (isGroupConversationType(conversationType)) void get().hydrateCurrentGroupContext(groupID);
-    },
-
-    hydrateCurrentGroupContext: async (groupID) => {
-      await get().getCurrentMemberInGroupByReq(groupID);
-      if (isOpenGroup(groupID) && get().currentGroupJoined !== false) await get().getCurrentGroupInfoByReq(groupID);
-    },
-
-    getCurrentGroupInfoByReq: async (groupID) => {
-      try {
-        const [group] = (await IMSDK.getSpecifiedGroupsInfo([groupID])).data;
-        if (group && isOpenGroup(groupID)) get().updateCurrentGroupInfo(group);
-      } catch (error) {
-        diagLog(`getCurrentGroupInfoByReq failed: ${describeError(error)}`, 'warn');
-      }
-    },
-
-    updateCurrentGroupInfo: (group) =>
-      set(({ currentGroupInfo }) => ({ currentGroupInfo: sameOr(currentGroupInfo, { ...group }) })),
-
-    getCurrentMemberInGroupByReq: async (groupID) => {
-      const { userID } = useUserStore.getState().selfInfo;
-      let member: ImGroupMember | undefined;
-      try {
-        [member] = (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [userID] })).data;
-      } catch (error) {
-        diagLog(`getCurrentMemberInGroupByReq failed: ${describeError(error)}`, 'warn');
-        if (isOpenGroup(groupID)) set({ currentMemberInGroup: undefined, currentGroupJoined: undefined });
-        return;
-      }
-      if (member) clearRecentlyJoinedGroup(groupID);
-      // The answer may come after another chat was opened.
-      if (!isOpenGroup(groupID)) return;
-      if (member) {
-        set({ currentMemberInGroup: { ...member }, currentGroupJoined: true });
-        return;
-      }
-      if (isRecentlyJoinedGroup(groupID)) {
-        set({ currentMemberInGroup: undefined, currentGroupJoined: true });
-        return;
-      }
-      const isKnown = isGroupMembershipKnown();
-      set({ currentMemberInGroup: undefined, currentGroupJoined: isKnown ? false : undefined });
-      if (isKnown) return;
-      whenMembershipKnown(() => {
-        if (isOpenGroup(groupID)) void get().getCurrentMemberInGroupByReq(groupID);
-      });
-    },
-
-    setCurrentMemberInGroup: (currentMemberInGroup) => set({ currentMemberInGroup }),
-
-    tryUpdateCurrentMemberInGroup: (member) =>
-      set((state) => {
-        const current = state.currentMemberInGroup;
-        const isSame = current?.groupID === member.groupID && current.userID === member.userID;
-        return isSame ? { currentMemberInGroup: { ...member } } : state;
-      }),
-
-    markCurrentGroupLeft: (groupID) => {
-      if (groupID && isOpenGroup(groupID)) set({ currentGroupJoined: false, currentMemberInGroup: undefined });
+      const { conversationID, unreadCount } = conversation;
+      if (conversationID !== currentConversation?.conversationID) rememberUnreadCarryOver(conversationID, unreadCount);
+      set({ currentConversation: sameOr(currentConversation, { ...conversation }) });
     },
 
     removeConversationsFromList: (conversationIDs) => {
@@ -302,8 +200,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       generation += 1;
       pagedCount = 0;
       changedSince.clear();
-      stopWaitingForMembership();
-      useChatGoneStore.getState().reset();
       resetGroupJoinMarks();
       set(EMPTY);
     },

@@ -12,12 +12,12 @@ import {
 import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import type { ImConversation } from '@/im/types';
+import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/chatGone';
 import { useIsBlocked } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
 import { useUserView } from '@/store/entityViews';
 import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
-import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/useChatGoneStore';
 import { useContactStore } from '@/store/useContactStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';

@@ -6,12 +6,13 @@ import { isBlankName } from '@/format/text';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { isGroupAdminLevel, memberFilterBelowRole } from '@/store/capabilities';
+import { isConversationReachable, isUserReachable } from '@/store/chatGone';
 import { loadPhaseOf } from '@/store/contactViews';
 import { displayNameFromCache, displayNameOf, useDisplayNames } from '@/store/displayNames';
-import { isConversationReachable, isUserReachable, useChatGoneStore } from '@/store/useChatGoneStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { useMembershipStore } from '@/store/useMembershipStore';
 import { usePeopleStore } from '@/store/usePeopleStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useTexts } from '@/ui/useTexts';
@@ -75,7 +76,7 @@ export function useConversationPickerSource(): PickerItem[] {
   const t = useTexts();
   const conversationList = useConversationStore((state) => state.conversationList);
   const friendList = useContactStore((state) => state.friendList);
-  const groupGone = useChatGoneStore((state) => state.groupGone);
+  const memberships = useMembershipStore((state) => state.memberships);
   const people = usePeopleStore((state) => state.people);
   // biome-ignore lint/correctness/useExhaustiveDependencies: names and reachability are read from these stores
   return useMemo(
@@ -88,7 +89,7 @@ export function useConversationPickerSource(): PickerItem[] {
         const name = (!isGroup && displayNameFromCache(userID)) || conversationTitle(conversation);
         return [{ id: isGroup ? groupID : userID, kind: isGroup ? 'group' : 'user', name, faceURL, match: [name] }];
       }),
-    [conversationList, friendList, groupGone, people, t],
+    [conversationList, friendList, memberships, people, t],
   );
 }
 

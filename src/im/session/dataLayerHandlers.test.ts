@@ -2,10 +2,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImGroup, ImGroupMember, ImMessage } from '@/im/types';
 import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
-import { useChatGoneStore } from '@/store/useChatGoneStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { useMembershipStore } from '@/store/useMembershipStore';
 import { useUserStore } from '@/store/useUserStore';
 import { dataLayerHandlers } from './dataLayerHandlers';
 
@@ -40,7 +40,7 @@ beforeEach(() => {
   useMessageStore.getState().openConversation(CHAT);
   const { anchorGen } = getMessageShard(CHAT);
   useMessageStore.getState().applyHistoryPage(CHAT, [message('own', 1, 'me')], true, false, anchorGen);
-  useChatGoneStore.getState().reset();
+  useMembershipStore.getState().clearMemberships();
   useContactStore.setState({ groupList: [{ groupID: 'g1' } as ImGroup] });
 });
 
@@ -58,10 +58,10 @@ test('a read receipt, alone or among others, marks the message as read at its ti
 
 test('only the own removal closes the chat of a group', () => {
   dataLayerHandlers.OnGroupMemberDeleted(member('ann'));
-  expect(useChatGoneStore.getState().groupGone).toEqual({});
+  expect(useMembershipStore.getState().memberships).toEqual({});
   dataLayerHandlers.OnGroupMemberDeleted(member('me'));
-  expect(useChatGoneStore.getState().groupGone).toEqual({ g1: 'left' });
+  expect(useMembershipStore.getState().memberships).toEqual({ g1: 'left' });
   dataLayerHandlers.OnGroupDismissed({ groupID: 'g1' } as ImGroup);
-  expect(useChatGoneStore.getState().groupGone).toEqual({ g1: 'dismissed' });
+  expect(useMembershipStore.getState().memberships).toEqual({ g1: 'dismissed' });
   expect(useContactStore.getState().groupList).toEqual([]);
 });

@@ -5,7 +5,7 @@ import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint } from '@/diagnostics/watchdog';
 import { IMSDK } from '@/im/imsdk';
 import type { InputStatus, ReadReceipt, SdkEventData, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
-import type { ImFriendApplication, ImGroupApplication, ImGroupMember, ImMessage } from '@/im/types';
+import type { ImFriendApplication, ImGroupApplication, ImMessage } from '@/im/types';
 import {
   dropDeletedStoredMessage,
   getMessageShard,
@@ -16,10 +16,10 @@ import { updateUnreadBadge } from '@/notifications/badges';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { reconcileDraftsOnColdStart } from '@/store/draftSync';
 import { clearRecentlyJoinedGroup, markGroupArrived, markRecentlyJoinedGroup } from '@/store/groupJoinMarks';
-import { type GroupGoneKind, useChatGoneStore } from '@/store/useChatGoneStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { type GroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { ensurePeople, patchPerson } from '@/store/usePeopleStore';
 import { useTypingStore } from '@/store/useTypingStore';
 import { useUserStatusStore } from '@/store/useUserStatusStore';
@@ -43,7 +43,6 @@ const connection = () => useConnectionStore.getState();
 const contacts = () => useContactStore.getState();
 const conversations = () => useConversationStore.getState();
 const isSelf = (userID: string) => userID === useUserStore.getState().selfInfo.userID;
-const isOpenGroup = (groupID: string) => conversations().currentConversation?.groupID === groupID;
 
 const tokenWatchdog = createImTokenWatchdog({
   check: checkImTokenValidity,
@@ -55,11 +54,10 @@ const tokenWatchdog = createImTokenWatchdog({
 });
 
 /** The user has left the group, was removed from it or it was dissolved. */
-function forgetGroup(groupID: string, kind: GroupGoneKind): void {
-  useChatGoneStore.getState().setGroupGone(groupID, kind);
+function forgetGroup(groupID: string, end: GroupEnd): void {
+  useMembershipStore.getState().endMembership(groupID, end);
   clearRecentlyJoinedGroup(groupID);
-  const { conversationList, currentConversation, markCurrentGroupLeft } = conversations();
-  markCurrentGroupLeft(groupID);
+  const { conversationList, currentConversation } = conversations();
   const conversation = [...conversationList, currentConversation].find((known) => known?.groupID === groupID);
   leaveConversation(conversation?.conversationID ?? '');
 }
@@ -122,10 +120,6 @@ async function onUnblocked(userID: string): Promise<void> {
   const friends = await IMSDK.getSpecifiedFriendsInfo({ friendUserIDList: [userID] }).catch(() => null);
   const friend = friends?.data[0];
   if (friend) contacts().pushNewFriend(friend);
-}
-
-function reloadSelfMember({ groupID }: ImGroupMember): void {
-  if (isOpenGroup(groupID)) void conversations().getCurrentMemberInGroupByReq(groupID);
 }
 
 type DataHandlers = { [Name in SdkEventName]?: (data: SdkEventData[Name]) => void };
@@ -218,13 +212,8 @@ export const dataLayerHandlers = {
   },
   OnJoinedGroupAdded: (group) => {
     const { groupID } = group;
-    useChatGoneStore.getState().clearGroup(groupID);
     markRecentlyJoinedGroup(groupID);
     markGroupArrived(groupID);
-    if (isOpenGroup(groupID)) {
-      conversations().updateCurrentGroupInfo(group);
-      void conversations().getCurrentMemberInGroupByReq(groupID);
-    }
     contacts().pushNewGroup(group);
   },
   OnJoinedGroupDeleted: (group) => {
@@ -238,18 +227,12 @@ export const dataLayerHandlers = {
   OnGroupInfoChanged: (group) => {
     markGroupArrived(group.groupID);
     contacts().updateGroup(group);
-    if (isOpenGroup(group.groupID)) conversations().updateCurrentGroupInfo(group);
   },
-  OnGroupMemberAdded: (member) => {
-    if (isSelf(member.userID)) reloadSelfMember(member);
-  },
+  OnGroupMemberAdded: (member) => useMembershipStore.getState().setMember(member),
   OnGroupMemberDeleted: (member) => {
     if (isSelf(member.userID)) forgetGroup(member.groupID, 'left');
-    else reloadSelfMember(member);
   },
-  OnGroupMemberInfoChanged: (member) => {
-    if (isOpenGroup(member.groupID)) conversations().tryUpdateCurrentMemberInGroup(member);
-  },
+  OnGroupMemberInfoChanged: (member) => useMembershipStore.getState().setMember(member),
   OnFriendApplicationAdded: onFriendApplication,
   OnFriendApplicationAccepted: onFriendApplication,
   OnFriendApplicationRejected: onFriendApplication,

@@ -3,7 +3,6 @@ import type { SdkEventName } from '@/im/sdkEvents';
 /** Consumers beside the stores; the app's shell supplies them, in the order of this table. */
 export type RealtimeHandlerName =
   | 'onCallSignalsRealtime'
-  | 'onSelfGroupRoleRealtime'
   | 'onGroupMembersRealtime'
   | 'onGroupMemberInfoRealtime'
   | 'onUserStatusRealtime'
@@ -61,8 +60,6 @@ export const SDK_EVENT_OWNERS: readonly EventOwner[] = [
   dataLayer('OnGroupMemberAdded'),
   dataLayer('OnGroupMemberDeleted'),
   dataLayer('OnGroupMemberInfoChanged'),
-  realtime('OnGroupMemberInfoChanged', 'onSelfGroupRoleRealtime'),
-  realtime('OnGroupMemberAdded', 'onSelfGroupRoleRealtime'),
   dataLayer('OnGroupApplicationAdded'),
   realtime('OnGroupMemberAdded', 'onGroupMembersRealtime'),
   realtime('OnGroupMemberDeleted', 'onGroupMembersRealtime'),

@@ -5,14 +5,12 @@ import type { SdkEvent, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import { isRevokeForThisDevice, parseSessionRevoked } from '@/im/session/businessSignals';
 import { type RealtimeHandlerName, SDK_EVENT_OWNERS } from '@/im/session/sdkEventOwners';
 import type { ImGroupMember } from '@/im/types';
-import { setSelfRoleFromMember } from '@/store/selfGroupRole';
 import { patchLoadedMember, reloadMembersIfLoaded } from '@/store/useGroupMembersStore';
 import { subscribeStatusSignals } from '@/store/useLightStatusStore';
 import { setUserPlatforms } from '@/store/useUserStatusStore';
 
 type Handler<Data> = (event: SdkEvent<Data>) => void;
 
-const onSelfGroupRoleRealtime: Handler<ImGroupMember> = ({ data }) => setSelfRoleFromMember(data);
 const onGroupMembersRealtime: Handler<ImGroupMember> = ({ data }) => reloadMembersIfLoaded(data.groupID);
 const onGroupMemberInfoRealtime: Handler<ImGroupMember> = ({ data }) => patchLoadedMember(data);
 const onUserStatusRealtime: Handler<{ userID: string; platformIDs?: number[] }> = ({ data }) =>
@@ -25,7 +23,6 @@ const onDeviceRemovedRealtime: Handler<unknown> = ({ data }) => {
 
 const handlers = {
   onCallSignalsRealtime: onCallSignalMessages,
-  onSelfGroupRoleRealtime,
   onGroupMembersRealtime,
   onGroupMemberInfoRealtime,
   onUserStatusRealtime,

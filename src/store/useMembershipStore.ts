@@ -1,0 +1,127 @@
+import { create } from 'zustand';
+import { fieldsOf, parseRecord } from '@/base/records';
+import { createSingleFlight } from '@/base/singleFlight';
+import { readLocal, writeLocal } from '@/base/storage';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import type { ImGroupMember } from '@/im/types';
+import { clearRecentlyJoinedGroup, isRecentlyJoinedGroup, subscribeGroupJoined } from './groupJoinMarks';
+import { sameOr } from './keepUnchanged';
+import { useConnectionStore } from './useConnectionStore';
+import { useUserStore } from './useUserStore';
+
+/** How a group ended for the signed-in user: it was disbanded, or goes on without them. */
+export type GroupEnd = 'dismissed' | 'left';
+
+interface MembershipState {
+  /** the signed-in user's own record in each group, or how they came to have none; absent while unknown */
+  memberships: Record<string, ImGroupMember | GroupEnd>;
+  /** the joined groups have been listed: a missing record can mean "not a member" */
+  isListed: boolean;
+  /** Takes over a member record if it is the signed-in user's own. */
+  setMember(member: ImGroupMember): void;
+  endMembership(groupID: string, end: GroupEnd): void;
+  forgetMembership(groupID: string): void;
+  clearMemberships(): void;
+}
+
+const FRESH_MS = 60_000;
+
+const endsKey = (userID: string) => `vrel.groupGone.${userID}`;
+export const isGroupEnd = (membership: unknown): membership is GroupEnd =>
+  membership === 'dismissed' || membership === 'left';
+
+const readAt = new Map<string, number>();
+const readOnce = createSingleFlight();
+const selfUserID = () => useUserStore.getState().selfInfo.userID;
+
+export const useMembershipStore = create<MembershipState>()((set, get) => {
+  /** How groups ended is kept for the next start: the core no longer tells of them. */
+  const publish = (memberships: MembershipState['memberships'], changedEnds: boolean) => {
+    set({ memberships });
+    const userID = selfUserID();
+    if (!changedEnds || !userID) return;
+    const ends = Object.entries(memberships).filter(([, membership]) => isGroupEnd(membership));
+    writeLocal(endsKey(userID), JSON.stringify(Object.fromEntries(ends)));
+  };
+
+  return {
+    memberships: {},
+    isListed: false,
+
+    setMember: (member) => {
+      const { memberships } = get();
+      const held = memberships[member.groupID];
+      // Everybody still has a record in a group that was disbanded.
+      if (!member.userID || member.userID !== selfUserID() || held === 'dismissed') return;
+      const next = isGroupEnd(held) ? member : sameOr(held, member);
+      if (next !== held) publish({ ...memberships, [member.groupID]: next }, isGroupEnd(held));
+    },
+    endMembership: (groupID, end) => {
+      const { memberships } = get();
+      const held = memberships[groupID];
+      // Who has left a group still learns that it was disbanded, not the reverse.
+      if (groupID && held !== end && held !== 'dismissed') publish({ ...memberships, [groupID]: end }, true);
+    },
+    forgetMembership: (groupID) => {
+      readAt.delete(groupID);
+      const { [groupID]: held, ...memberships } = get().memberships;
+      if (held) publish(memberships, isGroupEnd(held));
+    },
+    clearMemberships: () => {
+      readAt.clear();
+      set({ memberships: {}, isListed: false });
+    },
+  };
+});
+
+let owner = '';
+function watchOwner(userID: string): void {
+  if (userID === owner) return;
+  owner = userID;
+  const stored = Object.entries(fieldsOf(parseRecord(readLocal(endsKey(userID)))));
+  const ends = Object.fromEntries(stored.filter((entry): entry is [string, GroupEnd] => isGroupEnd(entry[1])));
+  if (userID) useMembershipStore.setState(({ memberships }) => ({ memberships: { ...ends, ...memberships } }));
+}
+watchOwner(selfUserID());
+useUserStore.subscribe(({ selfInfo }) => watchOwner(selfInfo.userID));
+
+/** Whether a missing record means "not a member" rather than "not known yet". */
+export function isMembershipKnown(): boolean {
+  const { state, firstSyncSettled } = useConnectionStore.getState();
+  return useMembershipStore.getState().isListed && state === 'connected' && firstSyncSettled;
+}
+
+/** Asks the core for the signed-in user's own record in a group; whoever asks meanwhile shares the answer. */
+export const readOwnMember = (groupID: string): Promise<ImGroupMember | undefined> =>
+  readOnce(groupID, async () => {
+    const { memberships, setMember, endMembership } = useMembershipStore.getState();
+    const [member] = (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [selfUserID()] })).data;
+    if (member) clearRecentlyJoinedGroup(groupID);
+    // An event has told something newer.
+    if (useMembershipStore.getState().memberships[groupID] !== memberships[groupID]) return member;
+    if (member) setMember(member);
+    else if (isRecentlyJoinedGroup(groupID) || !isMembershipKnown()) return undefined;
+    else endMembership(groupID, 'left');
+    readAt.set(groupID, Date.now());
+    return member;
+  });
+
+/** Never fails. */
+export async function refreshSelfGroupRole(groupID: string): Promise<void> {
+  if (!groupID || !selfUserID()) return;
+  try {
+    await readOwnMember(groupID);
+  } catch (error) {
+    diagLog(`entities self role fetch failed: ${describeError(error)}`, 'warn');
+  }
+}
+
+subscribeGroupJoined((groupID) => {
+  useMembershipStore.getState().forgetMembership(groupID);
+  void refreshSelfGroupRole(groupID);
+});
+
+export function ensureOwnMember(groupID: string): void {
+  if (Date.now() - (readAt.get(groupID) ?? 0) >= FRESH_MS) void refreshSelfGroupRole(groupID);
+}
