@@ -89,9 +89,11 @@ test('the policy lets the app reach every server that the build names, and no ot
     VITE_MEDIA_ORIGINS: 'https://old.example, https://cdn.example:8443',
     VITE_CALL_SERVER: 'wss://calls.example',
   });
-  expect(policy.split('; ')).toContain(
-    "connect-src 'self' blob: data: https://api.example wss://im.example https://old.example https://cdn.example:8443 " +
-      'wss://calls.example https://calls.example',
+  const sources =
+    "'self' blob: data: https://api.example wss://im.example https://old.example https://cdn.example:8443 " +
+    'wss://calls.example https://calls.example';
+  expect(policy.split('; ')).toEqual(
+    expect.arrayContaining(['connect-src', 'img-src', 'media-src'].map((kind) => `${kind} ${sources}`)),
   );
 });
 

@@ -167,14 +167,16 @@ export function securityPolicy(digests: string[], env: Record<string, string>): 
   const servers = [VITE_API_BASE, VITE_IM_WS_URL, VITE_STORAGE_BASE, VITE_MEDIA_BASE, ...fileOrigins, ...callServer]
     .filter((url) => URL.canParse(url))
     .map((url) => `${new URL(url).protocol}//${new URL(url).host}`);
+  const ownSources = ["'self'", 'blob:', 'data:', ...new Set(servers)].join(' ');
   return [
     "default-src 'self'",
     `script-src 'self' 'wasm-unsafe-eval' ${digests.join(' ')}`,
     "style-src 'self' 'unsafe-inline'",
     "worker-src 'self' blob:",
-    `connect-src ${["'self'", 'blob:', 'data:', ...new Set(servers)].join(' ')}`,
-    "img-src 'self' blob: data: https:",
-    "media-src 'self' blob: data: https:",
+    `connect-src ${ownSources}`,
+    // a picture from anywhere else could tell its server who looks at it
+    `img-src ${ownSources}`,
+    `media-src ${ownSources}`,
     "font-src 'self' data:",
     "object-src 'none'",
     "base-uri 'self'",

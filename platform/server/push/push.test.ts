@@ -1,5 +1,7 @@
+import { get } from 'node:https';
 import { expect, test } from 'vitest';
 import type { ImMessage } from '@/im/types';
+import { isPushEndpoint, pushAgent } from './pushAddress';
 import { pushPayload } from './sendPush';
 
 const from = { sendID: '2', senderNickname: 'Ben', groupID: '' };
@@ -27,4 +29,13 @@ test.each([
     badge: 3,
     data,
   });
+});
+
+test('nothing is pushed to this machine or its neighbours', async () => {
+  const inner = ['127.0.0.1', '10.1.2.3', '192.168.1.1:8443', '[::1]', '[::ffff:7f00:1]', '2130706433', 'a.localhost'];
+  expect(inner.filter((host) => isPushEndpoint(`https://${host}/push`))).toEqual([]);
+  expect(isPushEndpoint('https://fcm.googleapis.com/fcm/send/x')).toBe(true);
+  // a name of a neighbour
+  const failure = new Promise((resolve) => get('https://localhost/', { agent: pushAgent }).on('error', resolve));
+  expect(String(await failure)).toContain('no push service');
 });

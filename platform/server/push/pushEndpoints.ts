@@ -3,6 +3,7 @@ import { envelope } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
 import { z } from 'zod';
+import { isPushEndpoint } from './pushAddress';
 import type { PushKeys } from './pushKeys';
 
 export const pushTables = `
@@ -13,7 +14,10 @@ export const pushTables = `
 `;
 
 const subscribeBody = z.object({
-  endpoint: z.url({ protocol: /^https$/ }).max(2000),
+  endpoint: z
+    .url({ protocol: /^https$/ })
+    .max(2000)
+    .refine(isPushEndpoint),
   keys: z.object({ p256dh: z.string().min(1).max(200), auth: z.string().min(1).max(100) }),
   ua: z.string().max(1000).default(''),
 });

@@ -2,6 +2,7 @@ import type { Platform } from '@platform/server/platform';
 import { sendNotification, WebPushError } from 'web-push';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
+import { pushAgent } from './pushAddress';
 import type { PushKeys } from './pushKeys';
 
 const CONTACT = 'mailto:push@vrelmoot.example';
@@ -53,7 +54,11 @@ export function createPushSender(platform: Platform, keys: PushKeys) {
 
   const send = async ({ endpoint, p256dh, auth }: Subscription, payload: string) => {
     try {
-      await sendNotification({ endpoint, keys: { p256dh, auth } }, payload, { vapidDetails, timeout: 10_000 });
+      await sendNotification({ endpoint, keys: { p256dh, auth } }, payload, {
+        vapidDetails,
+        timeout: 10_000,
+        agent: pushAgent,
+      });
     } catch (error) {
       const isGone = error instanceof WebPushError && (error.statusCode === 404 || error.statusCode === 410);
       if (isGone) db.run('delete from pushSubscriptions where endpoint = ?', endpoint);
