@@ -1,9 +1,7 @@
 import { isRecord, parseRecord } from '@/base/records';
 import { codePointCount } from '@/format/graphemes';
+import { NAME_MAX, TEXT_MAX } from '@/format/text';
 
-/** What the composer takes at most: longer texts are no person's, and drawing them can stop an app. */
-const TEXT_MAX_CODE_POINTS = 4000;
-const NAME_MAX = 1000;
 /** The last moment that a date can name; nothing that is counted comes near it. */
 const NUMBER_MAX = 8.64e15;
 
@@ -15,7 +13,7 @@ function isShort(text: string, field: string): boolean {
   const record = JSON_FIELDS.has(field) ? parseRecord(text) : undefined;
   if (record) return isDrawable(record);
   if (NAME_FIELD.test(field) && text.length > NAME_MAX) return false;
-  return text.length <= TEXT_MAX_CODE_POINTS || codePointCount(text) <= TEXT_MAX_CODE_POINTS;
+  return text.length <= TEXT_MAX || codePointCount(text) <= TEXT_MAX;
 }
 
 /** False when a text, a name or a number is in it that no app could have made, however deep it stands. */

@@ -4,7 +4,7 @@ import { t } from '@/i18n/i18n';
 import type { ImConversation, ImMessage } from '@/im/types';
 import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
-import { renderMessageSummary, summaryContext } from '@/messages/summary';
+import { renderMessagePreview, summaryContext } from '@/messages/summary';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
 import { groupNameCache } from '@/store/groupNameCache';
 import { useUserStore } from '@/store/useUserStore';
@@ -74,7 +74,7 @@ export function conversationPreviewText(
 ): string {
   const { bubble, hiddenWhen } = messageTypeEntryOf(message);
   if (bubble === 'none' || hiddenWhen?.(message)) return '';
-  const summary = renderMessageSummary(message, context);
+  const summary = renderMessagePreview(message, context);
   const isOwn = Boolean(message.sendID) && message.sendID === options.selfUserID;
   if (!options.isGroup || isOwn || bubble === 'systemTip' || bubble === 'localHint') return summary;
   const separator = /^en/i.test(context.locale) ? ': ' : '：';

@@ -9,7 +9,7 @@ import { IMAGE_MAX_EDGE, IMAGE_UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from
 import { withoutCameraNotes } from '@/media/pictureMetadata';
 import { desktopFilePathOf } from '@/media/upload';
 import { prepareVideo } from '@/media/video';
-import { STICKER_SUMMARY, type StickerPicture, stickerMessageData } from '@/messages/messageMedia';
+import { newImageGroupID, STICKER_SUMMARY, type StickerPicture, stickerMessageData } from '@/messages/messageMedia';
 import { encodeWaveform, withVoiceWaveform } from '@/messages/voiceWaveform';
 
 export type MediaInput =
@@ -106,7 +106,7 @@ async function createImageMessage({ file, width, height }: ReadyPicture): Promis
 export function withGroupEx(messages: readonly ImMessage[], caption: string): ImMessage[] {
   const text = caption.trim();
   if (messages.length === 1 && !text) return [...messages];
-  const groupId = `grp_${randomUuid()}`;
+  const groupId = newImageGroupID();
   const groupTotal = messages.length;
   return messages.map((message, groupIndex) => {
     const own = text && groupIndex === groupTotal - 1 ? { caption: text } : {};

@@ -98,6 +98,7 @@ export const countGraphemes = (text: string, unit: LengthUnit = 'grapheme') =>
 /** The first `limit` units of a text; the whole text without a positive limit. */
 export function truncateGraphemes(text: string, limit: number | undefined, unit: LengthUnit = 'grapheme'): string {
   if (!limit || limit < 0 || text.length <= limit) return text;
-  const units = unit === 'codepoint' ? Array.from(text) : splitGraphemes(text);
+  // a code point takes two places at most: the rest of a long text need not be looked at
+  const units = unit === 'codepoint' ? Array.from(text.slice(0, 2 * limit + 2)) : splitGraphemes(text);
   return units.length <= limit ? text : units.slice(0, limit).join('');
 }

@@ -1,3 +1,8 @@
+/** The longest text that is sent or drawn, in code points. */
+export const TEXT_MAX = 4000;
+/** The longest name that is looked for in a text. */
+export const NAME_MAX = 1000;
+
 type Range = readonly [first: number, last: number];
 
 const INVISIBLE_RANGES: readonly Range[] = [

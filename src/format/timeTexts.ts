@@ -94,8 +94,11 @@ export function clockText(date: Date, { locale, use24h = uses24HourClock() }: Ti
   return use24h ? `${padTwo(hours)}:${minutes}` : timeTextsFor(locale).clock12(hours % 12 || 12, minutes, hours >= 12);
 }
 
+/** The last moment that a date can name: a peer's message may bring any number. */
+const LAST_TIME = 8.64e15;
+
 export const isValidTimestamp = (time: number | null | undefined): time is number =>
-  typeof time === 'number' && Number.isFinite(time) && time > 0;
+  typeof time === 'number' && time > 0 && time <= LAST_TIME;
 
 /** Days from 1970-01-01 to the local calendar date. */
 function localDayNumber(date: Date): number {

@@ -33,11 +33,17 @@ export function customPayloadData(message: ImMessage): JsonRecord {
 export const customTypeOf = (message: ImMessage): number | string | undefined =>
   payloadOf(message)?.customType ?? undefined;
 
-/** The message that a collected one wraps. */
+/**
+ * The message that somebody saved for himself, without its wrappers. A wrapper that comes from anybody else is none:
+ * its sender could put any words into any mouth.
+ */
 export function collectedOriginalOf(message: ImMessage): ImMessage | undefined {
+  const { sendID, recvID } = message;
+  if (!sendID || sendID !== recvID) return undefined;
   const payload = payloadOf(message);
   if (payload?.customType !== CUSTOM_MESSAGE_TYPE.Collected || !isRecord(payload.originalMsg)) return undefined;
-  return payload.originalMsg as unknown as ImMessage;
+  const original = payload.originalMsg as unknown as ImMessage;
+  return collectedOriginalOf(original) ?? original;
 }
 
 /** What a call signal says; null for every other message, the record of a call included. */

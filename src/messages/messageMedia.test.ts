@@ -16,6 +16,12 @@ test('pictures that were sent together become one row', () => {
   expect([...groups].map(([key, run]) => [key, run.length])).toEqual([['a', 2]]);
 });
 
+test('an album has one sender and nine pictures at most', () => {
+  const album = Array.from({ length: 30 }, (_, index) => ({ ...picture(`${index}`, 'g'), sendID: 'ann' }));
+  const sizes = [...groupImageMessages([...album, { ...picture('b', 'g'), sendID: 'ben' }]).groups.values()];
+  expect(sizes.map(({ length }) => length)).toEqual([9, 9, 9, 3]);
+});
+
 const sticker = (data: string) => message({ contentType: 110, customElem: { data, extension: '', description: '' } });
 
 test.each([

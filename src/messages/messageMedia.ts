@@ -1,3 +1,4 @@
+import { randomUuid } from '@/base/ids';
 import { parseRecord } from '@/base/records';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { customPayloadData, customTypeOf } from './customPayload';
@@ -22,9 +23,17 @@ const textIn = (ex: string, name: 'caption' | 'groupId') => {
 
 export const imageCaptionOf = ({ ex }: ImMessage): string => textIn(ex, 'caption').trim();
 
+export const newImageGroupID = () => `grp_${randomUuid()}`;
+
 /** What pictures that were sent together have in common; '' for all others. */
 export const imageGroupIDOf = ({ contentType, ex }: ImMessage): string =>
   contentType === CHAT_CONTENT_TYPES.picture ? textIn(ex, 'groupId') : '';
+
+/** A forwarded album is a new one: in its own chat it would melt into the original. */
+export function withImageGroupID(message: ImMessage, groupId: string): ImMessage {
+  const ex = parseRecord(message.ex);
+  return ex && imageGroupIDOf(message) ? { ...message, ex: JSON.stringify({ ...ex, groupId }) } : message;
+}
 
 /** Folds pictures that were sent together into the first of them, which gives the group its key. */
 export function groupImageMessages(messages: readonly ImMessage[]): {
@@ -35,7 +44,10 @@ export function groupImageMessages(messages: readonly ImMessage[]): {
   let runGroupID = '';
   for (const message of messages) {
     const groupID = imageGroupIDOf(message);
-    if (groupID && groupID === runGroupID) runs.at(-1)?.push(message);
+    const run = runs.at(-1);
+    // anybody can write somebody else's ID into a picture
+    const joins = groupID && groupID === runGroupID && message.sendID === run?.[0]?.sendID;
+    if (run && joins && run.length < IMAGE_SEND_MAX) run.push(message);
     else runs.push([message]);
     runGroupID = groupID;
   }

@@ -26,6 +26,14 @@ const [self, ann, bob, carl, dora] = ['You', 'Ann', 'Bob', 'Carl', 'Dora'].map((
   nickname,
 }));
 
+const SAVED = custom(
+  {
+    customType: 300,
+    originalMsg: { contentType: 101, sendID: '2', senderNickname: 'Ann', textElem: { content: 'hello' } },
+  },
+  'Ann: hello',
+);
+
 test.each<[string, ImMessage, string, string]>([
   ['a text', message({ contentType: 101, textElem: { content: ' hi ' } }), 'text', 'hi'],
   ['a text that is none', message({ contentType: 101, textElem: { content: 7 as unknown as string } }), 'text', ''],
@@ -48,15 +56,8 @@ test.each<[string, ImMessage, string, string]>([
     'systemTip',
     'pinnedMessageByUser|Ann',
   ],
-  [
-    'a collected message',
-    custom({
-      customType: 300,
-      originalMsg: { contentType: 101, sendID: '2', senderNickname: 'Ann', textElem: { content: 'hello' } },
-    }),
-    'collected',
-    'collectedMessageAnn: hello',
-  ],
+  ['a message that somebody saved', { ...SAVED, sendID: '1', recvID: '1' }, 'collected', 'collectedMessageAnn: hello'],
+  ['one that came as if saved', { ...SAVED, sendID: '3', recvID: '1' }, 'collected', 'unknownMessage'],
   ['a notice without detail', message({ contentType: 1509 }), 'systemTip', 'catchMessage'],
   [
     'an invitation of two',

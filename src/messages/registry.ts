@@ -77,14 +77,10 @@ const cardSummary = (nickname: unknown, { unknownUser }: SummaryContext) =>
 
 const collectedSummary: SummaryBuilder = (message, context) => {
   const original = collectedOriginalOf(message);
-  if (original) {
-    const who = context.nameOf({ userID: original.sendID, nickname: senderNicknameOf(original) });
-    const summary = messageTypeEntryOf(original).summary(original, context);
-    return { key: 'messageDescription.collectedMessage', inner: { who, summary } };
-  }
-  return message.customElem?.description
-    ? literalText(message.customElem.description)
-    : textRef('messageDescription.unknownMessage');
+  if (!original) return textRef('messageDescription.unknownMessage');
+  const who = context.nameOf({ userID: original.sendID, nickname: senderNicknameOf(original) });
+  const summary = messageTypeEntryOf(original).summary(original, context);
+  return { key: 'messageDescription.collectedMessage', inner: { who, summary } };
 };
 
 const officialNoticeSummary: SummaryBuilder = (message, { noticeTitle }) => {

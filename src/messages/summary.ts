@@ -1,5 +1,7 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { truncateGraphemes } from '@/format/graphemes';
+import { TEXT_MAX } from '@/format/text';
 import { i18n, MOBILE_NS, type TextValues, t } from '@/i18n/i18n';
 import type { ImFriend, ImMessage } from '@/im/types';
 import { displayNameOf } from '@/store/displayNames';
@@ -28,9 +30,16 @@ function textOfSummary({ key, params, bracket, text = '', inner }: SummaryDescri
   return (inner ? own + inner.who + WHO_SEPARATOR + textOfSummary(inner.summary, context) : own).trim();
 }
 
-/** A message as one line of plain text. */
+/** A message as plain text, no longer than one can be. */
 export const renderMessageSummary = (message: ImMessage, context: SummaryContext): string =>
-  textOfSummary(messageSummaryOf(message, context), context);
+  truncateGraphemes(textOfSummary(messageSummaryOf(message, context), context), TEXT_MAX, 'codepoint');
+
+/** More than any line shows. */
+const PREVIEW_MAX = 300;
+
+/** For a line of a list or a notification. */
+export const renderMessagePreview = (message: ImMessage, context: SummaryContext): string =>
+  truncateGraphemes(renderMessageSummary(message, context), PREVIEW_MAX, 'codepoint');
 
 /** Summaries name texts of both packs. */
 const translate = (key: string, params?: TextValues): string => t(key, { ...params, ns: [MOBILE_NS, 'translation'] });

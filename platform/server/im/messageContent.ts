@@ -105,7 +105,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
       for (const message of merged.multiMessage) {
         checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
       }
-      return withOwnMedia(im, merged);
+      return withOwnMedia(im, toSelf ? merged : withoutFields(merged, ['recvID']));
     },
   ),
   108: element('cardElem', z.object({ userID: z.string(), nickname: text, faceURL: text, ex: text }), (card, { im }) =>
@@ -113,8 +113,14 @@ const READERS: Record<keyof MessageContents, Reader> = {
   ),
   109: element('locationElem', z.object({ description: z.string() })),
   110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
-  114: element('quoteElem', z.object({ text: z.string(), quoteMessage: inner }), ({ quoteMessage, ...quote }, { im }) =>
-    withOwnMedia(im, { ...quote, quoteMessage: withoutQuotes(quoteMessage) }),
+  // a quote carries one level: replies to replies would grow until the next one can no longer be sent
+  114: element(
+    'quoteElem',
+    z.object({ text: z.string(), quoteMessage: inner }),
+    ({ text, quoteMessage }, { im, toSelf }) => {
+      const left = toSelf ? ['quoteMessage'] : ['quoteMessage', 'recvID'];
+      return withOwnMedia(im, { text, quoteMessage: withoutFields(quoteMessage, left) });
+    },
   ),
   115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
     const sticker = parseObject(face.data);
@@ -123,12 +129,15 @@ const READERS: Record<keyof MessageContents, Reader> = {
   }),
 };
 
-/** A quote carries one level: replies to replies would grow until the next one can no longer be sent. */
-function withoutQuotes<T>(message: T): T {
+/**
+ * Leaves out fields of messages inside a message, however deep. To whom one was sent is nobody else's business; and
+ * the app trusts what somebody sent to himself.
+ */
+function withoutFields<T>(message: T, names: string[]): T {
   const text = JSON.stringify(message, (field, value) => {
-    if (field === 'quoteMessage') return undefined;
+    if (names.includes(field)) return undefined;
     const record = field === 'data' && typeof value === 'string' ? parseObject(value) : null;
-    return record ? JSON.stringify(withoutQuotes(record)) : value;
+    return record ? JSON.stringify(withoutFields(record, names)) : value;
   });
   return JSON.parse(text);
 }
@@ -138,7 +147,11 @@ function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Send
   if (!parsed) throw new ImError(CODE.badArgument, 'malformed custom data');
   if (!isForClients(parsed)) throw new ImError(CODE.noPermission, 'only the server posts this');
   const { type, payload } = parsed;
-  if (type === '300') checkForwarded(payload.originalMsg, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+  if (type === '300') {
+    // in any other chat it would speak in the name of whom its sender likes
+    if (!toSelf) throw new ImError(CODE.notForwardable, 'only for oneself');
+    checkForwarded(payload.originalMsg, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+  }
   if (type === '902') {
     const sticker = z.looseObject({ url: z.string() }).safeParse(payload.data).data;
     if (!sticker) throw new ImError(CODE.badArgument, 'malformed sticker');

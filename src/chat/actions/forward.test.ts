@@ -34,7 +34,12 @@ const custom = (clientMsgID: string, minute: number, payload: object) =>
 
 const first = message('a', 1);
 const second = message('b', 2);
-const saved = custom('wrapper', 3, { customType: 300, originalMsg: message('c', -60_000) });
+const wrapped = (clientMsgID: string, originalMsg: ImMessage) => ({
+  ...custom(clientMsgID, 3, { customType: 300, originalMsg }),
+  sendID: 'me',
+  recvID: 'me',
+});
+const saved = wrapped('wrapper', wrapped('inner wrapper', message('c', -60_000)));
 const packet = custom('packet', 4, { customType: 930 });
 const gonePicture = message('old', 0, { contentType: 102, sendTime: NOW - 91 * 86_400_000 });
 const chats = [{ userID: 'ben' }, { groupID: 'choir' }];
@@ -65,6 +70,15 @@ test('a chat that refuses does not hold up the others', async () => {
   });
   expect(sent()).toContain('b>choir');
   expect(await forwardMessages([first], chats.slice(0, 1))).toMatchObject({ sent: 0, toast: 'failed' });
+});
+
+test('a forwarded album is one of its own', async () => {
+  const picture = (clientMsgID: string, minute: number) =>
+    message(clientMsgID, minute, { contentType: 102, ex: '{"groupId":"old","caption":"hi"}' });
+  await forwardMessages([picture('a', 1), picture('b', 2)], chats.slice(0, 1));
+  const [one, two] = sdk.sendMessage.mock.calls.map(([{ message: copy }]) => JSON.parse(copy.ex));
+  expect(one).toEqual(two);
+  expect(one).toEqual({ groupId: expect.stringMatching(/^grp_/), caption: 'hi' });
 });
 
 test('combined, each chat gets one message that holds them all', async () => {

@@ -8,6 +8,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { imageGroupIDOf, newImageGroupID, withImageGroupID } from '@/messages/messageMedia';
 import { messagePreviewText } from '@/messages/previewText';
 import { senderDisplayName, senderNameOrEmpty } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext, WHO_SEPARATOR } from '@/messages/summary';
@@ -70,6 +71,16 @@ async function buildCollected(originalMsg: ImMessage): Promise<ImMessage> {
 const sendTo = ({ userID = '', groupID = '' }: ForwardTarget, message: ImMessage) =>
   IMSDK.sendMessage({ recvID: userID, groupID, message });
 
+/** The new ID of each album among the forwarded pictures. */
+function renewAlbums(messages: readonly ImMessage[]): ImMessage[] {
+  const albums = new Map<string, string>();
+  return messages.map((message) => {
+    const known = imageGroupIDOf(message);
+    if (!albums.has(known)) albums.set(known, newImageGroupID());
+    return withImageGroupID(message, albums.get(known) ?? '');
+  });
+}
+
 async function forwardCopy(target: ForwardTarget, message: ImMessage): Promise<void> {
   await sendTo(target, (await IMSDK.createForwardMessage(message)).data);
 }
@@ -110,7 +121,7 @@ export async function forwardMessages(
     for (const target of targets) await attempt(target, async () => sendTo(target, await buildMerged(payload)));
   } else {
     const forwardOne = silent ? silentForwardVoice : forwardCopy;
-    for (const message of payload) {
+    for (const message of renewAlbums(payload)) {
       for (const target of targets) await attempt(target, () => forwardOne(target, message));
     }
   }

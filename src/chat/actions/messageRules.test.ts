@@ -15,7 +15,7 @@ const message = (contentType: number, fields: Partial<ImMessage> = {}) =>
   ({ clientMsgID: 'm', contentType, status: 2, sendTime: Date.now(), ex: '', ...fields }) as ImMessage;
 const custom = (customType: number | string, fields: object = {}) =>
   message(110, { customElem: { data: JSON.stringify({ customType, ...fields }), extension: '', description: '' } });
-const collected = (originalMsg: ImMessage) => custom(300, { originalMsg });
+const collected = (originalMsg: ImMessage) => ({ ...custom(300, { originalMsg }), sendID: 'me', recvID: 'me' });
 
 const text = message(101, { textElem: { content: 'Soup?' } });
 const atText = message(106);

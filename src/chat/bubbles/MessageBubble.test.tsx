@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
 import { render } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
 import { MergeViewerStack } from './MergeViewer';
 import { expandCollected, isGenuineNotice, MessageBubble } from './MessageBubble';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, sdkRuntime: 'worker' }));
+// what it catches would go unseen here
+vi.mock('@/ui/ErrorBoundary', () => ({ ErrorBoundary: ({ children }: { children: ReactNode }) => children }));
 vi.mock('@/api/userApi', () => ({ findUsersFull: async () => ({ data: { users: [] } }) }));
 
 const base = {
@@ -44,7 +47,7 @@ const MESSAGES: Record<string, object> = {
   die: custom(901, { value: 3 }),
   packet: custom(930, { packetID: 'p', blessing: 'x', expireAt: 3 }),
   transfer: custom(931, { transferID: 't', amountCents: 3, remark: 'x' }),
-  saved: custom(300, {}, { originalMsg: text }),
+  saved: { recvID: base.sendID, ...custom(300, {}, { originalMsg: text }) },
   notice: custom('official_notification', {
     i18nKey: 'device_verify_code',
     params: { code: '1' },
@@ -100,10 +103,11 @@ test.each([
   expect(isGenuineNotice(kind, { sendID } as ImMessage)).toBe(expected);
 });
 
-const wrapper = (originalMsg: object) =>
+const wrapper = (originalMsg: object, sendID = 'me') =>
   ({
     clientMsgID: 'wrapper',
-    sendID: 'me',
+    sendID,
+    recvID: 'me',
     sendTime: 2,
     contentType: 110,
     customElem: { data: JSON.stringify({ customType: 300, originalMsg }), description: '', extension: '' },
@@ -119,6 +123,9 @@ test('a saved message is shown as it was, in the place of its wrapper', () => {
   };
   const shown = expandCollected(wrapper(original));
   expect(shown).toMatchObject({ clientMsgID: 'wrapper', sendID: 'ann', sendTime: 1, textElem: { content: 'hi' } });
-  expect(expandCollected(wrapper(wrapper(original)))).toBeUndefined();
+  expect(expandCollected(wrapper(wrapper(original)))).toEqual(shown);
+  // somebody else's wrapper, and one of his that was saved
+  expect(expandCollected(wrapper(original, 'ben'))).toBeUndefined();
+  expect(expandCollected(wrapper(wrapper(original, 'ben')))).toBeUndefined();
   expect(expandCollected(wrapper({ text: 'no message' }))).toBeUndefined();
 });

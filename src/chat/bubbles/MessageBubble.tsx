@@ -2,7 +2,7 @@ import { MessageSquareText } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CallMediaType } from '@/call/callState';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { tMobile } from '@/i18n/i18n';
+import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
 import { collectedOriginalOf } from '@/messages/customPayload';
@@ -13,6 +13,7 @@ import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
+import { ErrorBoundary } from '@/ui/ErrorBoundary';
 import { NameWithBadge } from '@/ui/NameWithBadge';
 import { FinanceCardBubble } from '@/wallet/FinanceCardBubble';
 import './messageBubble.css';
@@ -198,7 +199,8 @@ const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) =>
     frame: 'bare',
     content: <MergeCard message={message} onOpen={onOpenMerge} />,
   }),
-  collected: ({ message }) => ({ frame: 'bare', content: <CollectedCard message={message} /> }),
+  collected: ({ message }) =>
+    collectedOriginalOf(message) && { frame: 'bare', content: <CollectedCard message={message} /> },
   call: callContent,
   location: ({ message }) => ({ content: <LocationRecord message={message} /> }),
   dice: gameContent,
@@ -219,14 +221,16 @@ const tellingMemberOf = (group: readonly ImMessage[]) =>
 export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
   conversationKind === 'official' || conversationKind === 'system' || stored.sendID === OFFICIAL_ACCOUNT_ID;
 
-function TypeCard({ message }: { message: ImMessage }) {
-  return (
-    <span className="vq-record" data-kind="unknown">
-      <MessageSquareText className="vq-icon" />
-      <span>{renderMessageSummary(message, useSummaryContext())}</span>
-    </span>
-  );
-}
+const RecordCard = ({ text }: { text: string }) => (
+  <span className="vq-record" data-kind="unknown">
+    <MessageSquareText className="vq-icon" />
+    <span>{text}</span>
+  </span>
+);
+
+const TypeCard = ({ message }: { message: ImMessage }) => (
+  <RecordCard text={renderMessageSummary(message, useSummaryContext())} />
+);
 
 /** A line in the middle that nobody wrote. */
 function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
@@ -244,8 +248,7 @@ function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
   );
 }
 
-/** One message of a chat, whatever its kind. */
-export function MessageBubble(props: MessageBubbleProps) {
+function MessageContent(props: MessageBubbleProps) {
   const { message: stored, conversationKind, selfUserID, groupID, onRetry, onTapAvatar, onLongPressMessage } = props;
   const { imageGroup = [stored] } = props;
   const expanded = bubbleKindOf(stored) === 'collected' ? expandCollected(stored) : undefined;
@@ -284,3 +287,23 @@ export function MessageBubble(props: MessageBubbleProps) {
     </BubbleRow>
   );
 }
+
+/** What cannot be drawn is still a message that can be deleted. */
+function UndrawnMessage({ message, layout, onLongPressMessage }: MessageBubbleProps) {
+  return (
+    <BubbleRow
+      message={message}
+      layout={layout}
+      onLongPress={onLongPressMessage && ((bubble) => onLongPressMessage(message, bubble))}
+    >
+      <RecordCard text={t('messageDescription.unknownMessage')} />
+    </BubbleRow>
+  );
+}
+
+/** One message of a chat, whatever its kind. */
+export const MessageBubble = (props: MessageBubbleProps) => (
+  <ErrorBoundary of={props.message} fallback={<UndrawnMessage {...props} />}>
+    <MessageContent {...props} />
+  </ErrorBoundary>
+);

@@ -27,6 +27,7 @@ test.each([
   ['See hutbook.com/ridge.', [], ['See ', '<https://hutbook.com/ridge|hutbook.com/ridge>', '.']],
   ['Write to ann@hut.com', [], ['Write to ', '<mailto:ann@hut.com|ann@hut.com>']],
   ['@Anna and @Ann (1)?', ['Ann', 'Anna', 'Ann'], ['[@Anna]', ' and ', '[@Ann]', ' (1)?']],
+  ['@Ann or @Annabel', ['Ann', 'A'.repeat(1001), ''], ['[@Ann]', ' or ', '[@Ann]', 'abel']],
   ['@Ann (1) is here', ['Ann (1)'], ['[@Ann (1)]', ' is here']],
   ['https://hut.com/@Ann @Ann', ['Ann'], ['<https://hut.com/@Ann|https://hut.com/@Ann>', ' ', '[@Ann]']],
 ] as [string, string[], string[]][])('parts of "%s"', (text, names, expected) => {

@@ -1,5 +1,6 @@
 import { findLinks, withHttpsScheme } from '@/format/findLinks';
-import { countGraphemes } from '@/format/graphemes';
+import { countGraphemes, truncateGraphemes } from '@/format/graphemes';
+import { NAME_MAX, TEXT_MAX } from '@/format/text';
 import type { AtUserInfo, ImMessage } from '@/im/types';
 import './richText.css';
 
@@ -45,31 +46,40 @@ function splitTextLinks(text: string): TextSegment[] {
   return segments;
 }
 
-const escapeForRegExp = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+/** So many different names are looked for in one text. */
+const MENTIONED_MAX = 100;
 
-/** Of two names that fit, the longer one is meant. */
-function mentionPattern(names: readonly string[]): RegExp | undefined {
-  const tokens = [...new Set(names.filter(Boolean))].sort((a, b) => b.length - a.length);
-  return tokens.length > 0 ? new RegExp(`(@(?:${tokens.map(escapeForRegExp).join('|')}))`) : undefined;
+/** "@name" of everybody whom the text names. Of two names that fit, the longer one is meant. */
+function mentionsIn(text: string, names: readonly string[]): string[] {
+  const tokens = names.filter((name) => name !== '' && name.length <= NAME_MAX).map((name) => `@${name}`);
+  const found = [...new Set(tokens)].filter((token) => text.includes(token));
+  return found.sort((a, b) => b.length - a.length).slice(0, MENTIONED_MAX);
+}
+
+function splitMentions(text: string, mentions: readonly string[]): TextSegment[] {
+  const segments: TextSegment[] = [];
+  let end = 0;
+  for (let at = text.indexOf('@'); at >= 0; at = text.indexOf('@', Math.max(at + 1, end))) {
+    const mention = mentions.find((token) => text.startsWith(token, at));
+    if (!mention) continue;
+    if (at > end) segments.push({ kind: 'text', text: text.slice(end, at) });
+    segments.push({ kind: 'mention', text: mention });
+    end = at + mention.length;
+  }
+  if (end < text.length) segments.push({ kind: 'text', text: text.slice(end) });
+  return segments;
 }
 
 export function splitTextSegments(text: string, names: readonly string[]): TextSegment[] {
   const segments = splitTextLinks(text);
-  const pattern = mentionPattern(names);
-  if (!pattern) return segments;
-  return segments.flatMap((segment) =>
-    segment.kind === 'text'
-      ? segment.text
-          .split(pattern)
-          .map((part, index): TextSegment => ({ kind: index % 2 ? 'mention' : 'text', text: part }))
-          .filter((part) => part.text !== '')
-      : segment,
-  );
+  const mentions = mentionsIn(text, names);
+  if (mentions.length === 0) return segments;
+  return segments.flatMap((segment) => (segment.kind === 'text' ? splitMentions(segment.text, mentions) : segment));
 }
 
 /** A message's text with its links and mentions. */
 export function RichText({ text, mentions = [] }: { text: string; mentions?: readonly string[] }) {
-  return splitTextSegments(text, mentions).map((segment, index) => {
+  return splitTextSegments(truncateGraphemes(text, TEXT_MAX, 'codepoint'), mentions).map((segment, index) => {
     const key = `${index}`;
     if (segment.kind === 'link') {
       return (

@@ -11,6 +11,7 @@ import { type EditResult, editChatMessage } from '@/conversations/messageChanges
 import { sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
+import { TEXT_MAX } from '@/format/text';
 import { MOBILE_NS, t as text, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
@@ -32,8 +33,6 @@ import { useDroppedFiles } from './useDroppedFiles';
 import { usePanelSwitch } from './usePanelSwitch';
 import { usePlusChat } from './usePlusChat';
 
-/** In code points. */
-const COMPOSER_MAX_CHARS = 4000;
 /** The second of two quick taps on the send button hits what has taken its place. */
 const DOUBLE_TAP_MS = 400;
 
@@ -154,7 +153,7 @@ function Composer(props: ChatComposerAreaProps) {
       <ComposerInput
         ref={input}
         initialDraft={draft.initialDraft}
-        maxChars={COMPOSER_MAX_CHARS}
+        maxChars={TEXT_MAX}
         placeholder={subject.kind === 'saved' ? t('uirChatComposerHintSelf') : undefined}
         notice={draft.localOnly ? t('uirChatDraftLocalOnly') : undefined}
         above={editing ? <EditBar onClose={cancelEdit} /> : replyBar}

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { formatFileSize } from '@/format/fileSize';
+import { TEXT_MAX } from '@/format/text';
 import { MOBILE_NS, t as text } from '@/i18n/i18n';
 import { Media } from '@/media/Media';
 import { VIEWER_ROOT_ID } from '@/media/mediaViewer';
@@ -21,7 +22,6 @@ const VIEWER_BARS = {
   top: '--vrel-surface-media-viewer-panel',
   bottom: '--vrel-surface-media-viewer-panel',
 } as const;
-const CAPTION_MAX = 4000;
 const CAPTION_ROWS = 4;
 
 export interface PreviewImage {
@@ -160,7 +160,7 @@ export function ImagePreview({ images, max, sending, onRemove, onAdd, onSend, on
           <TextField
             multiline
             maxRows={CAPTION_ROWS}
-            maxLength={CAPTION_MAX}
+            maxLength={TEXT_MAX}
             counter={false}
             ariaLabel={text('attach.captionPlaceholder')}
             placeholder={text('attach.captionPlaceholder')}
