@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { CallController, type CallPermissions, type CallPorts } from './callController';
+
+const ben = { userID: 'ben', nickname: 'Ben', faceURL: '' };
+const refusal = (errCode: number) => Promise.reject({ errCode });
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A call from alice to ben against ports that write down what they are asked. */
+function makeCall(permissions: Partial<CallPermissions> = {}, more: Partial<CallPorts> = {}) {
+  const done: string[] = [];
+  const note = (text: string) => {
+    done.push(text);
+    return Promise.resolve();
+  };
+  const signaling: CallPorts['signaling'] = {
+    registerCall: vi.fn(() => note('register')),
+    reportFinish: (_, reason) => note(`report ${reason}`),
+    getToken: () => note('token').then(() => ({ serverUrl: '/room', token: 't', iceServers: [] })),
+    send: vi.fn((signal) => note(`send ${signal}`)),
+  };
+  const controller = new CallController(
+    {
+      signaling,
+      room: {
+        subscribe: () => () => {},
+        connect: (_, { micOn, camOn }) => note(`connect mic=${micOn} cam=${camOn}`),
+        applyMic: (on) => note(`mic ${on}`),
+        applySpeaker: (on) => note(`speaker ${on}`),
+        applyCamera: (on) => note(`camera ${on}`),
+        flipCamera: () => note('flip'),
+        disconnect: () => note('leave'),
+      },
+      audio: { ring: () => {} },
+      timers: {
+        setTimeout: (task, ms) => setTimeout(task, ms),
+        clearTimeout: (handle) => clearTimeout(handle),
+        setInterval: (task, ms) => setInterval(task, ms),
+        clearInterval: (handle) => clearInterval(handle),
+        sleep: (ms) => note(`wait ${ms}`),
+      },
+      permissions: { ensureMic: async () => true, ensureCam: async () => true, onMicDenied: () => {}, ...permissions },
+      toast: ({ key }) => void done.push(key),
+      log: () => {},
+      ...more,
+    },
+    { selfUserID: 'alice', platformID: 5 },
+  );
+  return { controller, done, signaling, settle: () => vi.advanceTimersByTimeAsync(1) };
+}
+
+test('an outgoing call goes its way, and what was muted while it rang stays muted', async () => {
+  const { controller, done, settle } = makeCall();
+  controller.startOutgoing(ben, 'c1', 'audio');
+  await settle();
+  expect(done).toEqual(['register', 'send invite', 'token', 'connect mic=true cam=false']);
+  controller.dispatch({ type: 'toggleMic' });
+  expect(done).toHaveLength(4);
+  controller.dispatch({ type: 'peerJoined' });
+  await vi.advanceTimersByTimeAsync(2100);
+  expect(controller.state.ui.durationSec).toBe(2);
+  controller.dispatch({ type: 'hangUp' });
+  await settle();
+  expect(done.slice(4)).toEqual(['mic false', 'uirCallEnded', 'send hangUp', 'report ended', 'leave']);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test.each([
+  ['not a friend', [20602], ['uirCallNotFriend']],
+  ['somebody else rings there', [20604], ['callRegisterFailedHint']],
+  ['a server in trouble', [500, 500, 500], ['wait 500', 'wait 1000', 'callRegisterFailedHint']],
+  ['a server that recovers', [500, 500], ['wait 500', 'wait 1000', 'register', 'send invite']],
+])('registration: %s', async (_, codes, expected) => {
+  const { controller, done, signaling, settle } = makeCall();
+  for (const code of codes) vi.mocked(signaling.registerCall).mockImplementationOnce(() => refusal(code));
+  controller.startOutgoing(ben, 'c1', 'audio');
+  await settle();
+  expect(done.slice(0, expected.length)).toEqual(expected);
+  expect(controller.ended).toBe(!expected.includes('register'));
+});
+
+test('who is called by the very person they call reads of no failure', async () => {
+  const { controller, done, signaling, settle } = makeCall({}, { isCalledByCallee: async () => true });
+  vi.mocked(signaling.registerCall).mockImplementationOnce(() => refusal(20604));
+  controller.startOutgoing(ben, 'c1', 'audio');
+  await settle();
+  expect(controller.state.ui.endReason).toBe('registerFailed');
+  expect(done).toEqual([]);
+});
+
+test('"cancel" does not wait for an open question of the browser', async () => {
+  const { controller, done, settle } = makeCall({ ensureMic: () => new Promise(() => {}) });
+  controller.startOutgoing(ben, 'c1', 'audio');
+  await settle();
+  controller.dispatch({ type: 'cancel' });
+  await settle();
+  expect(done).toEqual(['register', 'send invite', 'token', 'send cancel', 'report cancelled', 'leave']);
+});
+
+test('a refused microphone ends the call before it is heard, a refused camera makes it a voice call', async () => {
+  const silent = makeCall({ ensureMic: async () => false });
+  silent.controller.startOutgoing(ben, 'c1', 'video');
+  await silent.settle();
+  expect(silent.controller.state.ui.endReason).toBe('permissionDenied');
+  expect(silent.done).toContain('uirCallMicPermission');
+  expect(silent.done.join()).not.toContain('connect');
+
+  const blind = makeCall({ ensureCam: async () => false });
+  blind.controller.startOutgoing(ben, 'c1', 'video');
+  await blind.settle();
+  expect(blind.done.slice(-2)).toEqual(['uirCallCamPermission', 'connect mic=true cam=false']);
+});
+
+test('an invitation that the other side refuses cancels the call and says why', async () => {
+  const { controller, done, signaling, settle } = makeCall();
+  vi.mocked(signaling.send).mockImplementationOnce(() => refusal(1303));
+  controller.startOutgoing(ben, 'c1', 'audio');
+  await settle();
+  expect(controller.state.ui.endReason).toBe('cancelled');
+  expect(done).toContain('uirCallNotFriend');
+});
+
+test('a missed caller is mentioned when the call ends; after its end a controller does nothing more', async () => {
+  const { controller, done, settle } = makeCall();
+  controller.startOutgoing(ben, 'c1', 'audio');
+  await settle();
+  controller.noteDroppedBusy();
+  controller.dispose();
+  await settle();
+  expect(done.slice(-4)).toEqual(['uirCallDroppedBusy', 'send cancel', 'report cancelled', 'leave']);
+  expect(controller.dispatch({ type: 'peerAccepted' })).toBe(false);
+  expect(vi.getTimerCount()).toBe(0);
+});
