@@ -15,7 +15,7 @@ export interface TextInput {
   kind: 'text';
   text: string;
   /** who may be mentioned in the text as "@name" */
-  atUsers?: { userID: string; name: string }[];
+  atUsers?: readonly { userID: string; name: string }[];
   /** the message that the text answers */
   quote?: ImMessage;
 }

@@ -7,55 +7,30 @@ import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams, useRouteQuery } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
-import { groupRoleBadgeKey } from '@/store/capabilities';
 import { transferGroupOwnership } from '@/store/groupOperations';
 import { useGroupMembers } from '@/store/groupViews';
 import { useSelfGroupRole } from '@/store/selfGroupRole';
 import { useCanViewMemberInfo } from '@/store/useCapabilities';
 import { useUserStore } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
-import { Avatar } from '@/ui/Avatar';
 import { EmptyBlock } from '@/ui/EmptyBlock';
 import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
-import { ListRow } from '@/ui/ListRow';
 import { PagedFooter, type PagedStatus } from '@/ui/PagedFooter';
 import { SearchField } from '@/ui/SearchField';
 import { SkeletonList } from '@/ui/Skeleton';
-import { StatusTag } from '@/ui/StatusTag';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import './groupMembersPage.css';
 import { showGroupFailure } from './groupFailure';
 import { groupPagePath } from './groupPaths';
+import { MemberRow } from './MemberRow';
 import { addMembers, removeMembers } from './memberChanges';
 import { type MemberView, useMemberViews } from './memberViews';
 import { RowList } from './RowList';
 import { useMemberSearch } from './useMemberSearch';
 
 const SEARCH_PAUSE_MS = 250;
-
-interface MemberRowProps {
-  member: MemberView;
-  onOpen: (member: MemberView) => void;
-}
-
-function MemberRow({ member, onOpen }: MemberRowProps) {
-  const { t } = useTranslation(MOBILE_NS);
-  const { id, name, faceURL, deleted, roleLevel } = member;
-  const badgeKey = groupRoleBadgeKey(roleLevel);
-  const badge = badgeKey && t(badgeKey);
-  return (
-    <ListRow
-      testId="group-member-row"
-      leading={<Avatar id={id} name={name} src={faceURL} deleted={deleted} size="md" />}
-      title={name}
-      meta={badge && <StatusTag tone="brand" label={badge} />}
-      ariaLabel={badge ? `${name}, ${badge}` : name}
-      onClick={() => onOpen(member)}
-    />
-  );
-}
 
 /** Where the list of members stands with its next page. */
 function useMemberPages(groupID: string) {

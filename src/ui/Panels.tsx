@@ -104,7 +104,12 @@ function PanelOverlay({ overlay, closing }: OverlayViewProps) {
   const titleId = useId();
   const close = () => closeOverlay(overlay.id);
   const dismiss = () => overlay.dismissible !== false && close();
-  useOverlayLayer(panel, { open: !closing, onDismiss: dismiss, opener: overlay.opener });
+  useOverlayLayer(panel, {
+    open: !closing,
+    onDismiss: dismiss,
+    autoFocus: overlay.initialFocus,
+    opener: overlay.opener,
+  });
   return (
     <Backdrop
       form={form === 'center' ? 'dialog' : form === 'full' ? 'full' : 'sheet'}

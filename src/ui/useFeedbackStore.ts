@@ -132,6 +132,8 @@ export interface OverlayOptions {
   /** form of a panel on narrow screens */
   narrow?: 'sheet' | 'full';
   dismissible?: boolean;
+  /** a selector inside a panel, or ":self" */
+  initialFocus?: string;
   /** when it is closed, but not when another overlay takes its place */
   onClose?: () => void;
   /** once, when it is gone for whatever reason, or was refused */

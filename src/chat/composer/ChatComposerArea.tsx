@@ -2,21 +2,15 @@ import { Keyboard, Mic, Plus, Smile } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
-import { HoldToTalkBar } from '@/chat/voice/HoldToTalkBar';
-import { useVoiceRecorder } from '@/chat/voice/useVoiceRecorder';
-import { showVoiceFailure } from '@/chat/voice/voiceFailure';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { flushAllDrafts } from '@/conversations/draftSaver';
-import { type EditResult, editChatMessage } from '@/conversations/messageChanges';
-import { sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { TEXT_MAX } from '@/format/text';
-import { MOBILE_NS, t as text, tMobile } from '@/i18n/i18n';
+import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useReloadHold } from '@/store/reloadHold';
-import { showToast } from '@/ui/feedback';
 import './chatComposerArea.css';
 import { ComposerIconButton } from './ComposerIconButton';
 import { ComposerInput } from './ComposerInput';
@@ -27,11 +21,14 @@ import { sendDropped, sendMedia } from './plusActions';
 import { ReadOnlyFooter } from './ReadOnlyFooter';
 import { EditBar, ReplyBar } from './ReplyBar';
 import { noteEmojiUse } from './recentEmoji';
-import { finishEdit, keepEdit, useComposerDraft } from './useComposerDraft';
+import { finishEdit, useComposerDraft } from './useComposerDraft';
 import type { ComposerInputHandle } from './useComposerText';
 import { useDroppedFiles } from './useDroppedFiles';
+import { useMentions } from './useMentions';
 import { usePanelSwitch } from './usePanelSwitch';
 import { usePlusChat } from './usePlusChat';
+import { useTextSend } from './useTextSend';
+import { VoiceInput } from './VoiceInput';
 
 /** The second of two quick taps on the send button hits what has taken its place. */
 const DOUBLE_TAP_MS = 400;
@@ -57,13 +54,6 @@ interface ChatComposerAreaProps {
   onPanelChange: (open: boolean) => void;
 }
 
-function showEditResult(result: EditResult): void {
-  if (result.ok) showToast(text('composer.editSuccess'), 'success');
-  else if (result.reason === 'notEditable') showToast(text('composer.notEditable'), 'error');
-  else if (result.reason === 'syncing') showToast(tMobile('chat.retryLater'), 'error');
-  else showToast(text('composer.editFailed'), 'error');
-}
-
 function Composer(props: ChatComposerAreaProps) {
   const { subject, target, replyTo, onCancelReply, editing, onCancelEdit, onSent, onPanelChange } = props;
   const { conversationID } = target;
@@ -77,12 +67,7 @@ function Composer(props: ChatComposerAreaProps) {
   const [wantsVoice, setWantsVoice] = useState(false);
   /** Answers and edits are written. */
   const isVoiceMode = wantsVoice && !replyTo && !editing;
-  const recorder = useVoiceRecorder({
-    onComplete: (recording) => void sendMedia(chat, { kind: 'voice', ...recording }),
-    onTooShort: () => showToast(t('uirChatVoiceTooShort'), 'error'),
-    onFailure: showVoiceFailure,
-    onPermissionJustGranted: () => showToast(t('uirChatVoiceMicGranted'), 'info'),
-  });
+  const offerMembers = useMentions(conversationID, subject.groupID, input);
   const isPanelOpen = panel !== undefined;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
   useReloadHold(Boolean(replyTo || editing || imageSheet));
@@ -107,27 +92,7 @@ function Composer(props: ChatComposerAreaProps) {
     };
   }, [conversationID, active]);
 
-  const sendEdit = async (message: ImMessage, content: string) => {
-    keepEdit(message, content);
-    onCancelEdit();
-    const result = await editChatMessage(conversationID, message, content);
-    if (result.ok) finishEdit(message);
-    showEditResult(result);
-  };
-  const sendText = async (content: string) => {
-    onCancelReply();
-    const sending = sendChatMessage(target, { kind: 'text', text: content, quote: replyTo });
-    // Kept as a sent text from here on: were the draft still there, it could be sent twice.
-    draft.clearSent();
-    const result = await sending;
-    if (!result.ok) {
-      draft.giveBack(content);
-      showToast(tMobile('chat.sendFailed'), 'error');
-    }
-    onSent();
-    reportTyping(conversationID, false);
-  };
-
+  const send = useTextSend({ target, draft, replyTo, onCancelReply, editing, onCancelEdit, onSent });
   const togglePanel = (wanted: 'emoji' | 'plus') => {
     setWantsVoice(false);
     toggle(wanted);
@@ -166,7 +131,7 @@ function Composer(props: ChatComposerAreaProps) {
             {isVoiceMode ? <Keyboard className="vq-icon" /> : <Mic className="vq-icon" />}
           </ComposerIconButton>
         }
-        instead={isVoiceMode && <HoldToTalkBar recorder={recorder} />}
+        instead={isVoiceMode && <VoiceInput chat={chat} />}
         inside={
           <ComposerIconButton
             label={t('stickerEmojiTab')}
@@ -184,10 +149,11 @@ function Composer(props: ChatComposerAreaProps) {
         onFocus={onInputFocus}
         onPasteFiles={takeFiles}
         onDraftChange={draft.keepText}
+        onEdit={offerMembers}
         onType={() => !editing && reportTyping(conversationID, true)}
         onSend={(content) => {
           sentAt.current = performance.now();
-          void (editing ? sendEdit(editing, content) : sendText(content));
+          void send(content);
         }}
       />
       {panel && (

@@ -27,3 +27,21 @@ export function deleteBackward(text: string, start: number, end: number): Edited
   const kept = before.slice(0, before.length - removed);
   return { text: kept + after, caret: kept.length };
 }
+
+/** What may stand before the "@" of an e-mail address. */
+const IN_ADDRESS = /[\w.%+-]/;
+
+/** Where an "@" was typed just now that calls somebody; -1 for any other change. */
+export function mentionTriggerIndex(before: string, text: string, caret: number): number {
+  const index = caret - 1;
+  const isTyped = text.length === before.length + 1 && text[index] === '@';
+  return isTyped && !IN_ADDRESS.test(text[index - 1] ?? '') ? index : -1;
+}
+
+/** Puts "@name" in place of the "@" at the index, or at the end when that is gone. */
+export function insertMention(text: string, index: number, name: string): EditedText {
+  const mention = `@${name} `;
+  if (text[index] === '@') return insertAtSelection(text, index, index + 1, mention);
+  const space = /(^|[ \n])$/.test(text) ? '' : ' ';
+  return insertAtSelection(text, text.length, text.length, space + mention);
+}

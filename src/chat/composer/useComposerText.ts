@@ -23,6 +23,8 @@ export interface ComposerTextOptions {
   onDraftChange: (text: string) => void;
   /** the user writes something */
   onType: () => void;
+  /** the user, and nobody else, has changed the text; not called while an input method is composing */
+  onEdit?: (before: string, text: string, caret: number) => void;
   onSend: (text: string) => void;
 }
 
@@ -46,6 +48,7 @@ export function useComposerText(options: ComposerTextOptions) {
   const area = useRef<HTMLTextAreaElement>(null);
   const composition = useRef(createCompositionState());
   const isTouched = useRef(false);
+  const committed = useRef(initialDraft);
   const [hasText, setHasText] = useState(!isBlank(initialDraft));
   const [count, setCount] = useState(() => countNearLimit(initialDraft, maxChars));
   const latest = useRef(options);
@@ -66,6 +69,7 @@ export function useComposerText(options: ComposerTextOptions) {
   };
   const commit = (text: string) => {
     isTouched.current = true;
+    committed.current = text;
     showText(text);
     setCount(countNearLimit(text, maxChars));
     latest.current.onDraftChange(text);
@@ -125,10 +129,12 @@ export function useComposerText(options: ComposerTextOptions) {
 
   const takeInput = () => {
     const text = area.current?.value ?? '';
+    const before = committed.current;
     isTouched.current = true;
     if (composition.current.composing) showText(text);
     else commit(text);
     if (!isBlank(text)) latest.current.onType();
+    if (!composition.current.composing) latest.current.onEdit?.(before, text, area.current?.selectionStart ?? 0);
   };
 
   const send = () => {

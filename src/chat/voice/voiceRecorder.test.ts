@@ -74,6 +74,16 @@ test('an interrupted recording is dropped without a word, and the next one is wh
   expect(reports).toHaveLength(1);
 });
 
+test('what was let go of is sent, also when the screen goes at once', async () => {
+  const { recorder, reports, stopListening } = prepare(allowed);
+  void recorder.press();
+  await vi.advanceTimersByTimeAsync(2080);
+  recorder.release();
+  stopListening();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(reports).toHaveLength(1);
+});
+
 test('a recording without any sound data says so', async () => {
   const { reports, hold } = prepare(allowed, '');
   await hold(2080);

@@ -125,7 +125,8 @@ export class VoiceRecorder {
   }
 
   private async end(isCancelled: boolean): Promise<void> {
-    const { running } = this;
+    // The screen may go away before the file is whole: what was let go of is sent all the same.
+    const { running, events } = this;
     if (!running) return;
     this.running = undefined;
     clearInterval(running.timer);
@@ -133,10 +134,10 @@ export class VoiceRecorder {
     this.show(IDLE);
     const blob = await running.take.finish();
     if (isCancelled) return;
-    if (durationMs < MIN_MS) this.events?.onTooShort();
-    else if (blob.size === 0) this.events?.onFailure('empty');
+    if (durationMs < MIN_MS) events?.onTooShort();
+    else if (blob.size === 0) events?.onFailure('empty');
     else {
-      this.events?.onComplete({
+      events?.onComplete({
         file: voiceFile(blob),
         duration: voiceSecondsOf(durationMs),
         levels: running.levels,

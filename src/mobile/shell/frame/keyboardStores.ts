@@ -10,6 +10,9 @@ export const useKeyboardInsetStore = create<{
   heightCache: number;
 }>()(() => ({ inset: 0, heightCache: 0 }));
 
+/** A field that takes the focus brings up a keyboard on the screen. */
+export const hasScreenKeyboard = () => window.matchMedia('(pointer: coarse)').matches;
+
 export const isEditableElement = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLInputElement ||
   element instanceof HTMLTextAreaElement ||
