@@ -5,6 +5,7 @@ import { copySqlite, leaveSqliteOut } from './build/copySqlite.ts';
 import { openSourceList } from './build/openSourcePackages.ts';
 import { packedCopies } from './build/packedCopies.ts';
 import { serviceWorker } from './build/serviceWorker.ts';
+import { signInTexts } from './build/signInTexts.ts';
 
 /** Where `npm run dev` finds the local platform. */
 const PLATFORM = process.env.PLATFORM_URL ?? 'http://localhost:4180';
@@ -13,7 +14,7 @@ copySqlite();
 
 export default defineConfig({
   base: './',
-  plugins: [react(), bootPages(), openSourceList(), serviceWorker(), packedCopies()],
+  plugins: [react(), bootPages(), openSourceList(), signInTexts(), serviceWorker(), packedCopies()],
   resolve: { tsconfigPaths: true },
   worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },

@@ -1,8 +1,9 @@
 import { defineConfig } from 'vitest/config';
 import { openSourceList } from './build/openSourcePackages.ts';
+import { signInTexts } from './build/signInTexts.ts';
 
 export default defineConfig({
-  plugins: [openSourceList()],
+  plugins: [openSourceList(), signInTexts()],
   resolve: { tsconfigPaths: true },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'platform/**/*.test.ts', 'build/**/*.test.ts'],

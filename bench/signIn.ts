@@ -19,13 +19,51 @@ async function signInTime(browser: Browser, url: string): Promise<number> {
   return ms;
 }
 
+/** On a slow line and a slow phone that has never seen the app: until the account can be typed, in ms. */
+async function firstVisitTime(browser: Browser, url: string): Promise<number> {
+  const page = await openPhone(browser);
+  const devTools = await page.context().newCDPSession(page);
+  const bytesPerSecond = 1_600_000 / 8;
+  await devTools.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 150,
+    downloadThroughput: bytesPerSecond,
+    uploadThroughput: bytesPerSecond,
+  });
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await page.goto(url, { waitUntil: 'commit' });
+  const ready = await page.waitForFunction(() => {
+    const field = document.querySelector('[data-testid="login-account"]');
+    return field?.checkVisibility({ visibilityProperty: true }) && performance.now();
+  });
+  const ms = Number(await ready.jsonValue());
+  await page.context().close();
+  return ms;
+}
+
 export async function benchSignIn() {
   const platform = await startTestPlatform();
   const browser = await launchBrowser();
-  try {
+  const measure = async (time: typeof signInTime) => {
     const times: number[] = [];
-    for (let round = 0; round < ROUNDS; round += 1) times.push(await signInTime(browser, platform.url));
-    return [{ name: 'from the password to the painted chats list', value: median(times), limit: 1500, unit: 'ms' }];
+    for (let round = 0; round < ROUNDS; round += 1) times.push(await time(browser, platform.url));
+    return median(times);
+  };
+  try {
+    return [
+      {
+        name: 'from the password to the painted chats list',
+        value: await measure(signInTime),
+        limit: 1500,
+        unit: 'ms',
+      },
+      {
+        name: 'first visit on a slow line and a slow phone, until one can sign in',
+        value: await measure(firstVisitTime),
+        limit: 2500,
+        unit: 'ms',
+      },
+    ];
   } finally {
     await browser.close();
     await platform.stop();

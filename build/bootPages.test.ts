@@ -9,6 +9,7 @@ const page = completeEntryPage(readFileSync('index.html', 'utf8'), {
   sdkWorker: 'assets/sdk.worker-1.js',
   fontStyles: 'assets/font-1.css',
   packs: { zh: './zh.js', en: './en.js' },
+  signInPacks: { zh: './zh.sign-in.js', en: './en.sign-in.js' },
   mainArea: { entry: 'index-1.js', scripts: ['./main.js'], styles: ['./main.css'] },
 });
 
@@ -53,16 +54,20 @@ test('a chosen language picks the texts; name and manifest follow the system', (
     languages: ['zh-TW'],
     stored: { IM_LOCALE: 'en-US', IM_LOCALE_FOLLOW_SYSTEM: '0' },
   });
-  expect(preloads).toEqual(['./en.js']);
+  expect(preloads).toEqual(['./en.sign-in.js']);
   expect(document.getElementById('vq-boot-word')?.textContent).toBe('雀铃');
   expect(document.getElementById('vq-manifest')?.getAttribute('href')).toBe('./m.zh.webmanifest');
   expect(document.documentElement.lang).toBe('zh-CN');
 });
 
 test.each([
-  ['a system with Chinese among its languages', { languages: ['en-US', 'zh-CN'] }, ['./zh.js']],
-  ['a language chosen earlier, now following the system', { stored: { IM_LOCALE: 'zh-CN' } }, ['./en.js']],
-  ['chats from an earlier session', { stored: { 'vq.convSnap.v2.u1': '{}' } }, ['./en.js', './main.js']],
+  ['a system with Chinese among its languages', { languages: ['en-US', 'zh-CN'] }, ['./zh.sign-in.js']],
+  ['a language chosen earlier, now following the system', { stored: { IM_LOCALE: 'zh-CN' } }, ['./en.sign-in.js']],
+  [
+    'somebody who is signed in, with chats from the last time',
+    { stored: { vrel_im_token: 't', vrel_user_id: 'u1', 'vq.convSnap.v2.u1': '{}' } },
+    ['./en.js', './main.js'],
+  ],
 ])('loads ahead for %s', async (_, visitor, expected) => {
   const { preloads } = open(visitor);
   expect(preloads).toEqual(expected);

@@ -13,8 +13,14 @@ const PAGES_WITH_SCRIPTS = ['splash.html', 'proto-blank.html'];
 /** What every screen stands on; it stays in the browser's cache when the app's own code changes. */
 const VENDOR =
   /node_modules\/(react|react-dom|scheduler|use-sync-external-store|zustand|@tanstack|i18next|react-i18next|axios|dayjs)\//;
+/** All that the sign-in page needs comes in two scripts: on a slow line many small ones wait for each other. */
+const CHUNKS: Rolldown.CodeSplittingGroup[] = [
+  { name: 'vendor', test: VENDOR, tags: ['$initial'], priority: 1 },
+  { name: 'app', tags: ['$initial'] },
+];
 const MAIN_AREA = '/src/mobile/shell/app/MainArea.tsx';
 const textPack = (language: string) => `/src/res/lang/pack.${language}.ts`;
+const signInPack = (language: string) => `virtual:sign-in-texts/${language}`;
 
 interface BuildRecord {
   version: string;
@@ -112,6 +118,7 @@ function readChunkNames(bundle: Rolldown.OutputBundle) {
     sdkWorker: nameOf(/\/sdk\.worker-[^/]*\.js$/),
     fontStyles: nameOf(/\/font-[^/]*\.css$/),
     packs: { zh: urlOf(chunkOf(textPack('zh'))), en: urlOf(chunkOf(textPack('en'))) },
+    signInPacks: { zh: urlOf(chunkOf(signInPack('zh'))), en: urlOf(chunkOf(signInPack('en'))) },
     mainArea: {
       entry: entry?.fileName.split('/').pop() ?? '',
       scripts: added.map(urlOf),
@@ -126,6 +133,7 @@ const NO_CHUNKS: ChunkNames = {
   sdkWorker: '',
   fontStyles: '',
   packs: { zh: '', en: '' },
+  signInPacks: { zh: '', en: '' },
   mainArea: { entry: '', scripts: [], styles: [] },
 };
 
@@ -138,14 +146,14 @@ interface PageValues extends ChunkNames {
 /** Fills in what the inline scripts of index.html leave open. */
 export function completeEntryPage(
   html: string,
-  { sentinel, sdkAssets, sdkWorker, fontStyles, packs, mainArea }: PageValues,
+  { sentinel, sdkAssets, sdkWorker, fontStyles, packs, signInPacks, mainArea }: PageValues,
 ): string {
   const values: Record<string, string> = {
     '/*__VREL_SENTINEL__*/': sentinel,
     __VREL_SDK_WORKER__: sdkWorker && relative(sdkWorker),
     __VREL_FONT_STYLES__: fontStyles && relative(fontStyles),
     __VREL_SDK_ASSETS__: JSON.stringify(sdkAssets),
-    __VREL_TEXT_PACKS__: JSON.stringify(packs),
+    __VREL_TEXT_PACKS__: JSON.stringify({ all: packs, signIn: signInPacks }),
     __VREL_MAIN_AREA__: JSON.stringify(mainArea),
     '<!--__VREL_STARTUP_IMAGES__-->': startupImageLinks(),
   };
@@ -214,7 +222,7 @@ export function bootPages(): Plugin {
           'import.meta.env.VREL_SDK_ASSETS': JSON.stringify(sdkAssets),
         },
         worker: { rolldownOptions: { output: { entryFileNames: workerName } } },
-        build: { rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'vendor', test: VENDOR }] } } } },
+        build: { rolldownOptions: { output: { codeSplitting: { groups: CHUNKS } } } },
       };
     },
 

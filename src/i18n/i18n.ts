@@ -1,11 +1,8 @@
-import dayjs from 'dayjs';
-import 'dayjs/locale/zh-cn';
 import i18next, { type InitOptions, type Module } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import {
   type AppLocale,
   effectiveLanguage,
-  isChinese,
   isLocaleFollowingSystem,
   setDocumentLanguage,
   setLocaleFollowSystem,
@@ -13,7 +10,7 @@ import {
   syncDocumentLanguage,
   systemLocale,
 } from './localePreference';
-import { loadPack, packLoader } from './packLoader';
+import { loadPack, loadSignInPack, packLoader } from './packLoader';
 
 export type LocalePreference = 'follow' | AppLocale;
 
@@ -28,11 +25,6 @@ export type TextValues = Record<string, unknown>;
 export const t = (key: string, values?: TextValues): string => String(i18n.t(key, { ...values })) || key;
 export const tMobile = (key: string, values?: TextValues): string => t(key, { ...values, ns: MOBILE_NS });
 
-function applyLanguage(language: string): void {
-  dayjs.locale(isChinese(language) ? 'zh-cn' : 'en');
-  syncDocumentLanguage(language);
-}
-
 async function followSystem(): Promise<void> {
   const language = systemLocale();
   await loadPack(language);
@@ -44,32 +36,58 @@ export function initI18n(options: InitOptions, plugins: Module[]): Promise<void>
   for (const plugin of plugins) i18n.use(plugin);
   i18n.use(initReactI18next);
   const completion = i18n.init({ ...options, interpolation: { escapeValue: false } }).then(
-    () => applyLanguage(i18n.language),
+    () => syncDocumentLanguage(i18n.language),
     (error: unknown) => console.error('i18n init error', error),
   );
-  i18n.on('languageChanged', applyLanguage);
+  i18n.on('languageChanged', syncDocumentLanguage);
   window.addEventListener('languagechange', () => {
     if (isLocaleFollowingSystem()) followSystem().catch(() => {});
   });
   return completion;
 }
 
-let started: Promise<void> | undefined;
+/** The language of which only the texts of the sign-in screens are here. */
+let partialLanguage: string | undefined;
 
-/** Starts the texts of the page once; every call gives the same completion. */
-export function getI18n(): Promise<void> {
-  started ??= initI18n(
+async function startTexts(onlySignIn: boolean): Promise<void> {
+  const lng = effectiveLanguage();
+  // without the small pack the loader brings the whole one
+  const signInPack = onlySignIn ? await loadSignInPack(lng).catch(() => undefined) : undefined;
+  if (signInPack) partialLanguage = lng;
+  await initI18n(
     {
-      lng: effectiveLanguage(),
+      lng,
       fallbackLng: false,
       load: 'currentOnly',
       ns: ['translation', MOBILE_NS],
       defaultNS: 'translation',
-      react: { useSuspense: false },
+      // what is on the screen follows when the rest of the texts comes
+      react: { useSuspense: false, bindI18nStore: 'added' },
+      ...(signInPack && { resources: { [lng]: { ...signInPack } }, partialBundledLanguages: true }),
     },
     [packLoader],
   );
+}
+
+let started: Promise<void> | undefined;
+
+/** Starts the texts of the page once; every call gives the same completion. */
+export function getI18n({ onlySignIn = false } = {}): Promise<void> {
+  started ??= startTexts(onlySignIn);
   return started;
+}
+
+/** Brings the texts of everything behind the sign-in. Rejects when they cannot be fetched. */
+export async function completeTexts(): Promise<void> {
+  await getI18n();
+  const language = partialLanguage;
+  if (!language) return;
+  const pack = await loadPack(language);
+  if (language !== partialLanguage) return;
+  partialLanguage = undefined;
+  for (const namespace of ['translation', MOBILE_NS] as const) {
+    i18n.addResourceBundle(language, namespace, pack[namespace], true, true);
+  }
 }
 
 export const getLocalePreference = (): LocalePreference => (isLocaleFollowingSystem() ? 'follow' : effectiveLanguage());

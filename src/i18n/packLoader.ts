@@ -8,6 +8,12 @@ export const loadPack = (language: string) =>
     ? importWithRecovery(() => import('@/res/lang/pack.zh'))
     : importWithRecovery(() => import('@/res/lang/pack.en'));
 
+/** What the sign-in screens say: a small part of the pack. */
+export const loadSignInPack = (language: string) =>
+  isChinese(language)
+    ? importWithRecovery(() => import('virtual:sign-in-texts/zh'))
+    : importWithRecovery(() => import('virtual:sign-in-texts/en'));
+
 /** Loads the texts of a language when they are first needed. */
 export const packLoader: BackendModule = {
   type: 'backend',

@@ -169,3 +169,25 @@ test('a refusal that comes late leaves people on the screen that they have opene
   await page.getByRole('button', { name: 'Back' }).click();
   await expect(page.locator('[data-screen="login"]')).toHaveAttribute('data-visible', 'true');
 });
+
+test('the sign-in screens have all their words before those of the other screens arrive', async ({ browser }) => {
+  const page = await (await browser.newContext()).newPage();
+  // never answered
+  await page.route(/\/pack\.en-/, () => {});
+  // a text that is missing shows its key
+  const shownKeys = () =>
+    page.evaluate(() => {
+      const texts = [...document.querySelectorAll('#root *')].flatMap((element) => [...element.childNodes]);
+      return texts.map((node) => node.nodeValue ?? '').filter((text) => /^[a-z]+[A-Z.][\w.]+$/.test(text));
+    });
+  await page.goto(platform.url);
+  await signIn(page, 'nobody', 'wrong-password-1');
+  await expect(page.getByText('Incorrect account or password.')).toBeVisible();
+  expect(await shownKeys()).toEqual([]);
+  await page.getByTestId('login-forgot').click();
+  await expect(page.getByTestId('forgot-phone')).toBeVisible();
+  expect(await shownKeys()).toEqual([]);
+  await page.goBack();
+  await fillInRegistration(page, platform, { account: 'ab', nickname: 'Ann', phone: '1' });
+  expect(await shownKeys()).toEqual([]);
+});

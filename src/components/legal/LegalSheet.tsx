@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { type ComponentType, useCallback, useEffect, useState } from 'react';
 import { importWithRecovery } from '@/diagnostics/staleChunk';
-import { MOBILE_NS } from '@/i18n/i18n';
+import { completeTexts, MOBILE_NS } from '@/i18n/i18n';
 import { AsyncView } from '@/ui/AsyncView';
 import { showOverlay } from '@/ui/feedback';
 
@@ -15,8 +15,8 @@ function LegalSheetContent({ kind }: { kind: SheetKind }) {
   );
   const load = useCallback(() => {
     setArticle('loading');
-    importWithRecovery(() => import('./LegalArticle')).then(
-      ({ LegalArticle }) => setArticle({ Article: LegalArticle }),
+    Promise.all([importWithRecovery(() => import('./LegalArticle')), completeTexts()]).then(
+      ([{ LegalArticle }]) => setArticle({ Article: LegalArticle }),
       () => setArticle('failed'),
     );
   }, []);

@@ -1,4 +1,3 @@
-import { type QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { restoreSignInAtStart } from '@/auth/session';
 import { afterPaint } from '@/base/timers';
@@ -12,7 +11,7 @@ import { registerRealtimeHandlers } from './realtimeHandlers';
 /** A start that takes longer shows what there is. */
 const BOOT_LAYER_FORCE_MS = 8000;
 
-export function App({ queryClient }: { queryClient: QueryClient }) {
+export function App() {
   useEffect(() => {
     bootMark('web:react-mounted');
     const cancelMark = afterPaint(() => bootMark('web:react-first-frame'));
@@ -28,10 +27,8 @@ export function App({ queryClient }: { queryClient: QueryClient }) {
   }, []);
 
   return (
-    <QueryClientProvider client={queryClient}>
-      <AppShell>
-        <AppRoot />
-      </AppShell>
-    </QueryClientProvider>
+    <AppShell>
+      <AppRoot />
+    </AppShell>
   );
 }

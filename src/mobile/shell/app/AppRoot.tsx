@@ -29,10 +29,9 @@ const authFlow = loadedPage(AuthFlowHost);
 const forcedPasswordChange = lazyPage(() => import('@/auth/ForcedChangePasswordPage'));
 const loginScreenOf = (phase: SessionPhase) => (phase.kind === 'needPasswordChange' ? forcedPasswordChange : authFlow);
 
-/** Loads the first screen's code while the texts are on their way. */
+/** Loads the chats while the texts are on their way; whoever has to sign in gets them behind the sign-in page. */
 export function preloadFirstScreen(): void {
   if (readStoredSession()) preloadMainArea();
-  else authFlow.load().catch(() => {});
 }
 
 /** Opens the invite links that arrive while the user is signed in, and the one that waited. */
@@ -93,7 +92,6 @@ export function AppRoot() {
   }, [listLoaded]);
 
   useEffect(() => {
-    if (mode === 'boot') preloadMainArea();
     if (mode === 'login') return runWhenIdle(preloadMainArea);
   }, [mode]);
 

@@ -1,9 +1,11 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { CallLayer } from '@/call/CallLayer';
 import { preloadCalls } from '@/call/callHost';
 import { sendLeftTexts } from '@/conversations/sendLeftTexts';
+import { startDateLocale } from '@/i18n/dateLocale';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
 import { startMomentsBadge } from '@/moments/momentsBadge';
 import { messageSoundPlayer } from '@/notifications/messageSound';
@@ -16,6 +18,8 @@ import { StackView } from './StackView';
 import { MainTabBar } from './TabBar';
 
 const WARM_UP_AFTER_MS = 5000;
+
+const queryClient = new QueryClient({ defaultOptions: { queries: { refetchOnWindowFocus: false } } });
 
 offerNotificationsAfterFirstMessage();
 
@@ -51,6 +55,7 @@ function startWarmUp(): () => void {
 function MainTabsHost() {
   useEffect(startMomentsBadge, []);
   useEffect(startWarmUp, []);
+  useEffect(startDateLocale, []);
   useEffect(() => {
     messageSoundPlayer.arm();
     return () => messageSoundPlayer.disarm();
@@ -67,10 +72,10 @@ function MainTabsHost() {
 export default function MainArea({ onMounted }: MainAreaProps) {
   useEffect(onMounted, [onMounted]);
   return (
-    <>
+    <QueryClientProvider client={queryClient}>
       <MainTabsHost />
       <SecuritySetupGuard />
       <CallLayer />
-    </>
+    </QueryClientProvider>
   );
 }

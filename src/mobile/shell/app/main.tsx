@@ -1,4 +1,3 @@
-import { QueryClient } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { readDeviceFacts } from '@/api/deviceIdentity';
 import { setToastSink } from '@/api/toast';
@@ -8,6 +7,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { setReadWatermarkLogger } from '@/diagnostics/readWatermark';
 import { installStaleChunkRecovery } from '@/diagnostics/staleChunk';
 import { getI18n } from '@/i18n/i18n';
+import { readStoredSession } from '@/im/session/storedSession';
 import { registerHeicConverter } from '@/media/heicConverter';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { startStartupReport } from '@/mobile/perf/startupReport';
@@ -20,7 +20,6 @@ import { pushThemeToShell } from './shellTheme';
 import '@/styles/index.css';
 import './bootLayer.css';
 
-const queryClient = new QueryClient({ defaultOptions: { queries: { refetchOnWindowFocus: false } } });
 setToastSink(({ type, content }) => showToast(content, type === 'warning' ? 'info' : type));
 startStartupReport(BUILD_INFO.commit);
 bootMark('web:modules-evaluated');
@@ -34,9 +33,9 @@ offerPageLink();
 preloadFirstScreen();
 
 async function start(): Promise<void> {
-  await Promise.allSettled([readDeviceFacts(), getI18n()]);
+  await Promise.allSettled([readDeviceFacts(), getI18n({ onlySignIn: !readStoredSession() })]);
   const root = document.getElementById('root');
-  if (root) createRoot(root).render(<App queryClient={queryClient} />);
+  if (root) createRoot(root).render(<App />);
 }
 void start();
 void registerServiceWorker();

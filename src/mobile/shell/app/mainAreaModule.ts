@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { importWithRecovery } from '@/diagnostics/staleChunk';
+import { completeTexts } from '@/i18n/i18n';
 import type { ScreenSource } from './LazyScreen';
 
 export interface MainAreaProps {
@@ -12,7 +13,7 @@ let mainArea: ComponentType<MainAreaProps> | undefined;
 export const mainAreaSource: ScreenSource<MainAreaProps> = {
   loaded: () => mainArea,
   load: async () => {
-    const module = await importWithRecovery(() => import('./MainArea'));
+    const [module] = await Promise.all([importWithRecovery(() => import('./MainArea')), completeTexts()]);
     mainArea = module.default;
     return mainArea;
   },
