@@ -62,7 +62,7 @@ function Composer(props: ChatComposerAreaProps) {
   const input = useRef<ComposerInputHandle>(null);
   const draft = useComposerDraft(conversationID, input, editing);
   const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
-  const { chat, imageSheet } = usePlusChat(subject, target, onSent);
+  const { chat, imageSheet } = usePlusChat({ subject, target, input, onSent });
   const [emojiTab, setEmojiTab] = useState<EmojiPanelTab>('emoji');
   const [wantsVoice, setWantsVoice] = useState(false);
   /** Answers and edits are written. */

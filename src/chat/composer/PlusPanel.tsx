@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { useCapabilities } from '@/store/useCapabilities';
 import './plusPanel.css';
 import { type PlusChat, plusPanelEntries } from './plusActions';
 
@@ -12,10 +13,11 @@ interface PlusPanelProps {
 /** What can be sent besides text, as a grid below the composer. */
 export function PlusPanel({ chat, onClose }: PlusPanelProps) {
   const { t } = useTranslation(MOBILE_NS);
+  const { privileged } = useCapabilities();
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <div className="vq-plus vq-scroll" role="group" aria-label={t('panels.plusPanel')}>
-      {plusPanelEntries(chat.subject.kind).map(({ id, Icon, labelKey, run }) => (
+      {plusPanelEntries(chat.subject.kind, privileged).map(({ id, Icon, labelKey, run }) => (
         <button
           key={id}
           type="button"

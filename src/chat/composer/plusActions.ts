@@ -1,4 +1,4 @@
-import { Camera, FileIcon, Film, IdCard, Image, type LucideIcon } from 'lucide-react';
+import { Camera, FileIcon, Film, IdCard, Image, type LucideIcon, Zap } from 'lucide-react';
 import { openPicker } from '@/components/picker/pickerRegistry';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { type SendInput, sendChatMessage } from '@/conversations/sendChatMessage';
@@ -14,6 +14,7 @@ import type { ChatKind } from '@/messages/chatKind';
 import { showToast } from '@/ui/feedback';
 import { DiceIcon, RpsIcon } from '@/ui/Icons';
 import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
+import { pickQuickReply } from './QuickReplySheet';
 import { sendGame } from './sendGame';
 
 const MB = 1024 * 1024;
@@ -25,6 +26,8 @@ export interface PlusChat {
   target: SendTarget;
   /** shows photos before they are sent */
   openImages: (files: File[]) => void;
+  /** puts a text into the field, in place of what was there */
+  replaceText: (text: string) => void;
   /** called when something was sent or refused */
   onSent: () => void;
 }
@@ -113,7 +116,7 @@ interface PlusEntry {
   Icon: LucideIcon;
   labelKey: string;
   /** missing: in every chat */
-  isOffered?: (kind: ChatKind) => boolean;
+  isOffered?: (kind: ChatKind, isOperator: boolean) => boolean;
   run: (chat: PlusChat) => Promise<void>;
 }
 
@@ -128,7 +131,15 @@ const ENTRIES: readonly PlusEntry[] = [
   { id: 'card', Icon: IdCard, labelKey: 'uirChatPlusCard', run: pickCard },
   { id: 'dice', Icon: DiceIcon, labelKey: 'dice', isOffered: isWithOthers, run: play('dice') },
   { id: 'rps', Icon: RpsIcon, labelKey: 'uirChatPlusRps', isOffered: isWithOthers, run: play('rps') },
+  {
+    id: 'quickReply',
+    Icon: Zap,
+    labelKey: 'quickReply',
+    isOffered: (kind, isOperator) => isOperator && isWithOthers(kind),
+    run: async ({ replaceText }) => pickQuickReply(replaceText),
+  },
 ];
 
 /** What the plus panel offers in a chat. */
-export const plusPanelEntries = (kind: ChatKind) => ENTRIES.filter(({ isOffered }) => isOffered?.(kind) ?? true);
+export const plusPanelEntries = (kind: ChatKind, isOperator: boolean) =>
+  ENTRIES.filter(({ isOffered }) => isOffered?.(kind, isOperator) ?? true);

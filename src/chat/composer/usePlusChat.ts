@@ -1,14 +1,21 @@
-import { useEffect, useRef } from 'react';
-import type { SendTarget } from '@/conversations/buildMessages';
-import type { ChatSubject } from '@/conversations/useChatSubject';
+import { type RefObject, useEffect, useRef } from 'react';
 import { subscribeCameraHandoff, takeCameraHandoff } from '@/media/cameraRestore';
 import { useImageSendFlow } from './ImageSendSheet';
 import { type PlusChat, sendCaptured } from './plusActions';
+import type { ComposerInputHandle } from './useComposerText';
+
+interface PlusChatOptions extends Pick<PlusChat, 'subject' | 'target' | 'onSent'> {
+  input: RefObject<ComposerInputHandle | null>;
+}
 
 /** What the plus panel's actions need of the chat they send to. */
-export function usePlusChat(subject: ChatSubject, target: SendTarget, onSent: () => void) {
+export function usePlusChat({ subject, target, input, onSent }: PlusChatOptions) {
   const { open, element } = useImageSendFlow(target, { onSent });
-  const chat: PlusChat = { subject, target, openImages: open, onSent };
+  const replaceText = (text: string) => {
+    input.current?.setText(text);
+    input.current?.focus();
+  };
+  const chat: PlusChat = { subject, target, openImages: open, replaceText, onSent };
   const latest = useRef(chat);
   useEffect(() => {
     latest.current = chat;
