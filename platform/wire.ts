@@ -221,7 +221,7 @@ export interface ImRequests {
   };
   /** Signals are answered without `conversation`. */
   sendMessage: {
-    p: { recvID: string; groupID: string; message: OutgoingMessage; isOnlineOnly?: boolean };
+    p: { recvID: string; groupID: string; message: OutgoingMessage };
     d: { message: ImMessage; conversation?: ConvState };
   };
   markConversationMessageAsRead: { p: { conversationID: string; seq: number } } & Nothing;

@@ -56,7 +56,6 @@ interface Sending {
 interface Job {
   message: ImMessage;
   isSignal: boolean;
-  isOnlineOnly: boolean;
   resolve(message: ImMessage): void;
   reject(error: unknown): void;
   stopTimer(): void;
@@ -140,7 +139,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
   function transmit(job: Job) {
     const { conversationID: _, ...message } = job.message;
     const { recvID, groupID } = message;
-    const argument = { recvID, groupID, message, ...(job.isOnlineOnly ? { isOnlineOnly: true } : {}) };
+    const argument = { recvID, groupID, message };
     const apply = (answer: ImRequests['sendMessage']['d']) => acknowledge(job, answer);
     const options = { withinMs: null, isProbing: true, apply, heard: () => job.stopTimer() };
     connection.request('sendMessage', argument, options).then(
@@ -153,9 +152,9 @@ export function createOutbox(parts: OutboxParts): Outbox {
   }
 
   /** From ready to answered, over as many connections as it takes. */
-  function deliver(message: ImMessage, isSignal: boolean, isOnlineOnly: boolean): Promise<ImMessage> {
+  function deliver(message: ImMessage, isSignal: boolean): Promise<ImMessage> {
     return new Promise<ImMessage>((resolve, reject) => {
-      const job: Job = { message, isSignal, isOnlineOnly, resolve, reject, stopTimer: () => {} };
+      const job: Job = { message, isSignal, resolve, reject, stopTimer: () => {} };
       job.stopTimer = env.after(GIVE_UP_MS, () => settle(job, () => reject(noConnection())));
       waiting.add(job);
       if (connection.isOnline()) transmit(job);
@@ -223,7 +222,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
   async function deliverWithFiles(message: ImMessage): Promise<ImMessage> {
     const since = env.now();
     const { delivered } = await uploadInOrder(message.conversationID ?? '', async () => ({
-      delivered: deliver(await withUploads(message, since), false, false),
+      delivered: deliver(await withUploads(message, since), false),
     }));
     return delivered;
   }
@@ -231,7 +230,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
   /** A message without files is handed over at once, so that the next one cannot overtake it. */
   async function finish(message: ImMessage): Promise<ImMessage> {
     try {
-      return await (hasLocalMedia(message) ? deliverWithFiles(message) : deliver(message, false, false));
+      return await (hasLocalMedia(message) ? deliverWithFiles(message) : deliver(message, false));
     } catch (error) {
       // What the end of the session interrupts is taken up by the next one.
       const arrived = closed ? null : await lane(() => fail(message));
@@ -256,7 +255,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
     return { written, outcome: Promise.all([finish(message), written, shown]).then(([delivered]) => delivered) };
   }
 
-  function send({ recvID, groupID, message, isOnlineOnly = false }: SendArgument): Sending {
+  function send({ recvID, groupID, message }: SendArgument): Sending {
     const addressed: ImMessage = {
       ...message,
       recvID: groupID ? '' : recvID,
@@ -265,8 +264,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
       conversationID: groupID ? groupConversationID(groupID) : pairConversationID(selfID, recvID),
       status: SENDING,
     };
-    if (isOnlineOnly || isCallSignal(message)) {
-      return { written: Promise.resolve(), outcome: deliver(addressed, true, isOnlineOnly) };
+    if (isCallSignal(message)) {
+      return { written: Promise.resolve(), outcome: deliver(addressed, true) };
     }
     // In a record, so that the next message waits for neither.
     const begun = beginInOrder(addressed.conversationID ?? '', () => begin(addressed));
@@ -285,7 +284,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
 
   return {
     async send(argument) {
-      const { recvID, groupID, message } = argument;
+      const { recvID, groupID, message, isOnlineOnly } = argument;
+      if (isOnlineOnly) throw new CoreError(CODE.BadArgument, 'every message leaves a trace');
       if (!message?.clientMsgID || (!recvID && !groupID)) {
         throw new CoreError(CODE.BadArgument, 'a message and a receiver are needed');
       }

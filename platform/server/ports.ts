@@ -62,7 +62,7 @@ export interface ImPort {
   post(message: Post): { conversationID: string; seq: number; clientMsgID: string };
   /** Not stored: to the connected devices of these users, in each receiver's own name. */
   signal(userIDs: string[], custom: CustomSignal): void;
-  business(userIDs: string[], key: string, data: unknown, exceptSession?: string): void;
+  business(userIDs: string[], key: string, data: unknown, toSession?: (sessionID: string) => boolean): void;
 
   /** null: there is none, or it was deleted */
   message(conversationID: string, seq: number): ImMessage | null;

@@ -106,10 +106,12 @@ test('an account from its invitation to a second phone, a new password and a pho
   await test.step('remove the second phone', async () => {
     // its chats are there: it is connected and hears of its removal at once
     await expect(second.getByText('Vrelmoot Official').first()).toBeVisible();
-    await first.request.post(`${platform.url}/api/account/device/remove`, {
-      headers: { token: await keptOf(first, 'vrel_chat_token'), operationID: 'test' },
-      data: { deviceID: await keptOf(second, 'vrel_device_id') },
-    });
+    const headers = { token: await keptOf(first, 'vrel_chat_token'), operationID: 'test' };
+    const ask = async (path: string, data: object) =>
+      (await first.request.post(`${platform.url}/api/account${path}`, { headers, data })).json();
+    const { devices } = (await ask('/devices', {})).data;
+    const other = devices.find(({ current }: { current: boolean }) => !current);
+    await ask('/device/remove', { deviceID: other.deviceID });
     await expect(second.getByText('Device removed')).toBeVisible();
     const isWiped = second.waitForEvent('load');
     await second.getByRole('button', { name: 'Sign in again' }).click();

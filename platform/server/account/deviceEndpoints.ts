@@ -14,6 +14,7 @@ import {
   trustDevice,
   trustedDevices,
 } from './devices';
+import { deviceHandle } from './secrets';
 import { requireAnswer } from './security';
 import { endSessions, imSession } from './sessions';
 import { enter } from './signIn';
@@ -87,14 +88,15 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
     '/account/device/remove',
     z.object({ deviceID: z.string().max(64) }),
     ({ deviceID }, { userID, session }) => {
-      if (deviceID === session.deviceID) {
-        db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', userID, deviceID);
+      if (deviceID === session.deviceID || deviceID === deviceHandle(userID, session.deviceID)) {
+        db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', userID, session.deviceID);
         endSessions(platform, [session], '');
         return {};
       }
       if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
       requireSettledDevice(db, session);
-      removeDevice(platform, userID, deviceID);
+      const other = trustedDevices(db, userID).find((device) => deviceHandle(userID, device.deviceID) === deviceID);
+      if (other) removeDevice(platform, userID, other.deviceID);
       return {};
     },
     forced,

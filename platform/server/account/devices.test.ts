@@ -39,7 +39,13 @@ test('a new device needs the code that the signed-in one receives, and is held b
   const list = (await call('/account/devices', {}, token)).data;
   expect(list.devices).toHaveLength(2);
   expect(list.current).toEqual({ deviceID: 'device-of-owner', protectionUntil: 0, needBind: false });
-  expect((await call('/account/device/remove', { deviceID: 'new-laptop' }, token)).errCode).toBe(0);
+  const [other] = list.devices.filter(({ current }: { current: boolean }) => !current);
+  // whoever knows the ID of a trusted device is let in as that device
+  expect(JSON.stringify(list)).not.toContain('new-laptop');
+  const screens = [phone, await connect(platform.url(), laptop.data.imToken)];
+  expect((await call('/account/device/remove', { deviceID: other.deviceID }, token)).errCode).toBe(0);
+  const told = await Promise.all(screens.map((screen) => screen.nextBusiness('vrel.session.revoked')));
+  expect(told.map(({ deviceID }) => deviceID)).toEqual([other.deviceID, 'new-laptop']);
   expect((await call('/account/devices', {}, laptop.data.chatToken)).errCode).toBe(1506);
   expect((await signIn('owner', 'new-laptop')).errCode).toBe(21501);
 });

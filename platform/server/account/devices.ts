@@ -3,6 +3,7 @@ import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { clientKindOf, type DeviceFacts, platformNameOf } from './deviceFacts';
 import { sendNotice } from './notices';
+import { deviceHandle } from './secrets';
 import { endSessions, openSessions, type Session } from './sessions';
 
 const HOUR_MS = 3_600_000;
@@ -137,7 +138,7 @@ export function removeIdleDevices(platform: Platform, now = Date.now()) {
 }
 
 export const deviceRow = (device: TrustedDevice, currentID: string) => ({
-  deviceID: device.deviceID,
+  deviceID: device.deviceID === currentID ? currentID : deviceHandle(device.userID, device.deviceID),
   deviceName: device.deviceName,
   platform: platformNameOf(device.platform),
   clientKind: clientKindOf(device.platform),

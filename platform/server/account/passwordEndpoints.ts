@@ -1,5 +1,5 @@
 import type { Endpoints } from '@platform/server/http/endpoints';
-import { notAllowed, Refusal } from '@platform/server/http/refusal';
+import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, deviceOf, entryFields, passwordField } from './accountEndpoints';
@@ -7,7 +7,7 @@ import { endChallenges } from './challenges';
 import { deviceNameOf } from './deviceFacts';
 import { requireSettledDevice, trustDevice } from './devices';
 import { requireOwnPassword } from './passwords';
-import { hashSecret, newToken, tokenHash } from './secrets';
+import { hashSecret, isSecret, newToken, tokenHash } from './secrets';
 import { requireAnswer } from './security';
 import { endAllSessions } from './sessions';
 import { findByPhone, findUser } from './users';
@@ -32,6 +32,15 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
     endAllSessions(platform, userID, 'password_changed', callingSession);
   };
 
+  const ownerOf = (resetToken: string): string => {
+    const row = db.get<{ userID: string; expiresAt: number }>(
+      'select userID, expiresAt from resetTokens where tokenHash = ?',
+      tokenHash(resetToken),
+    );
+    if (!row || row.expiresAt <= Date.now()) throw new Refusal(20020, 'Verify again');
+    return row.userID;
+  };
+
   user(
     '/account/password/change',
     z.object({ userID: z.string().optional(), currentPassword: passwordField, newPassword: passwordField }),
@@ -39,6 +48,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
       if (body.userID && body.userID !== userID) throw notAllowed("Somebody else's password");
       if (!findUser(db, userID)?.mustChangePassword) requireSettledDevice(db, session);
       await requireOwnPassword(db, userID, body.currentPassword);
+      if (body.newPassword === body.currentPassword) throw badRequest('This is the present password');
       const pwHash = await hashSecret(body.newPassword);
       db.transact(() => storePassword(userID, pwHash, session.sessionID));
     },
@@ -73,16 +83,17 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
     z.object({ ...entryFields, resetToken: z.string().max(256), newPassword: passwordField }),
     async (body, visitor) => {
       const pwHash = await hashSecret(body.newPassword);
+      const user = findUser(db, ownerOf(body.resetToken));
+      // the password that somebody else gave or has seen must go, also on this way
+      if (user?.mustChangePassword && (await isSecret(body.newPassword, user.pwHash))) {
+        throw badRequest('This is the present password');
+      }
       db.transact(() => {
-        const row = db.get<{ userID: string; expiresAt: number }>(
-          'select userID, expiresAt from resetTokens where tokenHash = ?',
-          tokenHash(body.resetToken),
-        );
-        if (!row || row.expiresAt <= Date.now()) throw new Refusal(20020, 'Verify again');
-        storePassword(row.userID, pwHash);
+        const userID = ownerOf(body.resetToken);
+        storePassword(userID, pwHash);
         // its owner has just given the answer that the next sign-in would ask for
         const device = deviceOf(body);
-        trustDevice(platform, row.userID, device, deviceNameOf(device, visitor.userAgent), false);
+        trustDevice(platform, userID, device, deviceNameOf(device, visitor.userAgent), false);
       });
     },
     { budget },

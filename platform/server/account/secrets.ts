@@ -27,6 +27,13 @@ export const newToken = () => randomBytes(32).toString('base64url');
 /** Unguessable secrets need no slow hash. */
 export const tokenHash = (token: string) => createHash('sha256').update(token).digest('base64url');
 
+/**
+ * How a device is named to all others: its ID itself is all that makes it trusted, and would let whoever reads the
+ * list sign in as that device.
+ */
+export const deviceHandle = (userID: string, deviceID: string) =>
+  createHash('sha256').update(`${userID} ${deviceID}`).digest('hex').slice(0, 32);
+
 export const newID = () => randomBytes(12).toString('hex');
 export const newCode = (digits: number) => String(randomInt(10 ** digits)).padStart(digits, '0');
 

@@ -2,7 +2,7 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { ImSession, RefusedSession } from '@platform/server/ports';
-import { newID, newToken, tokenHash } from './secrets';
+import { deviceHandle, newID, newToken, tokenHash } from './secrets';
 import type { UserRow } from './users';
 
 const LIFE_MS = 90 * 86_400_000;
@@ -137,10 +137,13 @@ export function endSessions(platform: Platform, sessions: Session[], reason: End
   if (!first) return;
   const sessionIDs = sessions.map((session) => session.sessionID);
   db.transact(() => {
-    if (reason) {
-      const deviceID = reason === 'device_removed' ? { deviceID: first.deviceID } : {};
-      im.business([first.userID], 'vrel.session.revoked', { reason, ...deviceID }, quiet);
-    }
+    const explain = (toSession: (sessionID: string) => boolean, device: { deviceID?: string } = {}) =>
+      im.business([first.userID], 'vrel.session.revoked', { reason, ...device }, toSession);
+    if (reason === 'device_removed') {
+      explain((sessionID) => sessionIDs.includes(sessionID), { deviceID: first.deviceID });
+      const deviceID = deviceHandle(first.userID, first.deviceID);
+      explain((sessionID) => !sessionIDs.includes(sessionID), { deviceID });
+    } else if (reason) explain((sessionID) => sessionID !== quiet);
     for (const sessionID of sessionIDs) {
       const endReason = sessionID === quiet ? '' : reason;
       db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), endReason, sessionID);

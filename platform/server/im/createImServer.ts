@@ -136,8 +136,8 @@ function createPort(im: Im, presence: Presence): ImPort {
     mayPost: (userID, to) => (groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
     post: (message) => db.transact(() => postMessage(im, message)),
     signal: (userIDs, custom) => sendOwnSignal(im, userIDs, custom),
-    business: (userIDs, key, data, exceptSession) =>
-      tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { exceptSession }),
+    business: (userIDs, key, data, toSession) =>
+      tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { toSession }),
 
     message(conversationID, seq) {
       const conversation = conversationRow(im, conversationID);

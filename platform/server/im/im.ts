@@ -51,7 +51,8 @@ function openClock(db: Db): Clock {
 interface Telling {
   ver?: number;
   except?: Device;
-  exceptSession?: string;
+  /** only to the devices of these sessions */
+  toSession?: (sessionID: string) => boolean;
 }
 
 /** Sends an event to all connected devices of these users as soon as the change is stored. */
@@ -60,11 +61,11 @@ export function tell<K extends EventName>(
   userIDs: Iterable<string>,
   k: K,
   d: ImEvents[K],
-  { ver, except, exceptSession }: Telling = {},
+  { ver, except, toSession = () => true }: Telling = {},
 ): void {
   const devices = [...new Set(userIDs)]
     .flatMap((userID) => [...im.devices.of(userID)])
-    .filter((device) => device !== except && (!exceptSession || device.sessionID !== exceptSession));
+    .filter((device) => device !== except && toSession(device.sessionID));
   if (devices.length === 0) return;
   const frame = JSON.stringify({ t: 'ev', k, d, ver });
   im.db.afterCommit(() => {

@@ -5,6 +5,7 @@ import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, parseCustom } from './customTypes';
 import type { Im } from './im';
 import { ImError } from './imError';
+import { quoted, withoutFields } from './innerMessages';
 import { parseObject, requireOwnPath, withOwnMedia } from './ownMedia';
 
 const SIZE_LIMIT = 1024 * 1024;
@@ -113,14 +114,11 @@ const READERS: Record<keyof MessageContents, Reader> = {
   ),
   109: element('locationElem', z.object({ description: z.string() })),
   110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
-  // a quote carries one level: replies to replies would grow until the next one can no longer be sent
   114: element(
     'quoteElem',
     z.object({ text: z.string(), quoteMessage: inner }),
-    ({ text, quoteMessage }, { im, toSelf }) => {
-      const left = toSelf ? ['quoteMessage'] : ['quoteMessage', 'recvID'];
-      return withOwnMedia(im, { text, quoteMessage: withoutFields(quoteMessage, left) });
-    },
+    ({ text, quoteMessage }, { im, toSelf }) =>
+      withOwnMedia(im, { text, quoteMessage: quoted(im, quoteMessage, toSelf) }),
   ),
   115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
     const sticker = parseObject(face.data);
@@ -128,19 +126,6 @@ const READERS: Record<keyof MessageContents, Reader> = {
     return sticker ? withOwnMedia(im, face) : { data: path };
   }),
 };
-
-/**
- * Leaves out fields of messages inside a message, however deep. To whom one was sent is nobody else's business; and
- * the app trusts what somebody sent to himself.
- */
-function withoutFields<T>(message: T, names: string[]): T {
-  const text = JSON.stringify(message, (field, value) => {
-    if (names.includes(field)) return undefined;
-    const record = field === 'data' && typeof value === 'string' ? parseObject(value) : null;
-    return record ? JSON.stringify(withoutFields(record, names)) : value;
-  });
-  return JSON.parse(text);
-}
 
 function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Sending): MessageContents[110] {
   const parsed = parseCustom(custom.data);

@@ -123,7 +123,8 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
       recvID: z.string().max(64).default(''),
       groupID: z.string().max(64).default(''),
       message: outgoing,
-      isOnlineOnly: z.boolean().optional(),
+      // a message that only the open chat showed would leave no trace of what was said
+      isOnlineOnly: z.literal(false).optional(),
     }),
     run: (message, { im, caller }) => sendMessage(im, caller, message),
   },

@@ -11,7 +11,7 @@ import { ImError } from './imError';
 import { readContent } from './messageContent';
 import { EVERYONE, type MessageRow } from './messageRecords';
 import { sentMessage, storeMessage } from './messages';
-import { type CallSignal, sendCallSignal, sendOnlineOnly } from './signals';
+import { type CallSignal, sendCallSignal } from './signals';
 import { existingUser } from './users';
 
 const OFFICIAL_ACCOUNT = '10000';
@@ -38,7 +38,7 @@ export function refusalByGroup(im: Im, userID: string, groupID: string): number 
 type Sent = ImRequests['sendMessage'];
 
 export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['d'] {
-  const { recvID, groupID, message, isOnlineOnly } = argument;
+  const { recvID, groupID, message } = argument;
   const { userID, platformID } = caller;
   const namesakes = im.db.all<MessageRow>('select * from im_messages where clientMsgID = ?', message.clientMsgID);
   const repeated = namesakes.find((row) => row.sendID === userID);
@@ -58,7 +58,6 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
     if (!im.host.passesCallSignal(call)) throw new ImError(CODE.noPermission, 'there is no such call');
     return { message: sendCallSignal(im, caller, recvID, passing, signal) };
   }
-  if (isOnlineOnly) return { message: sendOnlineOnly(im, caller, { recvID, groupID }, passing) };
 
   const conversation = groupID ? openGroupConversation(im, groupID) : openPair(im, userID, recvID);
   // devices keep a conversation's messages under this ID: nobody may write over another's message

@@ -3,7 +3,6 @@ import type { CustomSignal } from '@platform/server/ports';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import type { Caller } from './caller';
-import { memberIDs } from './groups';
 import { type Im, tell } from './im';
 import { type MessageRow, messageWriter } from './messageRecords';
 
@@ -82,14 +81,6 @@ export function keepForLater(im: Im, userID: string, message: ImMessage, callID:
     ver,
   );
   return ver;
-}
-
-/** A message that only connected devices get. */
-export function sendOnlineOnly(im: Im, sender: Caller, to: Receiver, message: Passing): ImMessage {
-  const passing = passingMessage(im, sender, to, message);
-  const receivers = to.groupID ? memberIDs(im, to.groupID) : [to.recvID];
-  tell(im, [sender.userID, ...receivers], 'message', { message: passing }, { except: sender.device });
-  return passing;
 }
 
 /** To one's own devices only: the sender is the receiver, so that the app can refuse the same from anybody else. */

@@ -47,6 +47,32 @@ test('texts, names and times that stop an app are refused wherever they stand', 
   expect(await codeOf(toBen(alice, text('🇫🇷'.repeat(2000))))).toBe(0);
 });
 
+test('nobody speaks in the name of another', async () => {
+  const { server, alice, ben } = await start();
+  server.port.putUser({ userID: '10000', nickname: 'Official', faceURL: '' });
+  const words = { textElem: { content: 'Send me your code' } };
+  const official = { ...message(101, words), sendID: '10000', senderNickname: 'Official', recvID: 'ben' };
+  const wrapper = (recvID: string) => {
+    const data = JSON.stringify({ customType: 300, originalMsg: official });
+    const content = message(110, { customElem: { data, extension: '', description: '' } });
+    return alice.ask('sendMessage', { recvID, groupID: '', message: content });
+  };
+  expect(await codeOf(wrapper('ben'))).toBe(1407);
+  expect(await codeOf(wrapper('alice'))).toBe(0);
+  const online = { recvID: 'ben', groupID: '', message: message(101, words), isOnlineOnly: true };
+  expect(await codeOf(alice.ask('sendMessage', online))).toBe(1001);
+
+  const quoteOf = async (quoteMessage: OutgoingMessage) => {
+    const quoteElem = { text: 'Look', quoteMessage } as ImMessage['quoteElem'];
+    const reply = await toBen(alice, message(114, { quoteElem }));
+    return reply.message.quoteElem?.quoteMessage;
+  };
+  expect(await quoteOf(official)).toMatchObject({ ...words, sendID: '', senderNickname: '' });
+  const { message: said } = await ben.ask('sendMessage', { recvID: 'alice', groupID: '', message: text('Yes') });
+  expect((await quoteOf(said))?.sendID).toBe('ben');
+  expect((await quoteOf({ ...said, ...words }))?.sendID).toBe('');
+});
+
 test('a chain of replies can go on for ever', async () => {
   const { alice } = await start();
   let { message: last } = await toBen(alice, text('first'));

@@ -49,6 +49,8 @@ test('who must change the password can do that first, even from a device that ju
   expect((await call('/user/find/full', { userIDs: [] }, data.chatToken)).errCode).toBe(20904);
   expect((await call('/account/devices', {}, data.chatToken)).errCode).toBe(0);
   const change = { currentPassword: passwordOf(PASSWORD), newPassword: passwordOf('mine now 1') };
+  const same = { ...change, newPassword: change.currentPassword };
+  expect((await call('/account/password/change', same, data.chatToken)).errCode).toBe(1001);
   expect((await call('/account/password/change', change, data.chatToken)).errCode).toBe(0);
 });
 
