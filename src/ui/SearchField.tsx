@@ -1,7 +1,7 @@
 import { CircleX, Search } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import './field.css';
-import { type CompositionEvent, createCompositionState, enterSubmits, reduceComposition } from './composition';
+import { type CompositionEvent, createCompositionState, isPlainEnter, reduceComposition } from './composition';
 import { createDebouncedQuery, type DebouncedQuery } from './debouncedQuery';
 import { IconButton } from './IconButton';
 import { type Markers, markersOf } from './markers';
@@ -124,7 +124,7 @@ export function SearchField(props: SearchFieldProps) {
           query.current?.compositionEnd(event.currentTarget.value);
         }}
         onKeyDown={(event) => {
-          if (!enterSubmits(event.nativeEvent, composition.current, performance.now())) return;
+          if (!isPlainEnter(event.nativeEvent, composition.current)) return;
           event.preventDefault();
           query.current?.submit(event.currentTarget.value);
         }}

@@ -43,8 +43,10 @@ interface KeyFacts {
   keyCode: number;
 }
 
-export function enterSubmits(key: KeyFacts, state: CompositionState, now: number): boolean {
-  if (key.key !== 'Enter' || key.shiftKey) return false;
-  if (key.isComposing || key.keyCode === 229 || state.composing) return false;
-  return now - state.endedAt > CONFIRMING_ENTER_MS;
-}
+/** An Enter that belongs to no composition still running. Phones end one and send this when "Search" is tapped. */
+export const isPlainEnter = (key: KeyFacts, { composing }: CompositionState): boolean =>
+  key.key === 'Enter' && !key.shiftKey && !key.isComposing && key.keyCode !== 229 && !composing;
+
+/** For what cannot be taken back: an Enter right after a composition only confirmed it. */
+export const enterSubmits = (key: KeyFacts, state: CompositionState, now: number): boolean =>
+  isPlainEnter(key, state) && now - state.endedAt > CONFIRMING_ENTER_MS;

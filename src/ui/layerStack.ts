@@ -92,7 +92,10 @@ export function openLayer(layer: OpenLayer): () => void {
   if (!openLayers.length) stopListening = listen();
   const above = openLayers.findIndex((other) => isDrawnAbove(other.element, layer.element));
   openLayers.splice(above < 0 ? openLayers.length : above, 0, layer);
-  const stopBack = registerBackHandler(BACK_PRIORITY.overlay, () => topLayer()?.dismiss());
+  // a layer that stays open has handled the back all the same: what lies below it is out of reach
+  const stopBack = registerBackHandler(BACK_PRIORITY.overlay, () => {
+    topLayer()?.dismiss();
+  });
   syncInert();
   if (topLayer() === layer) focusInto(layer);
 

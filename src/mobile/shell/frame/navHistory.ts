@@ -6,8 +6,16 @@
  * While something lies over a tab's root there is one entry more, the guard: without it "back" would leave the app.
  */
 const HISTORY_GO_TIMEOUT_MS = 800;
+/** A slow device may answer that late; later than this the move has been refused. */
+const HISTORY_GO_LATE_MS = 10_000;
 
-let expectedPops = 0;
+interface OwnMove {
+  index: number;
+  startedAt: number;
+}
+
+/** Where the app's own moves lead to, until the browser has answered them. */
+let ownMoves: OwnMove[] = [];
 let endMove: (() => void) | undefined;
 let chain: Promise<void> = Promise.resolve();
 let isGuarded = false;
@@ -26,11 +34,8 @@ function enqueue(operation: () => void | Promise<void>): Promise<void> {
 
 function go(delta: number): Promise<void> {
   return new Promise((resolve) => {
-    expectedPops += 1;
-    const timer = setTimeout(() => {
-      expectedPops = Math.max(0, expectedPops - 1);
-      resolve();
-    }, HISTORY_GO_TIMEOUT_MS);
+    ownMoves.push({ index: indexOf(history.state) + delta, startedAt: Date.now() });
+    const timer = setTimeout(resolve, HISTORY_GO_TIMEOUT_MS);
     endMove = () => {
       clearTimeout(timer);
       resolve();
@@ -70,6 +75,8 @@ export const mirrorStackToHistory = (paths: string[]) =>
   enqueue(async () => {
     isGuarded = false;
     const current = indexOf(history.state);
+    // as after a reload
+    if (current > 0 && current === paths.length - 1 && location.hash === `#${paths[current]}`) return;
     if (current > 0) await go(-current);
     for (const [index, path] of paths.entries()) {
       if (index === 0) history.replaceState({ vq: 0 }, '', `#${path}`);
@@ -80,22 +87,32 @@ export const mirrorStackToHistory = (paths: string[]) =>
 interface HistoryWatcher {
   /** the user went to the entry with this index */
   onMove: (index: number) => void;
+  /** a slow browser has answered a move of the app only now, after further changes */
+  onLateAnswer: (index: number) => void;
   /** the user went back from the guard */
   onGuardLeft: () => void;
 }
 
 /** Tells of the user's moves; those of the app itself are left out. */
-export function watchHistory({ onMove, onGuardLeft }: HistoryWatcher): () => void {
+export function watchHistory({ onMove, onLateAnswer, onGuardLeft }: HistoryWatcher): () => void {
   const onPop = (event: PopStateEvent) => {
-    if (expectedPops > 0) {
-      expectedPops -= 1;
-      endMove?.();
+    const arrived = indexOf(event.state);
+    const now = Date.now();
+    const position = ownMoves.findIndex(
+      ({ index, startedAt }) => index === arrived && now < startedAt + HISTORY_GO_LATE_MS,
+    );
+    const own = ownMoves[position];
+    if (own) {
+      // the browser answers in order: those before this one are answered too
+      ownMoves = ownMoves.slice(position + 1);
+      if (now < own.startedAt + HISTORY_GO_TIMEOUT_MS) endMove?.();
+      else onLateAnswer(arrived);
       return;
     }
     const hasLeftGuard = isGuarded && event.state !== null;
     isGuarded = false;
     if (hasLeftGuard) onGuardLeft();
-    else onMove(indexOf(event.state));
+    else onMove(arrived);
   };
   window.addEventListener('popstate', onPop);
   return () => window.removeEventListener('popstate', onPop);

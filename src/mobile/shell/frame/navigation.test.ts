@@ -73,6 +73,19 @@ test("the browser's back closes a page, its forward changes nothing", async () =
   await shows(['/chats']);
 });
 
+test('a move that a slow browser makes late closes nothing', async () => {
+  pushPage('/search');
+  pushPage('/chat/c1');
+  await shows(['/chats', '/search', '/chat/c1']);
+  const go = history.go.bind(history);
+  const slowly = vi.spyOn(history, 'go').mockImplementationOnce((delta) => void setTimeout(() => go(delta), 1000));
+  switchTab('me');
+  switchTab('chats');
+  await vi.waitFor(() => expect(slowly).toHaveBeenCalledTimes(2), { timeout: 4000 });
+  await shows(['/chats', '/search', '/chat/c1']);
+  slowly.mockRestore();
+});
+
 test("the browser's back closes what lies over the page first", async () => {
   pushPage('/search');
   await shows(['/chats', '/search']);

@@ -181,6 +181,10 @@ export function startNavigation(): () => void {
   void mirrorStackToHistory(pathsOf(currentStack()));
   const stopWatching = watchHistory({
     onMove: onHistoryMove,
+    onLateAnswer: (index) => {
+      const top = currentStack().length - 1;
+      if (index !== top) void moveHistory(top - index);
+    },
     onGuardLeft: () => {
       void restoreGuard();
       handleBack();
