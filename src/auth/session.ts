@@ -2,6 +2,7 @@ import type { ApiEnvelope } from '@/api/client';
 import { clearProfile, getUserID, isSessionReplaced, useMustChangePasswordStore } from '@/api/credentials';
 import { setSessionExpiredHandler } from '@/api/sessionPolicy';
 import { unsubscribeWebPush } from '@/api/webPush';
+import { dropPictures } from '@/base/pictureCache';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteIndexedDbQuietly } from '@/diagnostics/localDbCleanup';
 import { clearPreventiveRestore } from '@/diagnostics/preventiveRestore';
@@ -79,6 +80,7 @@ const USER_TRACES: (() => unknown)[] = [
   stopSnapshotWriter,
   clearCameraCapture,
   clearPreventiveRestore,
+  dropPictures,
   () => clearConversationSnapshot(formerUserID()),
   () => deleteIndexedDbQuietly(UNSENT_FILES_DATABASE),
 ];

@@ -1,5 +1,6 @@
 import { cleanupOutdatedCaches, precacheAndRoute } from 'workbox-precaching';
 import { fieldsOf } from '@/base/records';
+import { serveKeptFile } from './keptFiles';
 import {
   closeConversationNotifications,
   handleNotificationClick,
@@ -27,6 +28,7 @@ scope.addEventListener('notificationclick', (event) => event.waitUntil(handleNot
 scope.addEventListener('fetch', (event) => {
   const { method, url } = event.request;
   if (method === 'GET' && new URL(url).pathname.endsWith('.wasm')) event.respondWith(serveWasm(event.request));
+  else serveKeptFile(event);
 });
 scope.addEventListener('message', (event) => event.waitUntil(handleMessage(event.data, event.ports[0])));
 

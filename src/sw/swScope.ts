@@ -13,13 +13,18 @@ export interface PushEvent extends ExtendableEvent {
   data: { json(): unknown; text(): string } | null;
 }
 
+export interface FetchEvent extends ExtendableEvent {
+  request: Request;
+  respondWith(response: Promise<Response>): void;
+}
+
 interface ServiceWorkerEvents {
   install: ExtendableEvent;
   activate: ExtendableEvent;
   push: PushEvent;
   notificationclick: ExtendableEvent & { notification: Notification };
   message: ExtendableEvent & { data: unknown; ports: readonly MessagePort[] };
-  fetch: ExtendableEvent & { request: Request; respondWith(response: Promise<Response>): void };
+  fetch: FetchEvent;
   error: ErrorEvent;
   unhandledrejection: PromiseRejectionEvent;
 }

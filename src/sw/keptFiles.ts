@@ -1,0 +1,53 @@
+import { openPictureCache } from '@/base/pictureCache';
+import { type FetchEvent, warn } from './swScope';
+
+/** The addresses of both change with their content. */
+const FONT_CACHE = 'vrelmoot-fonts-v1';
+const MAX_FONTS = 150;
+/** Some 30 MB: the newest chats with their people. */
+const MAX_PICTURES = 400;
+
+interface Shelf {
+  open: () => Promise<Cache>;
+  max: number;
+}
+
+const FONTS: Shelf = { open: () => caches.open(FONT_CACHE), max: MAX_FONTS };
+const PICTURES: Shelf = { open: openPictureCache, max: MAX_PICTURES };
+
+/** Not every browser finds its own copies of these without a network. */
+function shelfOf({ method, url, destination }: Request): Shelf | undefined {
+  const { pathname } = new URL(url);
+  if (method !== 'GET') return undefined;
+  if (pathname.endsWith('.woff2')) return FONTS;
+  return destination === 'image' && pathname.includes('/object/') ? PICTURES : undefined;
+}
+
+async function keep({ open, max }: Shelf, request: Request, response: Response): Promise<void> {
+  try {
+    const cache = await open();
+    await cache.put(request, response);
+    const oldest = (await cache.keys()).slice(0, -max);
+    await Promise.all(oldest.map((old) => cache.delete(old)));
+  } catch (error) {
+    // a full device shows the picture all the same
+    warn('keeping a file failed:', error);
+  }
+}
+
+async function serve(shelf: Shelf, event: FetchEvent): Promise<Response> {
+  const stored = await shelf
+    .open()
+    .then((cache) => cache.match(event.request))
+    .catch(() => undefined);
+  if (stored) return stored;
+  const response = await fetch(event.request);
+  if (response.status === 200) event.waitUntil(keep(shelf, event.request, response.clone()));
+  return response;
+}
+
+/** Answers a request for a font or a picture from what is kept here, else from the network. */
+export function serveKeptFile(event: FetchEvent): void {
+  const shelf = shelfOf(event.request);
+  if (shelf) event.respondWith(serve(shelf, event));
+}
