@@ -1,4 +1,6 @@
 import { businessApi } from '@/api/client';
+import { readErrCode } from '@/api/errorText';
+import { delay } from '@/base/timers';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { useContactStore } from '@/store/useContactStore';
@@ -42,6 +44,23 @@ interface Found<T> {
   failed: boolean;
 }
 
+const NOT_LOGGED_IN = 10101;
+const LOGIN_WAIT_MS = 20_000;
+const LOGIN_POLL_MS = 300;
+
+/** After a slow start the chats are shown before the IM core is logged in: until then it refuses every search. */
+async function onceLoggedIn<T>(search: () => Promise<T>): Promise<T> {
+  const giveUpAt = Date.now() + LOGIN_WAIT_MS;
+  for (;;) {
+    try {
+      return await search();
+    } catch (error) {
+      if (readErrCode(error) !== NOT_LOGGED_IN || Date.now() > giveUpAt) throw error;
+      await delay(LOGIN_POLL_MS);
+    }
+  }
+}
+
 /* None of the sources fails: what went wrong is part of the answer. */
 
 const toFriendHits = (friends: readonly Partial<FriendHit>[] | undefined): FriendHit[] =>
@@ -52,12 +71,14 @@ const toFriendHits = (friends: readonly Partial<FriendHit>[] | undefined): Frien
 /** Friends by what this device knows. */
 export async function searchFriendsHere(keyword: string): Promise<Found<FriendHit>> {
   try {
-    const { data } = await IMSDK.searchFriends({
-      keywordList: [keyword],
-      isSearchUserID: true,
-      isSearchNickname: true,
-      isSearchRemark: true,
-    });
+    const { data } = await onceLoggedIn(() =>
+      IMSDK.searchFriends({
+        keywordList: [keyword],
+        isSearchUserID: true,
+        isSearchNickname: true,
+        isSearchRemark: true,
+      }),
+    );
     return { items: toFriendHits(data), failed: false };
   } catch (error) {
     console.warn('[search] friends source failed', error);
@@ -87,11 +108,13 @@ export const mergeFriendHits = (here: readonly FriendHit[], onServer: readonly F
 
 export async function searchGroupsSource(keyword: string): Promise<Found<GroupHit>> {
   try {
-    const { data } = await IMSDK.searchGroups({
-      keywordList: [keyword],
-      isSearchGroupID: true,
-      isSearchGroupName: true,
-    });
+    const { data } = await onceLoggedIn(() =>
+      IMSDK.searchGroups({
+        keywordList: [keyword],
+        isSearchGroupID: true,
+        isSearchGroupName: true,
+      }),
+    );
     if (data?.length) return { items: data, failed: false };
   } catch (error) {
     console.warn('[search] searchGroups failed, falling back to joined groups', error);
@@ -111,14 +134,16 @@ export async function searchMessagesSource(
 ): Promise<Found<MessageHit>> {
   const selfID = useUserStore.getState().selfInfo.userID;
   try {
-    const { data } = await IMSDK.searchLocalMessages({
-      conversationID,
-      searchTimePosition: LOCAL_SEARCH_TIME_BOUND,
-      keywordList: [keyword],
-      messageTypeList: CONTENT_TYPES[kind],
-      pageIndex: 1,
-      count: MESSAGES_MAX,
-    });
+    const { data } = await onceLoggedIn(() =>
+      IMSDK.searchLocalMessages({
+        conversationID,
+        searchTimePosition: LOCAL_SEARCH_TIME_BOUND,
+        keywordList: [keyword],
+        messageTypeList: CONTENT_TYPES[kind],
+        pageIndex: 1,
+        count: MESSAGES_MAX,
+      }),
+    );
     const items = (data.searchResultItems ?? []).flatMap((chat) => {
       const isGroup = chat.conversationType !== SINGLE;
       return chat.messageList.map((message) => ({

@@ -40,3 +40,11 @@ test('the answer to an earlier keyword changes nothing', async () => {
   await act(async () => answer({ data: { users: [benita] } }));
   expect(result.current).toMatchObject({ busy: false, keyword: 'nobody', results: { friends: [] } });
 });
+
+test('a search that comes before the core is logged in waits for it', async () => {
+  sdk.searchFriends.mockRejectedValueOnce({ errCode: 10101, errMsg: 'not logged in' });
+  post.mockResolvedValueOnce({ data: { users: [] } });
+  const { result } = renderHook(() => useSearch(''));
+  act(() => void result.current.search('ben'));
+  await waitFor(() => expect(result.current.results?.friends).toEqual([ben]));
+});
