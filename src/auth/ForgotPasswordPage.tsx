@@ -57,11 +57,8 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
     else if (fromSettings) popPage();
     else popAuthStep();
   };
-  useBackHandler(BACK_PRIORITY.route, () => {
-    if (!identity) return false;
-    backToIdentity();
-    return true;
-  });
+  // before the page itself closes
+  useBackHandler(BACK_PRIORITY.route + 1, backToIdentity, identity !== undefined);
 
   const takeVerifyError = (error: unknown) => {
     const code = readErrCode(error);

@@ -80,7 +80,7 @@ function StatusSheet({ current, sheet }: StatusSheetProps) {
           vqId: `status.expire_${choice}`,
         }))}
       />
-      <Button size="lg" block loading={busy} onClick={save} vqId="status.save">
+      <Button size="lg" block loading={busy} disabled={!preset && !current} onClick={save} vqId="status.save">
         {t('status.save')}
       </Button>
     </div>

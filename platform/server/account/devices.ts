@@ -7,8 +7,8 @@ import { deviceHandle } from './secrets';
 import { endSessions, openSessions, type Session } from './sessions';
 
 const HOUR_MS = 3_600_000;
-/** Everything here comes from one local network; the real service looks the address up. */
-export const REGION = 'Local network';
+/** Addresses of a local network have no place that could be named; the real service looks them up. */
+export const REGION = '';
 
 export const deviceTables = `
   create table if not exists devices (
