@@ -20,10 +20,16 @@ export function fitToEdge({ width, height }: Size, maxEdge = Number.POSITIVE_INF
   return { width: atLeastOne(width * scale), height: atLeastOne(height * scale) };
 }
 
-export function createSurface({ width, height }: Size, settings?: CanvasRenderingContext2DSettings) {
-  const canvas = document.createElement('canvas');
-  canvas.width = width;
-  canvas.height = height;
+/** What a picture is drawn on; in a worker there is no page to take it from. */
+export type Surface = HTMLCanvasElement | OffscreenCanvas;
+
+function createCanvas({ width, height }: Size): Surface {
+  if (typeof document === 'undefined') return new OffscreenCanvas(width, height);
+  return Object.assign(document.createElement('canvas'), { width, height });
+}
+
+export function createSurface(size: Size, settings?: CanvasRenderingContext2DSettings) {
+  const canvas = createCanvas(size);
   const context = canvas.getContext('2d', settings);
   if (!context) throw new MediaProcessError('encodeFailed', '2d context');
   context.imageSmoothingEnabled = true;
@@ -32,17 +38,17 @@ export function createSurface({ width, height }: Size, settings?: CanvasRenderin
 }
 
 /** Some web views keep the memory of a canvas until its size is gone. */
-export function freeSurface(canvas: HTMLCanvasElement): void {
+export function freeSurface(canvas: Surface): void {
   canvas.width = 0;
   canvas.height = 0;
 }
 
 /** Large reductions go by halves, which keeps them sharp; transparent parts become white. */
-export function drawScaled(picture: CanvasImageSource, part: Rect, target: Size): HTMLCanvasElement {
+export function drawScaled(picture: CanvasImageSource, part: Rect, target: Size): Surface {
   let source = picture;
   let { left, top, width, height } = part;
-  let step: HTMLCanvasElement | undefined;
-  const moveTo = (next: HTMLCanvasElement) => {
+  let step: Surface | undefined;
+  const moveTo = (next: Surface) => {
     if (step) freeSurface(step);
     step = next;
     source = next;
@@ -68,5 +74,7 @@ export function drawScaled(picture: CanvasImageSource, part: Rect, target: Size)
   return canvas;
 }
 
-export const encodeSurface = (canvas: HTMLCanvasElement, type: string, quality: number): Promise<Blob | undefined> =>
-  new Promise((resolve) => canvas.toBlob((blob) => resolve(blob ?? undefined), type, quality));
+export const encodeSurface = (canvas: Surface, type: string, quality: number): Promise<Blob | undefined> =>
+  'convertToBlob' in canvas
+    ? canvas.convertToBlob({ type, quality })
+    : new Promise((resolve) => canvas.toBlob((blob) => resolve(blob ?? undefined), type, quality));

@@ -1,5 +1,5 @@
 import { type ImageProbe, type ProbeOptions, probeImage } from './decodePicture';
-import { drawScaled, encodeSurface, fitToEdge, freeSurface, type Rect, type Size } from './drawScaled';
+import { drawScaled, encodeSurface, fitToEdge, freeSurface, type Rect, type Size, type Surface } from './drawScaled';
 import { MediaProcessError } from './mediaErrors';
 import { withoutCameraNotes } from './pictureMetadata';
 
@@ -26,7 +26,9 @@ interface CompressOptions extends CompressLimits {
   crop?: CropSquare;
 }
 
-interface PrepareImageOptions extends CompressLimits, ProbeOptions {
+export interface ImageLimits extends CompressLimits, ProbeOptions {}
+
+interface PrepareImageOptions extends ImageLimits {
   crop?: boolean;
   /** asks the user for the part to keep; nothing when cancelled */
   cropper?: (probe: ImageProbe) => Promise<CropSquare | undefined>;
@@ -79,7 +81,7 @@ export async function fitToBudget(
 const jpegNameOf = (name: string) => (name ? `${name.replace(/\.[^.]*$/, '')}.jpg` : 'image.jpg');
 
 async function encodePart(probe: ImageProbe, part: Rect, target: Size, maxBytes: number | undefined) {
-  let surface: HTMLCanvasElement | undefined;
+  let surface: Surface | undefined;
   const encode = async (size: Size, quality: number) => {
     if (surface?.width !== size.width || surface.height !== size.height) {
       if (surface) freeSurface(surface);

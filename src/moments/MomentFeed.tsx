@@ -1,5 +1,5 @@
 import { CloudOff } from 'lucide-react';
-import type { ReactNode, Ref } from 'react';
+import { type ReactNode, type Ref, useDeferredValue } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { AsyncView } from '@/ui/AsyncView';
@@ -14,6 +14,8 @@ import { MomentsSkeleton } from './MomentsSkeleton';
 import { useSelfUserID } from './momentsHooks';
 import type { MomentList } from './momentsState';
 import { momentsStore } from './momentsStore';
+
+const FIRST_CARDS = 6;
 
 /** Says that what is shown is old. */
 export function OfflineNotice({ onRetry }: { onRetry: () => void }) {
@@ -65,8 +67,10 @@ export function MomentFeed(props: MomentFeedProps) {
         onComment={open}
       />
     ));
-  const hasPosts = list.ids.length > 0 || pinnedIDs.length > 0;
-  const status = list.phase !== 'ready' ? list.phase : hasPosts ? 'data' : 'empty';
+  // The first posts are there at once; the rest, and every further page, is drawn between the frames of a flick.
+  const shown = useDeferredValue(list, { ...list, ids: list.ids.slice(0, FIRST_CARDS) });
+  const hasPosts = shown.ids.length > 0 || pinnedIDs.length > 0;
+  const status = shown.phase !== 'ready' ? shown.phase : hasPosts ? 'data' : 'empty';
   const head = (
     <>
       {pinnedIDs.length > 0 && cardsOf(pinnedIDs)}
@@ -95,13 +99,13 @@ export function MomentFeed(props: MomentFeedProps) {
             onRetry={retry}
           >
             <PagedFooter
-              status={list.more}
+              status={shown.more}
               onLoadMore={() => void momentsStore.retryMore(listKey)}
               endLabel={t('uirMomentsNoMore')}
             >
               <div className="vq-feed">
                 {head}
-                {cardsOf(list.ids)}
+                {cardsOf(shown.ids)}
               </div>
             </PagedFooter>
           </AsyncView>

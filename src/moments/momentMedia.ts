@@ -1,7 +1,8 @@
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { type PreparedImage, prepareImage } from '@/media/image';
+import type { PreparedImage } from '@/media/image';
 import { isMediaProcessError, MEDIA_ERROR_KEYS } from '@/media/mediaErrors';
 import { formatAllowed, IMAGE_MAX_EDGE, readHead, sniffImageFormat } from '@/media/mediaFormats';
+import { prepareImageApart } from '@/media/prepareApart';
 import { prepareVideo } from '@/media/video';
 
 const IMAGE_MAX_BYTES = 10 * 1024 * 1024;
@@ -27,7 +28,7 @@ export async function prepareMomentImage(file: File): Promise<PostImage | string
   if (format === 'gif') return unchanged;
   try {
     const options = { whitelist: MOMENT_IMAGE_TYPES, maxEdge: IMAGE_MAX_EDGE, keepOriginalIfFits: true };
-    return (await prepareImage(file, options)) ?? unchanged;
+    return (await prepareImageApart(file, options)) ?? unchanged;
   } catch (error) {
     if (isMediaProcessError(error) && error.code === 'unsupportedType') return REJECTED_KEYS.type;
     diagLog(`图片压缩失败，使用原文件: ${describeError(error)}`, 'warn');

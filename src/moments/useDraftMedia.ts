@@ -8,6 +8,8 @@ import { MOMENT_IMAGE_TYPES, MOMENT_VIDEO_TYPES, prepareMomentImage, prepareMome
 import type { DraftMedia } from './publisher';
 
 export const DRAFT_IMAGES_MAX = 9;
+/** Photos that are made ready at the same time: each takes much memory. */
+const AT_ONCE = 2;
 
 export interface DraftPicture {
   media: DraftMedia;
@@ -26,6 +28,13 @@ export interface DraftVideo extends DraftPicture {
 }
 
 const draftMediaOf = (file: File): DraftMedia => ({ localID: newOperationID(), file });
+
+/** Gives the key of a text for a picture that is not taken. */
+const preparePicture = (file: File) =>
+  prepareMomentImage(file).catch((error) => {
+    console.warn('[moments-compose] prepare images failed', error);
+    return MEDIA_ERROR_KEYS.encodeFailed;
+  });
 
 /** Addresses of files on this device, given back when the page goes. */
 function useLocalAddresses() {
@@ -55,20 +64,20 @@ export function useDraftMedia() {
   const addPictures = async () => {
     const picked = await pickMedia({ kind: 'image', source: 'album', whitelist: MOMENT_IMAGE_TYPES, multiple: true });
     const files = picked.slice(0, DRAFT_IMAGES_MAX - pictures.length);
-    let refusal: string | undefined;
     setPendingPictures(files.length);
-    for (const file of files) {
-      const prepared = await prepareMomentImage(file).catch((error) => {
-        console.warn('[moments-compose] prepare images failed', error);
-        return MEDIA_ERROR_KEYS.encodeFailed;
-      });
+    const prepared: ReturnType<typeof preparePicture>[] = [];
+    for (const [index, file] of files.entries()) {
+      prepared.push(Promise.resolve(prepared[index - AT_ONCE]).then(() => preparePicture(file)));
+    }
+    let refusal: string | undefined;
+    for (const pending of prepared) {
+      const result = await pending;
       setPendingPictures((count) => count - 1);
-      if (typeof prepared === 'string') {
-        refusal ??= prepared;
-        continue;
+      if (typeof result === 'string') refusal ??= result;
+      else {
+        const picture = { ...result, media: draftMediaOf(result.file), preview: addressOf(result.file) };
+        setPictures((before) => [...before, picture]);
       }
-      const picture = { ...prepared, media: draftMediaOf(prepared.file), preview: addressOf(prepared.file) };
-      setPictures((before) => [...before, picture]);
     }
     if (refusal) showToast(tMobile(refusal), 'error');
   };
