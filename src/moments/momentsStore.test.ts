@@ -1,0 +1,168 @@
+import { expect, test, vi } from 'vitest';
+import type { Moment, MomentPage } from '@/api/momentsApi';
+import { FEED_KEY } from './momentsState';
+import { createMomentsStore } from './momentsStore';
+
+const GONE = { errCode: 20304 };
+
+const moment = (number: number, more: Partial<Moment> = {}): Moment => ({
+  id: `m${number}`,
+  author: { userID: 'ben', nickname: 'Ben', faceURL: '' },
+  content: '',
+  images: [],
+  createdAt: number,
+  likeCount: 0,
+  liked: false,
+  commentCount: 0,
+  pinned: false,
+  interactionsDisabled: false,
+  ...more,
+});
+
+/** Posts with these numbers; the cursor is the last of them. */
+const page = (numbers: number[], hasMore = true): MomentPage => {
+  const last = numbers.at(-1) ?? 0;
+  return { moments: numbers.map((number) => moment(number)), nextCursorAt: last, nextCursorID: `m${last}`, hasMore };
+};
+
+function prepare() {
+  let requests = 0;
+  const api = {
+    list: vi.fn<(at: number, id: string, author?: string) => Promise<MomentPage>>(async (at) =>
+      at === 0 ? page([9, 8]) : page([at - 1, at - 2], at > 3),
+    ),
+    like: vi.fn<(id: string) => Promise<unknown>>(async () => ({})),
+    unlike: vi.fn(async () => ({})),
+    remove: vi.fn(async () => ({})),
+    listComments: vi.fn(async () => []),
+    addComment: vi.fn<(id: string, content: string, requestID: string) => Promise<unknown>>(async () => ({})),
+    deleteComment: vi.fn(async () => ({})),
+    isMomentGone: (error: unknown) => error === GONE,
+    isCommentGone: () => false,
+    selfUserID: () => 'alice',
+    newRequestID: () => `request ${++requests}`,
+    sleep: async () => {},
+  };
+  const store = createMomentsStore(api);
+  const feed = () => store.getState().lists[FEED_KEY];
+  return { api, store, feed };
+}
+
+/** A promise that the test settles. */
+function later<T>() {
+  let settle = (_: T) => {};
+  const promise = new Promise<T>((resolve) => {
+    settle = resolve;
+  });
+  return { promise, settle };
+}
+
+test('a next page that comes after a refresh leaves no gap', async () => {
+  const { api, store, feed } = prepare();
+  await store.refreshList(FEED_KEY);
+  const slow = later<MomentPage>();
+  api.list.mockReturnValueOnce(slow.promise);
+  const more = store.loadMore(FEED_KEY);
+  api.list.mockResolvedValueOnce(page([12, 11]));
+  await store.refreshList(FEED_KEY);
+  slow.settle(page([7, 6]));
+  await more;
+  expect(feed()).toMatchObject({ ids: ['m12', 'm11'], cursorID: 'm11', more: 'idle' });
+});
+
+test('a refresh that fails keeps what is shown, and a page that failed can be asked for again', async () => {
+  const { api, store, feed } = prepare();
+  api.list.mockRejectedValueOnce(new Error('offline'));
+  await store.refreshList(FEED_KEY);
+  expect(feed()?.phase).toBe('error');
+  await store.refreshList(FEED_KEY);
+  api.list.mockRejectedValueOnce(new Error('offline'));
+  await store.refreshList(FEED_KEY);
+  expect(feed()).toMatchObject({ phase: 'ready', offline: true, ids: ['m9', 'm8'] });
+  api.list.mockRejectedValueOnce(new Error('offline'));
+  await store.loadMore(FEED_KEY);
+  expect(feed()?.more).toBe('error');
+  await store.retryMore(FEED_KEY);
+  expect(feed()?.ids).toEqual(['m9', 'm8', 'm7', 'm6']);
+});
+
+test('a heart shows at once, goes back when it failed, and no older answer undoes it', async () => {
+  const { api, store } = prepare();
+  await store.refreshList(FEED_KEY);
+  const shown = () => store.getState().byId.m9;
+  const slowList = later<MomentPage>();
+  api.list.mockReturnValueOnce(slowList.promise);
+  const refresh = store.refreshList(FEED_KEY);
+  const like = store.toggleLike('m9');
+  expect(shown()).toMatchObject({ liked: true, likeCount: 1 });
+  expect(await store.toggleLike('m9')).toBeUndefined();
+  expect(await like).toBe(true);
+  slowList.settle(page([9, 8]));
+  await refresh;
+  expect(shown()).toMatchObject({ liked: true, likeCount: 1 });
+
+  api.unlike.mockRejectedValueOnce(new Error('offline'));
+  expect(await store.toggleLike('m9')).toBe(false);
+  expect(shown()).toMatchObject({ liked: true, likeCount: 1 });
+  api.like.mockRejectedValueOnce(GONE);
+  expect(await store.toggleLike('m8')).toBe(true);
+  expect(store.getState().lists[FEED_KEY]?.ids).toEqual(['m9']);
+});
+
+test('a comment whose answer was lost is sent again under the same ID, a new one under its own', async () => {
+  const { api, store } = prepare();
+  await store.refreshList(FEED_KEY);
+  api.addComment.mockRejectedValueOnce(new Error('timeout'));
+  expect(await store.addComment('m9', 'Yes!')).toBe(true);
+  for (const _ of [1, 2, 3]) api.addComment.mockRejectedValueOnce(new Error('timeout'));
+  expect(await store.addComment('m9', 'Yes!')).toBe(false);
+  expect(await store.addComment('m9', 'Yes!')).toBe(true);
+  expect(api.addComment.mock.calls.map(([, , requestID]) => requestID)).toEqual([
+    ...['request 1', 'request 1'],
+    ...['request 2', 'request 2', 'request 2', 'request 2'],
+  ]);
+  api.addComment.mockRejectedValueOnce({ errCode: 20303 });
+  expect(await store.addComment('m9', 'No')).toBe(false);
+  expect(api.addComment).toHaveBeenCalledTimes(7);
+});
+
+test.each<[string, MomentPage, boolean]>([
+  ['a friend has posted', page([10, 9]), true],
+  ['a post was deleted and an older one took its place', page([9, 5]), false],
+  [
+    'the user has posted elsewhere',
+    { ...page([9]), moments: [moment(10, { author: { userID: 'alice', nickname: '', faceURL: '' } })] },
+    false,
+  ],
+])('new posts are announced: %s', async (_, latest, expected) => {
+  const { api, store } = prepare();
+  await store.refreshList(FEED_KEY);
+  api.list.mockResolvedValueOnce(latest).mockResolvedValueOnce(page([], false));
+  await store.checkNewPosts();
+  expect(store.getState().newPosts).toBe(expected);
+});
+
+test('a post is looked for four pages down, and no further', async () => {
+  const { api, store } = prepare();
+  api.list.mockImplementation(async (at) => (at === 0 ? page([99]) : page([at - 1])));
+  await store.refreshList(FEED_KEY);
+  expect(await store.locate('m95')).toBe(true);
+  expect(store.getState().focusID).toBe('m95');
+  expect(await store.locate('m90')).toBe(false);
+  expect(store.getState().lists[FEED_KEY]?.ids).toHaveLength(9);
+});
+
+test('nothing of the former user comes back after a change of the user', async () => {
+  const { api, store, feed } = prepare();
+  await store.refreshList(FEED_KEY);
+  const slowList = later<MomentPage>();
+  api.list.mockReturnValueOnce(slowList.promise);
+  const refresh = store.refreshList(FEED_KEY);
+  api.addComment.mockRejectedValueOnce(new Error('timeout'));
+  const comment = store.addComment('m9', 'Secret');
+  store.reset();
+  slowList.settle(page([9]));
+  await Promise.all([refresh, comment]);
+  expect(feed()).toBeUndefined();
+  expect(api.addComment).toHaveBeenCalledTimes(1);
+});
