@@ -2,14 +2,12 @@ import { toast } from '@/api/toast';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t, tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
-import { leaveConversation } from '@/im/session/leaveConversation';
 import type { ImConversation } from '@/im/types';
 import { clearStoredConversation } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { writeDeletionTombstone } from '@/store/deletionTombstone';
-import { useConversationStore } from '@/store/useConversationStore';
+import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { showConfirm, showToast } from '@/ui/feedback';
-import { findConversation } from './conversationId';
 import { reloadConversationList } from './conversationList';
 import { conversationKind, isConversationMuted } from './conversationTexts';
 
@@ -65,7 +63,6 @@ export async function deleteConversation(conversation: ImConversation): Promise<
     onError: (id, error) =>
       diagLog(`deleteConversation: 墓碑写入失败 conv=${id.slice(-6)} ${describeError(error)}`, 'warn'),
   });
-  leaveConversation(conversationID);
   useConversationStore.getState().removeConversationsFromList([conversationID]);
 }
 

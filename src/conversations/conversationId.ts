@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
-import { useConversationStore } from '@/store/useConversationStore';
+import { useKnownConversation } from '@/store/useConversationStore';
 
 type ParsedConversationID = { sessionType: 3; groupID: string } | { sessionType: 1; userID: string };
 
@@ -17,21 +17,6 @@ export function parseConversationID(conversationID: string, selfUserID: string):
   if (first === selfUserID) return { sessionType: 1, userID: second };
   return second === selfUserID ? { sessionType: 1, userID: first } : undefined;
 }
-
-/** The list's record of a conversation, else that of the open chat. */
-export function findConversation(
-  conversationID: string,
-  { conversationList, currentConversation } = useConversationStore.getState(),
-): ImConversation | undefined {
-  const isAsked = (conversation: ImConversation) => conversation.conversationID === conversationID;
-  return (
-    conversationList.find(isAsked) ??
-    (currentConversation && isAsked(currentConversation) ? currentConversation : undefined)
-  );
-}
-
-export const useKnownConversation = (conversationID: string): ImConversation | undefined =>
-  useConversationStore((state) => findConversation(conversationID, state));
 
 interface ConversationLookup {
   /** nothing while it is looked for, or when there is none */

@@ -31,8 +31,7 @@ export function conversationKindOf(
 
 export const conversationKind = (conversation: ImConversation | undefined): ConversationKind =>
   conversationKindOf(conversation, selfID());
-export const isGroupConversation = (conversation: ImConversation): boolean =>
-  conversationKind(conversation) === 'group';
+const isGroupConversation = (conversation: ImConversation): boolean => conversationKind(conversation) === 'group';
 
 export const isConversationMuted = ({ recvMsgOpt }: Pick<ImConversation, 'recvMsgOpt'>): boolean => Boolean(recvMsgOpt);
 export const canMuteConversation = (conversation: ImConversation): boolean =>

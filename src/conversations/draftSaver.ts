@@ -9,8 +9,8 @@ import {
   watchDraftOwner,
 } from '@/store/draftSync';
 import { parseDraftText } from '@/store/draftText';
+import { findConversation } from '@/store/useConversationStore';
 import { onUserCleared } from '@/store/userScope';
-import { findConversation } from './conversationId';
 
 const DRAFT_COMMIT_DELAY_MS = 1500;
 

@@ -1,6 +1,7 @@
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { rememberUnreadCarryOver } from '@/store/conversationOrder';
 import { useConversationStore } from '@/store/useConversationStore';
 
 const SINGLE = 1;
@@ -9,12 +10,13 @@ const GROUP = 3;
 const chatPath = ({ conversationID }: ImConversation) => `/chat/${encodeURIComponent(conversationID)}`;
 
 function openPage(conversation: ImConversation, path: string): void {
-  useConversationStore.getState().updateCurrentConversation(conversation);
+  useConversationStore.getState().keepConversation(conversation);
   pushPage(path);
 }
 
 /** Opens a chat, at one of its messages when that is given. */
 export function openChat(conversation: ImConversation, clientMsgID?: string): void {
+  rememberUnreadCarryOver(conversation.conversationID, conversation.unreadCount);
   const place = clientMsgID ? `/at/${encodeURIComponent(clientMsgID)}` : '';
   openPage(conversation, chatPath(conversation) + place);
 }

@@ -5,9 +5,8 @@ import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
-import { useConversationStore } from '@/store/useConversationStore';
+import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
-import { findConversation } from './conversationId';
 import { fetchHasReadSeq } from './firstUnread';
 
 const NOTICES = 1000;

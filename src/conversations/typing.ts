@@ -1,7 +1,7 @@
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
+import { findConversation, useKnownConversation } from '@/store/useConversationStore';
 import { useTypingStore } from '@/store/useTypingStore';
-import { findConversation, useKnownConversation } from './conversationId';
 import { conversationKind } from './conversationTexts';
 
 const START_GAP_MS = 1000;

@@ -5,11 +5,12 @@ import { useChatGoneStatus } from '@/store/chatGone';
 import { useIsBlocked } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
+import { useKnownConversation } from '@/store/useConversationStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
 import { type ComposeMode, useComposeMode } from './composeMode';
-import { parseConversationID, useKnownConversation } from './conversationId';
+import { parseConversationID } from './conversationId';
 import { resolveConversationTitle } from './conversationTexts';
 
 /** What every part of a chat's screen wants to know about the chat. */

@@ -1,16 +1,15 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { getUserID } from '@/api/credentials';
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation, ImMessage } from '@/im/types';
+import type { ImMessage } from '@/im/types';
 import { customPayloadData, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { dedupeByClientMsgID, latestMessageIDOf } from '@/messages/messageOrder';
 import { getMessageShard, selectMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { takeUnreadCarryOver } from '@/store/conversationOrder';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { useConversationStore } from '@/store/useConversationStore';
+import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
-import { findConversation } from './conversationId';
 import {
   type HistoryPhase,
   historyPhaseOf,
@@ -79,17 +78,12 @@ function openConversation(conversationID: string, isReturn: boolean): void {
   });
 }
 
-function makeCurrent(conversation: ImConversation): void {
-  const { currentConversation, updateCurrentConversation } = useConversationStore.getState();
-  if (currentConversation?.conversationID !== conversation.conversationID) updateCurrentConversation(conversation);
-}
-
 /** A chat that was opened by its address alone may not be in the list. */
-async function fetchCurrent(conversationID: string): Promise<void> {
+async function fetchUnlisted(conversationID: string): Promise<void> {
   if (findConversation(conversationID)) return;
   const answer = await IMSDK.getMultipleConversation([conversationID]).catch(() => undefined);
   const conversation = answer?.data[0];
-  if (conversation && useMessageStore.getState().activeConversationID === conversationID) makeCurrent(conversation);
+  if (conversation) useConversationStore.getState().keepConversation(conversation);
 }
 
 /** Opens a conversation while `active` and gives what its chat shows. */
@@ -101,13 +95,6 @@ export function useConversationMessages(
   const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
   const isConnected = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
   const isOpen = active && conversationID !== '';
-  const isKnown = useConversationStore((state) => findConversation(conversationID, state) !== undefined);
-
-  // Before the chat opens: becoming current notes what is unread.
-  useEffect(() => {
-    const conversation = isOpen && isKnown ? findConversation(conversationID) : undefined;
-    if (conversation) makeCurrent(conversation);
-  }, [conversationID, isOpen, isKnown]);
   const loadedGen = useRef(0);
   useEffect(() => {
     if (!isOpen) return;
@@ -115,7 +102,7 @@ export function useConversationMessages(
     return () => useMessageStore.getState().closeConversation(conversationID);
   }, [conversationID, isOpen]);
   useEffect(() => {
-    if (isOpen && selfID) void fetchCurrent(conversationID);
+    if (isOpen && selfID) void fetchUnlisted(conversationID);
   }, [conversationID, isOpen, selfID]);
 
   const { latestRequestGen, initFailed, messageList } = shard;

@@ -19,10 +19,11 @@ export function openChatPath(path: string): void {
   if (decoded(stacks[tab].at(-1)?.path ?? '') !== decoded(path)) pushPage(path);
 }
 
-/** Whether the current tab shows the chat, or a page that was opened from it. */
-export function isChatOpen(conversationID: string): boolean {
+/** The chat that the current tab shows, also when a page that was opened from it covers it; '' = none. */
+export function openChatID(): string {
   const { tab, stacks } = useNavStore.getState();
-  return stacks[tab].some(({ path }) => `${decoded(path)}/`.startsWith(`/chat/${conversationID}/`));
+  const paths = stacks[tab].map(({ path }) => decoded(path));
+  return /^\/chat\/([^/]+)/.exec(paths.findLast((path) => path.startsWith('/chat/')) ?? '')?.[1] ?? '';
 }
 
 /** Opens the chat of a clicked notification: the given one, or the one that the service worker remembers. */

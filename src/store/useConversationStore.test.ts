@@ -13,10 +13,15 @@ vi.mock('@/api/userApi', () => ({
   findUsersFull: async (ids: string[]) => ({ data: { users: ids.map((userID) => ({ userID })) } }),
 }));
 
-import { forgetUnreadCarryOver, sortConversations, takeUnreadCarryOver } from './conversationOrder';
+import {
+  forgetUnreadCarryOver,
+  rememberUnreadCarryOver,
+  sortConversations,
+  takeUnreadCarryOver,
+} from './conversationOrder';
 import { isSoftDeleted, writeDeletionTombstone } from './deletionTombstone';
 import { useConnectionStore } from './useConnectionStore';
-import { useConversationStore } from './useConversationStore';
+import { findConversation, useConversationStore } from './useConversationStore';
 import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
@@ -93,10 +98,8 @@ test('a message for one of a thousand chats leaves all other rows as they are', 
 test('a chat deleted on another device disappears, closes and comes back with a newer message', () => {
   const gone = chat('gone', { ex: '{"vrelDeletedAt":100,"mine":1}' });
   store().updateConversationList([chat('gone'), chat('stays')], 'push');
-  store().updateCurrentConversation(chat('gone'));
   store().updateConversationList([gone], 'filter');
   expect(listedIDs()).toEqual(['stays']);
-  expect(store().currentConversation).toBeUndefined();
   expect(sdk.hideConversation).toHaveBeenCalledWith('gone');
 
   store().updateConversationList([{ ...gone, latestMsgSendTime: 101 }], 'filter');
@@ -198,12 +201,20 @@ test('a failed load keeps the list, says so and does not end the paging', async 
   expect(store()).toMatchObject({ conversationLoadFailed: true, conversationList: [{ conversationID: 'a' }] });
 });
 
+test('a chat that the list lacks is known while it is open, and by the list as soon as that has it', () => {
+  store().keepConversation(chat('a'));
+  expect(findConversation('a')?.showName).toBe('a');
+  store().updateConversationList([chat('a', { showName: 'Ann' })], 'filter');
+  expect(findConversation('a')?.showName).toBe('Ann');
+  store().removeConversationsFromList(['a']);
+  expect(findConversation('a')).toBeUndefined();
+});
+
 test('a chat remembers its unread count from when it was opened', () => {
-  store().updateCurrentConversation(chat('a', { unreadCount: 7 }));
-  store().updateConversationList([chat('a', { unreadCount: 0 })], 'filter');
+  rememberUnreadCarryOver('a', 7);
   expect(takeUnreadCarryOver('a', 0)).toBe(7);
   expect(takeUnreadCarryOver('a', 2)).toBe(2);
-  store().updateCurrentConversation(chat('b', { unreadCount: 3 }));
+  rememberUnreadCarryOver('b', 3);
   forgetUnreadCarryOver('b');
   expect(takeUnreadCarryOver('b', 0)).toBe(0);
 });

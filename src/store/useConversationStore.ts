@@ -4,11 +4,11 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
-import { rememberUnreadCarryOver, sortConversations } from './conversationOrder';
+import { sortConversations } from './conversationOrder';
 import { isSoftDeleted } from './deletionTombstone';
 import { resetGroupJoinMarks } from './groupJoinMarks';
 import { groupNameCache } from './groupNameCache';
-import { keepUnchanged, sameOr } from './keepUnchanged';
+import { keepUnchanged } from './keepUnchanged';
 import { ensurePeople } from './usePeopleStore';
 import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
@@ -25,7 +25,8 @@ interface ConversationFacts {
   conversationListLoaded: boolean;
   /** grows whenever the list was read anew: there may be more chats again */
   freshLoads: number;
-  currentConversation?: ImConversation;
+  /** chats that were opened although the list lacks them */
+  unlisted: Record<string, ImConversation>;
 }
 
 interface ConversationState extends ConversationFacts {
@@ -34,7 +35,8 @@ interface ConversationState extends ConversationFacts {
   reloadAfterSyncFailed(): Promise<void>;
   /** "filter" keeps the order of equal chats, "push" puts the changed ones first among them. */
   updateConversationList(changed: ImConversation[], mode: 'filter' | 'push'): void;
-  updateCurrentConversation(conversation?: ImConversation): void;
+  /** Keeps the record of a chat that is opened, in case the list lacks it. */
+  keepConversation(conversation: ImConversation): void;
   removeConversationsFromList(conversationIDs: string[]): void;
   clearConversationStore(): void;
 }
@@ -43,7 +45,7 @@ const EMPTY: Omit<ConversationFacts, 'freshLoads'> = {
   conversationList: [],
   conversationLoadFailed: false,
   conversationListLoaded: false,
-  currentConversation: undefined,
+  unlisted: {},
 };
 
 const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
@@ -163,9 +165,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         const keptIDs = new Set(kept.map(conversationIDOf));
         get().removeConversationsFromList(changed.map(conversationIDOf).filter((id) => !keptIDs.has(id)));
       }
-      const openID = get().currentConversation?.conversationID;
-      const open = kept.find(({ conversationID }) => conversationID === openID);
-      if (open) get().updateCurrentConversation(open);
       followUp(kept);
       for (const conversation of kept) changedSince.set(conversation.conversationID, conversation);
       set(({ conversationList }) => {
@@ -175,25 +174,21 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       });
     },
 
-    updateCurrentConversation: (conversation) => {
-      if (!conversation) {
-        set({ currentConversation: undefined });
-        return;
-      }
-      const { currentConversation } = get();
-      const { conversationID, unreadCount } = conversation;
-      if (conversationID !== currentConversation?.conversationID) rememberUnreadCarryOver(conversationID, unreadCount);
-      set({ currentConversation: sameOr(currentConversation, { ...conversation }) });
+    keepConversation: (conversation) => {
+      const { conversationID } = conversation;
+      if (findConversation(conversationID)) return;
+      set(({ unlisted }) => ({ unlisted: { ...unlisted, [conversationID]: conversation } }));
     },
 
     removeConversationsFromList: (conversationIDs) => {
       const removed = new Set(conversationIDs);
       for (const conversationID of removed) changedSince.set(conversationID, undefined);
-      const { conversationList, currentConversation } = get();
+      const { conversationList, unlisted } = get();
       if (conversationList.some(({ conversationID }) => removed.has(conversationID))) {
         set({ conversationList: conversationList.filter(({ conversationID }) => !removed.has(conversationID)) });
       }
-      if (currentConversation && removed.has(currentConversation.conversationID)) get().updateCurrentConversation();
+      const kept = Object.entries(unlisted).filter(([conversationID]) => !removed.has(conversationID));
+      if (kept.length < Object.keys(unlisted).length) set({ unlisted: Object.fromEntries(kept) });
     },
 
     clearConversationStore: () => {
@@ -207,3 +202,16 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 });
 
 onUserCleared(() => useConversationStore.getState().clearConversationStore());
+
+/** What is known of a conversation: the list's record, else that of a chat that was opened without it. */
+export function findConversation(
+  conversationID: string,
+  { conversationList, unlisted } = useConversationStore.getState(),
+): ImConversation | undefined {
+  return (
+    conversationList.find((conversation) => conversation.conversationID === conversationID) ?? unlisted[conversationID]
+  );
+}
+
+export const useKnownConversation = (conversationID: string): ImConversation | undefined =>
+  useConversationStore((state) => findConversation(conversationID, state));

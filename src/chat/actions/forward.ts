@@ -1,9 +1,9 @@
 import { silentForward } from '@/api/messageApi';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
 import { PICKER_TARGET_MAX } from '@/components/picker/pickerRules';
-import { isGroupConversation } from '@/conversations/conversationTexts';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t, tMobile } from '@/i18n/i18n';
+import { groupConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
@@ -12,7 +12,7 @@ import { imageGroupIDOf, newImageGroupID, withImageGroupID } from '@/messages/me
 import { messagePreviewText } from '@/messages/previewText';
 import { senderDisplayName, senderNameOrEmpty } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext, WHO_SEPARATOR } from '@/messages/summary';
-import { useConversationStore } from '@/store/useConversationStore';
+import { findConversation } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import { isMenuMediaExpired, isMoneyOrInviteMessage } from './messageRules';
@@ -42,10 +42,9 @@ const bySendTime = (messages: readonly ImMessage[]) =>
 
 /** "Chat history with Ann and Ben"; messages of a group are named after it. */
 function mergeTitleFor(messages: readonly ImMessage[]): string {
-  const { currentConversation } = useConversationStore.getState();
-  if (currentConversation && isGroupConversation(currentConversation)) {
-    return t('placeholder.mergeTitleGroup', { name: currentConversation.showName });
-  }
+  const groupID = messages[0]?.groupID;
+  const group = groupID ? findConversation(groupConversationID(groupID)) : undefined;
+  if (group) return t('placeholder.mergeTitleGroup', { name: group.showName });
   const [first, second, ...others] = new Set(messages.map(senderDisplayName));
   if (!first || others.length > 0) return t('placeholder.messageHistory');
   return second

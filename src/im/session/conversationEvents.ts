@@ -2,10 +2,8 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImConversation, ImMessage } from '@/im/types';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { clearConversationNotification } from '@/notifications/conversationNotifications';
-import { isSoftDeleted } from '@/store/deletionTombstone';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
-import { leaveConversation } from './leaveConversation';
 import { resyncActiveConversationIfStale } from './openChatCatchUp';
 
 const RESYNC_DELAY_MS = 600;
@@ -26,27 +24,19 @@ const isAcknowledged = (message: ImMessage | null) =>
 export function conversationsReadByOwnSend(changed: readonly ImConversation[]): ImConversation[] {
   const selfID = useUserStore.getState().selfInfo.userID;
   if (!selfID) return [];
-  const { conversationList, currentConversation } = useConversationStore.getState();
+  const { conversationList, unlisted } = useConversationStore.getState();
   const known = new Map(conversationList.map((listed) => [listed.conversationID, listed]));
   return changed.filter((conversation) => {
     const { conversationID, unreadCount } = conversation;
     if (conversationID === useMessageStore.getState().activeConversationID || !(unreadCount > 0)) return false;
     const latest = latestOf(conversation);
     if (!latest?.clientMsgID || latest.sendID !== selfID || !isAcknowledged(latest)) return false;
-    const isOpen = currentConversation?.conversationID === conversationID;
-    const before = latestOf(known.get(conversationID) ?? (isOpen ? currentConversation : undefined));
+    const before = latestOf(known.get(conversationID) ?? unlisted[conversationID]);
     return before?.clientMsgID !== latest.clientMsgID || !isAcknowledged(before);
   });
 }
 
-function leaveDeletedChats(conversations: readonly ImConversation[]): void {
-  for (const conversation of conversations) {
-    if (isSoftDeleted(conversation)) leaveConversation(conversation.conversationID);
-  }
-}
-
 export function onConversationsChanged(changed: ImConversation[]): void {
-  leaveDeletedChats(changed);
   const readIDs = new Set(conversationsReadByOwnSend(changed).map(({ conversationID }) => conversationID));
   const list = changed.map((conversation) =>
     readIDs.has(conversation.conversationID) ? { ...conversation, unreadCount: 0 } : conversation,
@@ -66,10 +56,8 @@ function clearReadNotifications(conversations: readonly ImConversation[]): void 
   }
 }
 
-export function onNewConversations(conversations: ImConversation[]): void {
-  leaveDeletedChats(conversations);
+export const onNewConversations = (conversations: ImConversation[]): void =>
   useConversationStore.getState().updateConversationList(conversations, 'push');
-}
 
 const resyncTimers = new Map<string, ReturnType<typeof setTimeout>>();
 

@@ -4,7 +4,6 @@ import type { ImGroup, ImGroupMember, ImMessage } from '@/im/types';
 import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
-import { useConversationStore } from '@/store/useConversationStore';
 import { useMembershipStore } from '@/store/useMembershipStore';
 import { useUserStore } from '@/store/useUserStore';
 import { dataLayerHandlers } from './dataLayerHandlers';
@@ -32,10 +31,6 @@ beforeEach(() => {
   useUserStore.setState({ selfInfo: { userID: 'me', nickname: '', faceURL: '' } });
   useConnectionStore.getState().reset();
   useConnectionStore.getState().onSyncFinish();
-  useConversationStore.setState({
-    currentConversation: { conversationID: CHAT, userID: 'ann', groupID: '' } as never,
-    conversationList: [],
-  });
   useMessageStore.setState({ shards: {}, activeConversationID: '' });
   useMessageStore.getState().openConversation(CHAT);
   const { anchorGen } = getMessageShard(CHAT);

@@ -30,7 +30,6 @@ import { onConversationsChanged, onNewConversations } from './conversationEvents
 import { conversationIdOf, handleIncomingMessage } from './incomingMessages';
 import { onKeepaliveConnected } from './keepalive';
 import { createImTokenWatchdog, kickBudget, runKickRecovery } from './kickRecovery';
-import { leaveConversation } from './leaveConversation';
 import { catchUpOpenChat, noteOpenChat } from './openChatCatchUp';
 import { onPresenceConnected } from './presenceFocus';
 import { isSilenced } from './sdkGate';
@@ -57,9 +56,6 @@ const tokenWatchdog = createImTokenWatchdog({
 function forgetGroup(groupID: string, end: GroupEnd): void {
   useMembershipStore.getState().endMembership(groupID, end);
   clearRecentlyJoinedGroup(groupID);
-  const { conversationList, currentConversation } = conversations();
-  const conversation = [...conversationList, currentConversation].find((known) => known?.groupID === groupID);
-  leaveConversation(conversation?.conversationID ?? '');
 }
 
 function reloadContacts(): void {

@@ -54,7 +54,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   screen.activeConversationID = 'si_100_200';
   useUserStore.setState({ selfInfo: { userID: SELF, nickname: '', faceURL: '' } });
-  useConversationStore.setState({ currentConversation: undefined, conversationList: [chat({})] });
+  useConversationStore.setState({ conversationList: [chat({})] });
   useTypingStore.getState().resetTyping();
 });
 
@@ -68,15 +68,14 @@ test.each([
 
 test('a message of the open chat is listed, any other one is heard', () => {
   handleIncomingMessage(message({}));
-  expect(heard.sound).toHaveBeenCalledTimes(1);
-  useConversationStore.setState({ currentConversation: chat({}) });
-  handleIncomingMessage(message({}));
   handleIncomingMessage(message({ sendID: SELF, recvID: FRIEND }));
-  expect(heard.listed).toHaveBeenCalledTimes(2);
-  expect(heard.sound).toHaveBeenCalledTimes(1);
-  // Back in the list, the chat is still the current one.
+  handleIncomingMessage(message({ sessionType: 4 }));
+  expect(heard.listed).toHaveBeenCalledTimes(3);
+  expect(heard.sound).not.toHaveBeenCalled();
+  handleIncomingMessage(message({ sendID: '300' }));
   screen.activeConversationID = '';
   handleIncomingMessage(message({}));
+  expect(heard.listed).toHaveBeenCalledTimes(3);
   expect(heard.sound).toHaveBeenCalledTimes(2);
 });
 
@@ -89,6 +88,7 @@ test.each([
   ['a pin update', custom({ customType: 'pin_update' }), 0],
   ['a custom message that is no JSON', message({ contentType: 110 }), 1],
 ])('the sound of a message %s', (_, incoming, times) => {
+  screen.activeConversationID = '';
   useConversationStore.setState({
     conversationList: [chat({}), chat({ conversationID: 'si_150_200', userID: '150', recvMsgOpt: 2 })],
   });

@@ -12,7 +12,7 @@ import { isPageInUse } from '@/notifications/badges';
 import { showDesktopNotification } from '@/notifications/conversationNotifications';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { applyDraftPush, type DraftPush } from '@/store/draftSync';
-import { useConversationStore } from '@/store/useConversationStore';
+import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
 import { isPeerTypingMessage, useTypingStore } from '@/store/useTypingStore';
 import { useUserStore } from '@/store/useUserStore';
@@ -23,6 +23,7 @@ const REVOKED = 2101;
 /** The server cuts the text of a draft signal at this many bytes. */
 const DRAFT_SIGNAL_BYTES = 197;
 const MUTED = 2;
+const NOTICES = 4;
 
 const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
@@ -57,20 +58,12 @@ const maySyncDrafts = ({ sendID }: ImMessage) =>
   sendID === selfUserID() || sendID === OFFICIAL_ACCOUNT_ID || isSystemAdminUser({ userID: sendID, nickname: '' });
 
 /** Whether the message belongs to the chat on the screen. */
-function isForOpenConversation({ sessionType, sendID, recvID, groupID }: ImMessage): boolean {
-  const open = useConversationStore.getState().currentConversation;
-  // A chat that was left stays the current conversation until the next one is opened.
-  if (!open || open.conversationID !== useMessageStore.getState().activeConversationID) return false;
-  switch (sessionType) {
-    case 1:
-      return sendID === open.userID || (sendID === selfUserID() && recvID === open.userID);
-    case 3:
-      return groupID === open.groupID;
-    case 4:
-      return sendID === open.userID;
-    default:
-      return false;
-  }
+function isForOpenConversation(message: ImMessage): boolean {
+  const openID = useMessageStore.getState().activeConversationID;
+  if (!openID) return false;
+  // Notices of the system come in a conversation with an ID of its own.
+  if (message.sessionType === NOTICES) return findConversation(openID)?.userID === message.sendID;
+  return conversationIdOf(message) === openID;
 }
 
 /** Brings one new message to where it belongs: an indicator, a store, the open chat or the person's ear. */

@@ -1,8 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { ImConversation } from '@/im/types';
-
 const core = vi.hoisted(() => ({
   networkStatusChanged: vi.fn(async () => ({})),
   setAppBackgroundStatus: vi.fn(async () => ({})),
@@ -38,10 +36,8 @@ async function start(userAgent: string) {
   const { installWakeHandlers } = await import('./wakeHandlers');
   const { useConnectionStore } = await import('@/store/useConnectionStore');
   const { holdReload } = await import('@/store/reloadHold');
-  const { useConversationStore } = await import('@/store/useConversationStore');
   const { pushPage, popPage } = await import('@/mobile/shell/frame/useNavStore');
   useConnectionStore.setState({ state: 'connected' });
-  useConversationStore.setState({ currentConversation: { conversationID: 'c' } as ImConversation });
   open = vi.fn();
   remove = installWakeHandlers(open);
   return { holdReload, pushPage, popPage, connection: () => useConnectionStore.getState().state };

@@ -6,10 +6,9 @@ import { onSdkDeath } from '@/im/imsdk';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { clearAppBadgeQuietly, isPageInUse } from '@/notifications/badges';
 import { subscribeDesktopNotificationClick } from '@/notifications/desktopShell';
-import { isChatOpen } from '@/notifications/openChatPath';
+import { openChatID } from '@/notifications/openChatPath';
 import { isReloadHeld } from '@/store/reloadHold';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { useConversationStore } from '@/store/useConversationStore';
 import { reportBackgroundStatus } from './backgroundStatus';
 import { retryFailedLogin } from './imLogin';
 import { KEEPALIVE_MS, scheduleKeepalive, startKeepalive, stopKeepalive } from './keepalive';
@@ -54,12 +53,6 @@ function disarmWakeFence(): void {
   fenceTimers = [];
 }
 
-/** The chat to come back to; '' = the person has left it. */
-function conversationToReopen(): string {
-  const conversationID = useConversationStore.getState().currentConversation?.conversationID ?? '';
-  return isChatOpen(conversationID) ? conversationID : '';
-}
-
 /** Keeps the session alive over hiding, sleep, lost networks and page caches. Gives the remover. */
 export function installWakeHandlers(openPendingConversation: OpenPendingConversation): () => void {
   /** 0 = the page has not been hidden yet */
@@ -93,7 +86,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     silenceForReload();
     stopKeepalive();
     diagLog('preventive reload: handlers silenced');
-    savePreventiveRestore(conversationToReopen());
+    savePreventiveRestore(openChatID());
     location.reload();
   }
 

@@ -118,7 +118,6 @@ test('an open chat has no hole after the network was away', async ({ browser }) 
   const texts = await alice.evaluateHandle(async (peerID) => {
     const { data: chat } = await session.IMSDK.getOneConversation({ sourceID: peerID, sessionType: 1 });
     const { conversationID } = chat;
-    session.conversations().updateCurrentConversation(chat);
     session.messages().openConversation(conversationID, {});
     const query = { conversationID, startClientMsgID: '', count: 20, viewType: 0 as const };
     const { messageList, isEnd } = (await session.IMSDK.getAdvancedHistoryMessageList(query)).data;
