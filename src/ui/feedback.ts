@@ -265,16 +265,19 @@ export function closeOverlay(id?: number) {
 // Form sheet
 
 export interface FormSheetHandle {
+  /** false: another layer was open, and this one never shows */
+  opened: boolean;
   close: () => void;
   setBusy: (busy: boolean) => void;
 }
 
 /** Opens only when no other layer is open. */
 export function showFormSheet(options: FormSheetOptions): FormSheetHandle {
-  if (isLayerOpen()) return { close: () => {}, setBusy: () => {} };
+  if (isLayerOpen()) return { opened: false, close: () => {}, setBusy: () => {} };
   const id = ++lastID;
   setState({ formSheet: { ...options, id, busy: false, opener: currentFocusOwner() } });
   return {
+    opened: true,
     close: () => closeFormSheet(id, true),
     setBusy: (busy) => {
       const { formSheet } = getState();

@@ -4,7 +4,6 @@ import {
   type DepositOrder,
   depositOrderPhase,
   depositPayWindow,
-  formatCountdown,
   isValidTxHash,
   toDepositUnitsNumber,
 } from './depositOrders';
@@ -26,10 +25,6 @@ test('deadlines follow the clock of the device, where there are any', () => {
   expect(byOwnClock(awaiting, 5000, 6000)).toMatchObject({ payDeadlineAt: 1100, submitDeadlineAt: 1200 });
   expect(byOwnClock({ ...awaiting, payDeadlineAt: 0 }, 5000, 6000).payDeadlineAt).toBe(0);
   expect(byOwnClock(awaiting, undefined, 6000)).toEqual(awaiting);
-});
-
-test('a countdown ends with its last second', () => {
-  expect([0, 1, 61_000, 6_000_000].map(formatCountdown)).toEqual(['00:00', '00:01', '01:01', '100:00']);
 });
 
 test('amounts that a number cannot hold are never sent', () => {

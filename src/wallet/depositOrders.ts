@@ -94,12 +94,6 @@ export function depositPayWindow(order: DepositOrder, now: number): 'paying' | '
 
 export const remainingMs = (deadline: number | undefined, now: number) => Math.max(0, (deadline ?? 0) - now);
 
-/** "04:59"; "100:00" from a hundred minutes on. */
-export function formatCountdown(ms: number): string {
-  const seconds = Math.ceil(Math.max(0, ms) / 1000);
-  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
-}
-
 export function isValidTxHash(text: string): boolean {
   const { length } = text.trim();
   return length > 0 && length <= TX_HASH_MAX;

@@ -1,4 +1,4 @@
-import { popPage, pushPage } from '@/mobile/shell/frame/useNavStore';
+import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
 
 export type PickerScene =
   'createGroup' | 'addMember' | 'card' | 'forward' | 'silentForward' | 'groupInvite' | 'removeMember';
@@ -34,39 +34,12 @@ export interface PickerRequest {
   limit?: number;
 }
 
-interface PendingRequest {
-  request: PickerRequest;
-  settled: boolean;
-  settle: (items: PickerItem[] | null) => void;
-}
-
-const pending = new Map<string, PendingRequest>();
-let lastNumber = 0;
+const requests = createPageRequests<PickerRequest, PickerItem[]>('p', (id) => `/picker/${id}`);
 
 /** Lets the user choose; null when they leave without choosing. */
-export function openPicker(request: PickerRequest): Promise<PickerItem[] | null> {
-  lastNumber += 1;
-  const id = `p${lastNumber}`;
-  return new Promise((settle) => {
-    pending.set(id, { request, settled: false, settle });
-    pushPage(`/picker/${id}`);
-  });
-}
-
-export const getPickerRequest = (id: string): PickerRequest | undefined => pending.get(id)?.request;
-
+export const openPicker = requests.ask;
+export const getPickerRequest = requests.find;
 /** Answers a request, once, and closes its page. */
-export function resolvePickerRequest(id: string, items: PickerItem[]): void {
-  const found = pending.get(id);
-  if (!found || found.settled) return;
-  found.settled = true;
-  found.settle(items);
-  popPage();
-}
-
+export const resolvePickerRequest = requests.answer;
 /** The page of a request is gone. */
-export function cancelPickerRequest(id: string): void {
-  const found = pending.get(id);
-  if (found && !found.settled) found.settle(null);
-  pending.delete(id);
-}
+export const cancelPickerRequest = requests.drop;

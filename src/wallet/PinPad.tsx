@@ -1,0 +1,107 @@
+import { Delete } from 'lucide-react';
+import type { KeyboardEvent, Ref } from 'react';
+import { Spinner } from '@/ui/Spinner';
+import { useTexts } from '@/ui/useTexts';
+import { PIN_LENGTH } from './pinRules';
+import './pinPad.css';
+
+const CELLS = Array.from({ length: PIN_LENGTH }, (_, index) => index);
+const KEYS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0', 'delete'] as const;
+
+interface PinKeys {
+  onDigit: (digit: string) => void;
+  onDelete: () => void;
+}
+
+interface PinDotsProps extends PinKeys {
+  ref?: Ref<HTMLDivElement>;
+  filled: number;
+  hasError: boolean;
+}
+
+/** What was typed, never as digits. A keyboard types into it, too. */
+export function PinDots({ ref, filled, hasError, onDigit, onDelete }: PinDotsProps) {
+  const type = (event: KeyboardEvent) => {
+    const isDigit = /^\d$/.test(event.key);
+    if (!isDigit && event.key !== 'Backspace') return;
+    event.preventDefault();
+    if (isDigit) onDigit(event.key);
+    else onDelete();
+  };
+  return (
+    <div
+      ref={ref}
+      className="vq-pin__cells"
+      role="img"
+      aria-label={`${filled}/${PIN_LENGTH}`}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard types into it
+      tabIndex={0}
+      data-error={hasError ? 'true' : undefined}
+      data-filled={filled}
+      data-testid="paypwd-dots"
+      onKeyDown={type}
+    >
+      {CELLS.map((cell) => (
+        <span
+          key={cell}
+          data-full={cell < filled ? 'true' : undefined}
+          data-active={cell === filled ? 'true' : undefined}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface PinMessageProps {
+  text: string;
+  busy: boolean;
+}
+
+/** Under the dots: what runs, or what went wrong. */
+export function PinMessage({ text, busy }: PinMessageProps) {
+  const t = useTexts();
+  return (
+    <p className="vq-pin__msg" aria-live="polite" data-busy={busy ? 'true' : undefined} data-testid="paypwd-error">
+      {busy && <Spinner size="sm" tone="current" />}
+      {busy ? t('payPwdVerifying') : text}
+    </p>
+  );
+}
+
+interface PinPadProps extends PinKeys {
+  enabled?: boolean;
+  /** at the foot of a page instead of a sheet */
+  page?: boolean;
+}
+
+export function PinPad({ onDigit, onDelete, enabled = true, page }: PinPadProps) {
+  const t = useTexts();
+  const keys = KEYS.map((key) => {
+    if (!key) return <span key="blank" />;
+    const isDelete = key === 'delete';
+    return (
+      <button
+        key={key}
+        type="button"
+        className="vq-pad__key"
+        disabled={!enabled}
+        aria-label={isDelete ? t('payPwdKeyDelete') : undefined}
+        // the dots keep the focus for whoever types
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={() => (isDelete ? onDelete() : onDigit(key))}
+        data-testid={isDelete ? 'paypwd-key-del' : `paypwd-key-${key}`}
+      >
+        {isDelete ? <Delete className="vq-icon" /> : key}
+      </button>
+    );
+  });
+  return (
+    <div
+      className={page ? 'vq-pad vq-pad--page' : 'vq-pad'}
+      data-disabled={enabled ? undefined : 'true'}
+      data-testid="paypwd-keypad"
+    >
+      {keys}
+    </div>
+  );
+}

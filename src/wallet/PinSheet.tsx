@@ -1,0 +1,100 @@
+import { X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { tMobile } from '@/i18n/i18n';
+import { useReloadHold } from '@/store/reloadHold';
+import { Button } from '@/ui/Button';
+import { IconButton } from '@/ui/IconButton';
+import { useExclusive } from '@/ui/useExclusive';
+import { useTexts } from '@/ui/useTexts';
+import { PinDots, PinMessage, PinPad } from './PinPad';
+import { classifyPayError, verifyPayPin } from './payPassword';
+import { incorrectText, lockedText } from './pinTexts';
+import './pinSheet.css';
+import { useSecureScreen } from './secureScreen';
+import { usePinDigits } from './usePinDigits';
+import type { PayBinding } from './walletApi';
+import { walletErrorKey } from './walletErrors';
+
+/** What the PIN is asked for, and what the person reads about it. */
+export interface PaySpec {
+  binding: PayBinding;
+  title: string;
+  amountText: string;
+  /** such as who gets the money */
+  summary?: string;
+}
+
+export type PinOutcome = { outcome: 'ticket'; ticket: string } | { outcome: 'notSet' | 'forgot' };
+
+interface PinSheetProps {
+  spec: PaySpec;
+  /** 0: not locked */
+  initialLockedSec: number;
+  onSettle: (outcome: PinOutcome | null) => void;
+}
+
+export function PinSheet({ spec, initialLockedSec, onSettle }: PinSheetProps) {
+  const t = useTexts();
+  const dots = useRef<HTMLDivElement>(null);
+  const [isLocked, setIsLocked] = useState(initialLockedSec > 0);
+  const [message, setMessage] = useState(() => (initialLockedSec > 0 ? lockedText(initialLockedSec) : ''));
+  const { busy, run } = useExclusive();
+  useSecureScreen();
+  useReloadHold(true);
+  useEffect(() => dots.current?.focus({ preventScroll: true }), []);
+
+  const submit = (pin: string) =>
+    run(async () => {
+      try {
+        onSettle({ outcome: 'ticket', ticket: await verifyPayPin(pin, spec.binding) });
+      } catch (error) {
+        const failure = classifyPayError(error);
+        if (failure.kind === 'notSet') return onSettle({ outcome: 'notSet' });
+        digits.clear();
+        if (failure.kind === 'locked') setIsLocked(true);
+        if (failure.kind === 'locked') setMessage(lockedText(failure.retryAfterSec));
+        else if (failure.kind === 'incorrect') setMessage(incorrectText(failure));
+        else setMessage(tMobile(walletErrorKey(error)));
+      }
+    });
+  const enabled = !busy && !isLocked;
+  const digits = usePinDigits({ enabled, onChange: () => setMessage(''), onComplete: (pin) => void submit(pin) });
+
+  return (
+    <div className="vq-pinsheet" data-testid="paypwd-sheet">
+      <div className="vq-panel__head">
+        <IconButton label={t('uirClose')} disabled={busy} onClick={() => onSettle(null)} testId="paypwd-close">
+          <X className="vq-icon" />
+        </IconButton>
+        <h2 className="vq-panel__title">{t('payPwdEnterTitle')}</h2>
+      </div>
+      <div className="vq-pinsheet__what">
+        <p>{spec.title}</p>
+        <p className="vq-pinsheet__amount vq-num" data-testid="paypwd-amount">
+          {spec.amountText}
+        </p>
+        {spec.summary && <p>{spec.summary}</p>}
+      </div>
+      <PinDots
+        ref={dots}
+        filled={digits.filled}
+        hasError={Boolean(message)}
+        onDigit={digits.onDigit}
+        onDelete={digits.onDelete}
+      />
+      <PinMessage text={message} busy={busy} />
+      <div className="vq-pinsheet__forgot">
+        <Button
+          variant="text"
+          size="sm"
+          disabled={busy}
+          onClick={() => onSettle({ outcome: 'forgot' })}
+          testId="paypwd-forgot"
+        >
+          {t('payPwdForgotLink')}
+        </Button>
+      </div>
+      <PinPad enabled={enabled} onDigit={digits.onDigit} onDelete={digits.onDelete} />
+    </div>
+  );
+}

@@ -1,0 +1,138 @@
+import { ReceiptText } from 'lucide-react';
+import { memo } from 'react';
+import { formatDateTime } from '@/format/time';
+import { t as text, tMobile } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { AsyncView } from '@/ui/AsyncView';
+import { Button } from '@/ui/Button';
+import { copyText } from '@/ui/copyText';
+import { closeFormSheet, showFormSheet, showToast } from '@/ui/feedback';
+import { KeyValueRow } from '@/ui/KeyValueRow';
+import { ListSection } from '@/ui/ListSection';
+import { PagedFooter } from '@/ui/PagedFooter';
+import { PullToRefresh } from '@/ui/PullToRefresh';
+import { SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { useTexts } from '@/ui/useTexts';
+import './wallet.css';
+import './walletBillsPage.css';
+import { describeBill } from './billViews';
+import { usePagedWallet } from './usePagedWallet';
+import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
+import type { Bill } from './walletApi';
+import { useWalletCurrencyCode } from './walletCurrency';
+import { fetchWalletTransactions, useWalletSignal } from './walletData';
+import { WALLET_BARS } from './walletPaths';
+
+async function copyBillID(id: string) {
+  if (await copyText(id)) showToast(tMobile('uirWalletCopied'), 'success');
+  else showToast(text('toast.copyFailed'), 'error');
+}
+
+function useBillView(bill: Bill, currency: string) {
+  const t = useTexts();
+  const { typeKey, amount, amountKey, ...view } = describeBill(bill, currency);
+  return { ...view, type: t(typeKey), amount: amountKey ? t(amountKey, { v1: amount }) : amount };
+}
+
+function BillDetail({ bill, currency }: { bill: Bill; currency: string }) {
+  const t = useTexts();
+  const { type, amount, tone, balanceAfter } = useBillView(bill, currency);
+  return (
+    <div className="vq-fsheet vq-bill" data-testid="bill-detail">
+      <div className="vq-bill__head">
+        <p className="vq-bill__amount" data-tone={tone} data-testid="bill-detail-amount">
+          {amount}
+        </p>
+        <p>{type}</p>
+      </div>
+      <div className="vq-bill__rows">
+        <KeyValueRow label={t('uirWalletBillTime')} value={formatDateTime(bill.createdAt)} tabular />
+        <KeyValueRow label={t('uirWalletBillOrderNo')} value={bill.id} tabular />
+        {balanceAfter && <KeyValueRow label={t('uirWalletBillBalanceAfter')} value={balanceAfter} tabular />}
+        {bill.remark && <KeyValueRow label={t('uirWalletBillRemark')} value={bill.remark} />}
+      </div>
+      <div className="vq-two">
+        <Button variant="secondary" size="lg" block onClick={() => void copyBillID(bill.id)} testId="bill-copy">
+          {t('uirWalletCopyOrderNo')}
+        </Button>
+        <Button size="lg" block onClick={() => closeFormSheet()} testId="bill-close">
+          {t('uirClose')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+const openDetail = (bill: Bill, currency: string) =>
+  showFormSheet({
+    title: tMobile('uirWalletBillDetailTitle'),
+    content: <BillDetail bill={bill} currency={currency} />,
+  });
+
+const BillRow = memo(function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
+  const { type, amount, tone } = useBillView(bill, currency);
+  return (
+    <button
+      type="button"
+      className="vq-lrow vq-billrow"
+      data-size="md"
+      onClick={() => openDetail(bill, currency)}
+      data-testid="bill-row"
+    >
+      <span className="vq-lrow__main">
+        <span className="vq-lrow__title">
+          <span className="vq-cut">{bill.remark ? `${type} · ${bill.remark}` : type}</span>
+        </span>
+        <span className="vq-lrow__sub vq-num">{formatDateTime(bill.createdAt)}</span>
+      </span>
+      <span className="vq-billrow__amount vq-num" data-tone={tone} data-testid="bill-amount">
+        {amount}
+      </span>
+    </button>
+  );
+});
+
+const keyOf = (bill: Bill) => bill.id;
+
+export default function WalletBillsPage() {
+  const t = useTexts();
+  const currency = useWalletCurrencyCode();
+  const bills = usePagedWallet(fetchWalletTransactions, keyOf);
+  const { items, status, errorKey, refresh } = bills;
+  useWalletSignal(() => void refresh());
+  useBarColors(WALLET_BARS);
+
+  return (
+    <>
+      <TopBar back title={t('walletBills')} />
+      {bills.unavailable ? (
+        <WalletUnavailable />
+      ) : (
+        <PullToRefresh onRefresh={refresh} scrollerClassName="vq-warm">
+          {status === 'empty' ? (
+            <WalletEmpty icon={<ReceiptText className="vq-icon" />} textKey="walletNoBills" testId="bills-empty" />
+          ) : (
+            <div className="vq-page__pad" data-testid="wallet-bills">
+              <AsyncView
+                status={status}
+                slot="wallet-bills"
+                skeleton={<SkeletonList variant="contactSub" count={5} card />}
+                errorTitleKey={errorKey ?? 'operationFailed'}
+                onRetry={() => void bills.retry()}
+              >
+                <PagedFooter status={bills.paged} onLoadMore={() => void bills.loadMore()} showEndLabel>
+                  <ListSection inset="text" testId="bills-list">
+                    {items.map((bill) => (
+                      <BillRow key={bill.id} bill={bill} currency={currency} />
+                    ))}
+                  </ListSection>
+                </PagedFooter>
+              </AsyncView>
+            </div>
+          )}
+        </PullToRefresh>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,30 @@
+import { Wallet } from 'lucide-react';
+import type { ReactNode } from 'react';
+import '@/ui/emptyBlock.css';
+import { Screen } from '@/ui/Screen';
+import { useTexts } from '@/ui/useTexts';
+
+interface WalletEmptyProps {
+  icon: ReactNode;
+  textKey: string;
+  testId?: string;
+  footer?: ReactNode;
+}
+
+/** A money page with nothing to show. */
+export function WalletEmpty({ icon, textKey, testId = 'wallet-empty', footer }: WalletEmptyProps) {
+  const t = useTexts();
+  return (
+    <Screen footer={footer}>
+      <div className="vq-empty" role="status" data-testid={testId}>
+        <span className="vq-empty__icon">{icon}</span>
+        <h2 className="vq-empty__title">{t(textKey)}</h2>
+      </div>
+    </Screen>
+  );
+}
+
+/** The wallet is not open to this user. */
+export const WalletUnavailable = () => (
+  <WalletEmpty icon={<Wallet className="vq-icon" />} textKey="errCodeWalletDisabled" testId="wallet-unavailable" />
+);

@@ -1,0 +1,92 @@
+import { toErrCode } from '@/api/errorText';
+import { transformPassword } from '@/api/transformPassword';
+import { fieldsOf } from '@/base/records';
+import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
+import { changePayPwd, getPayPwdStatus, type PayBinding, resetPayPwd, setPayPwd, verifyPayPwd } from './walletApi';
+
+interface PayPwdStatus {
+  isSet: boolean;
+  locked: boolean;
+  /** how long it stays locked */
+  retryAfterSec: number;
+}
+
+export async function readPayPwdStatus(): Promise<PayPwdStatus> {
+  const { isSet, locked, retryAfterSec } = fieldsOf(await getPayPwdStatus());
+  return { isSet: isSet === true, locked: locked === true, retryAfterSec: Math.trunc(numberOf(retryAfterSec) ?? 0) };
+}
+
+const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
+
+// Failures
+
+export type PayFailure =
+  | { kind: 'loginPasswordWrong' | 'notSet' | 'ticketInvalid' | 'alreadySet' | 'tooWeak' | 'other' }
+  | { kind: 'incorrect'; remaining?: number }
+  | { kind: 'locked' | 'reauthLocked'; retryAfterSec?: number }
+  /** this device signed in too recently */
+  | { kind: 'fresh'; allowedAt?: number };
+
+const PLAIN_KINDS = {
+  20001: 'loginPasswordWrong',
+  20248: 'notSet',
+  20251: 'ticketInvalid',
+  20252: 'alreadySet',
+  20253: 'tooWeak',
+} as const;
+
+export function classifyPayError(error: unknown): PayFailure {
+  const { errCode, data } = fieldsOf(error);
+  const code = toErrCode(errCode);
+  const facts = fieldsOf(data);
+  const retryAfterSec = numberOf(facts.retryAfterSec);
+  switch (code) {
+    case 20249:
+      return { kind: 'incorrect', remaining: numberOf(facts.remainingAttempts) };
+    case 20250:
+      return { kind: 'locked', retryAfterSec };
+    case 20254:
+      return { kind: 'reauthLocked', retryAfterSec };
+    case 21503:
+      return { kind: 'fresh', allowedAt: numberOf(facts.allowedAt) };
+    default:
+      return { kind: PLAIN_KINDS[code as keyof typeof PLAIN_KINDS] ?? 'other' };
+  }
+}
+
+// Requests
+
+export const setupPayPin = (loginPassword: string, pin: string) =>
+  setPayPwd({ loginPassword: transformPassword(loginPassword), password: pin });
+
+export const resetPayPin = (loginPassword: string, pin: string) =>
+  resetPayPwd({ loginPassword: transformPassword(loginPassword), newPassword: pin });
+
+export const changePayPin = (oldPin: string, newPin: string) =>
+  changePayPwd({ oldPassword: oldPin, newPassword: newPin });
+
+/** Gives the ticket for the one payment that `binding` describes. */
+export async function verifyPayPin(pin: string, binding: PayBinding): Promise<string> {
+  const payTicket = (await verifyPayPwd({ ...binding, password: pin }))?.payTicket;
+  if (typeof payTicket !== 'string' || !payTicket) throw new Error('payTicket missing');
+  return payTicket;
+}
+
+// The page that sets, changes and resets the PIN
+
+export type PayPwdFlowMode = 'setup' | 'reset' | 'change';
+
+interface PayPwdFlow {
+  mode: PayPwdFlowMode;
+  successToast: boolean;
+}
+
+const flows = createPageRequests<PayPwdFlow, true>('pf', (id) => `/wallet/paypwd/flow/${id}`);
+
+/** False when the user leaves the page before the PIN is stored. */
+export const openPayPwdFlow = async (mode: PayPwdFlowMode, { successToast = true } = {}): Promise<boolean> =>
+  (await flows.ask({ mode, successToast })) === true;
+
+export const getPayPwdFlowRequest = flows.find;
+export const completePayPwdFlow = (requestID: string) => flows.answer(requestID, true);
+export const disposePayPwdFlow = flows.drop;
