@@ -123,7 +123,7 @@ export function exceedsLimit(amount: unknown, limit: unknown): boolean {
   return value !== undefined && most !== undefined && value > most;
 }
 
-type MoneyIssue =
+export type MoneyIssue =
   | 'invalid'
   | 'packetSingleMax'
   | 'packetTotalMax'

@@ -1,5 +1,5 @@
 import { CircleAlert } from 'lucide-react';
-import { type CSSProperties, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react';
+import { type CSSProperties, type ReactNode, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react';
 import { AMOUNT_INT_DIGITS, filterAmountInput } from '@/format/amountInput';
 import { codePointCount } from '@/format/graphemes';
 import './field.css';
@@ -26,7 +26,9 @@ interface AmountFieldProps extends Markers {
   placeholder?: string;
   /** text of the error */
   error?: string;
-  helper?: string;
+  helper?: ReactNode;
+  /** a number of things: drawn as other fields are */
+  isCount?: boolean;
   /** a button inside the box */
   action?: { label: string; onClick?: () => void };
   disabled?: boolean;
@@ -98,7 +100,7 @@ export function AmountField(props: AmountFieldProps) {
 
   const isActionOff = !action?.onClick || disabled;
   return (
-    <div className="vq-field vq-amount">
+    <div className="vq-field vq-amount" data-kind={props.isCount ? 'count' : undefined}>
       <FieldBox id={id} label={label} error={Boolean(error)} disabled={disabled}>
         {symbol && (
           <span className="vq-amount__symbol" aria-hidden="true">

@@ -1,21 +1,27 @@
-import { formatMoney } from '@/format/money';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { PacketIcon, TransferIcon } from '@/ui/Icons';
 import './financeCardBubble.css';
-import { isPacketExpired, type PacketCard, parseFinanceCard, type TransferCard } from './financeCard';
+import { type PacketCard, parseFinanceCard, type TransferCard } from './financeCard';
+import { usePacketView } from './packetStates';
+import { useTransferCardState } from './transferStates';
+import { formatWalletCents, useWalletCurrencyCode } from './walletCurrency';
 
-function RedPacketCard({ card }: { card: PacketCard }) {
+function RedPacketCard({ card, onOpen }: { card: PacketCard; onOpen?: () => void }) {
+  const view = usePacketView(card);
   const blessing = card.blessing || t('wallet.defaultBlessing');
-  const status = isPacketExpired(card, Date.now()) ? t('wallet.packetExpiredTag') : '';
+  const status = t(view.labelKey);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
-    <div
+    <button
+      type="button"
       className="vq-money"
       data-kind="packet"
-      data-state={status ? 'muted' : undefined}
-      role="group"
+      data-status={view.status}
+      data-state={view.status === 'open' ? undefined : 'muted'}
       aria-label={tMobile('finance.packetA11y', { blessing, status })}
+      // the menu of the message takes its place
+      onContextMenu={(event) => event.preventDefault()}
+      onClick={onOpen}
     >
       <span className="vq-money__body">
         <span className="vq-money__seal">
@@ -23,23 +29,25 @@ function RedPacketCard({ card }: { card: PacketCard }) {
         </span>
         <span className="vq-money__main">
           <span className="vq-money__title vq-cut">{blessing}</span>
-          {status && <span className="vq-money__sub vq-cut">{status}</span>}
+          <span className="vq-money__sub vq-cut">{status}</span>
         </span>
       </span>
       <span className="vq-money__foot">{t('wallet.packetBrand')}</span>
-    </div>
+    </button>
   );
 }
 
-function TransferCardView({ card, isSelf }: { card: TransferCard; isSelf: boolean }) {
-  const amount = (card.amountCents > 0 && formatMoney(card.amountCents)) || '—';
-  const remark = card.remark || t('wallet.transfer');
-  const status = t(isSelf ? 'wallet.transferSent' : 'wallet.transferDeposited');
+function TransferCardView({ card, isSender }: { card: TransferCard; isSender: boolean }) {
+  const state = useTransferCardState(card.transferID, isSender);
+  const amount = state.amountCents === undefined ? '—' : formatWalletCents(state.amountCents);
+  const remark = state.remark || t('wallet.transfer');
+  const status = t(state.labelKey);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <div
       className="vq-money"
       data-kind="transfer"
+      data-phase={state.phase}
       role="group"
       aria-label={tMobile('finance.transferA11y', { amount, remark, status })}
     >
@@ -53,16 +61,27 @@ function TransferCardView({ card, isSelf }: { card: TransferCard; isSelf: boolea
         </span>
       </span>
       <span className="vq-money__foot">
-        <span>{t('wallet.cardBrand')}</span>
-        <span>{status}</span>
+        <span className="vq-cut2">{t('wallet.cardBrand')}</span>
+        <span className="vq-cut2">{status}</span>
       </span>
     </div>
   );
 }
 
-/** Money among the messages, drawn with what the message says. */
-export function FinanceCardBubble({ message, isSelf }: { message: ImMessage; isSelf: boolean }) {
+interface FinanceCardBubbleProps {
+  message: ImMessage;
+  isSelf: boolean;
+  onOpenPacket?: (message: ImMessage) => void;
+}
+
+/** Money among the messages: drawn with what the server knows, never with what the message says. */
+export function FinanceCardBubble({ message, isSelf, onOpenPacket }: FinanceCardBubbleProps) {
+  useWalletCurrencyCode();
   const card = parseFinanceCard(message);
   if (!card) return null;
-  return card.kind === 'packet' ? <RedPacketCard card={card} /> : <TransferCardView card={card} isSelf={isSelf} />;
+  return card.kind === 'packet' ? (
+    <RedPacketCard card={card} onOpen={onOpenPacket && (() => onOpenPacket(message))} />
+  ) : (
+    <TransferCardView card={card} isSender={isSelf} />
+  );
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ImMessage } from '@/im/types';
-import { isPacketExpired, parseFinanceCard } from './financeCard';
+import { parseFinanceCard } from './financeCard';
 
 const money = (payload: object) =>
   ({ contentType: 110, customElem: { data: JSON.stringify(payload) } }) as unknown as ImMessage;
@@ -19,10 +19,4 @@ test.each([
   ['a die', { customType: 901, data: fields }, undefined],
 ])('%s', (_, payload, expected) => {
   expect(parseFinanceCard(money(payload))).toEqual(expected);
-});
-
-test('a packet is over after its time, if it has one', () => {
-  const card = { ...packet, kind: 'packet' as const };
-  expect(isPacketExpired(card, 1000)).toBe(false);
-  expect(isPacketExpired({ ...card, expireAt: 999 }, 1000)).toBe(true);
 });

@@ -49,5 +49,3 @@ export function parseFinanceCard(message: ImMessage): PacketCard | TransferCard 
   }
   return undefined;
 }
-
-export const isPacketExpired = ({ expireAt = 0 }: PacketCard, now: number): boolean => expireAt > 0 && expireAt < now;

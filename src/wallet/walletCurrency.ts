@@ -15,30 +15,38 @@ export const useWalletCurrency = create<WalletCurrency>()(() => ({ code: 'USD', 
 
 export const currentCurrencyCode = () => useWalletCurrency.getState().code;
 
-let loading: Promise<void> | null = null;
+let loading: Promise<string> | null = null;
 let failedAt = Number.NEGATIVE_INFINITY;
 
-async function load() {
+async function load(): Promise<string> {
   try {
-    const config = await getWalletConfig();
-    useWalletCurrency.setState({ code: config?.currency || 'USD', loaded: true });
+    const code = (await getWalletConfig())?.currency || 'USD';
+    useWalletCurrency.setState({ code, loaded: true });
+    return code;
   } catch (error) {
     failedAt = Date.now();
     console.warn('[wallet] currency not loaded', error);
+    throw error;
   }
 }
 
 /** Also those who come later wait for the one request. */
-export function reloadWalletCurrency(): Promise<void> {
+function loadOnce(): Promise<string> {
   loading ??= load().finally(() => {
     loading = null;
   });
   return loading;
 }
 
-/** Never fails: whoever needs the currency for sure looks at `loaded` afterwards. */
-export const ensureWalletCurrency = (): Promise<void> =>
-  useWalletCurrency.getState().loaded ? Promise.resolve() : reloadWalletCurrency();
+/** For whoever lets amounts be typed: fails rather than to take yen for dollars. */
+export async function requireWalletCurrency(): Promise<string> {
+  const { code, loaded } = useWalletCurrency.getState();
+  return loaded ? code : loadOnce();
+}
+
+/** Never fails: what is only shown is then written in dollars. */
+export const ensureWalletCurrency = async (): Promise<void> => void (await requireWalletCurrency().catch(() => {}));
+export const reloadWalletCurrency = async (): Promise<void> => void (await loadOnce().catch(() => {}));
 
 /** The currency to write amounts in; whoever shows money first has it loaded. */
 export function useWalletCurrencyCode(): string {

@@ -52,6 +52,7 @@ export interface MessageActions {
   /** messages that were forwarded together */
   onOpenMerge?: (message: ImMessage) => void;
   onOpenVerification?: () => void;
+  onOpenPacket?: (message: ImMessage) => void;
   /** from the record of a call: another one of its kind */
   onCallBack?: (mediaType: CallMediaType) => void;
 }
@@ -171,9 +172,9 @@ function callContent({ message, layout, onCallBack }: MessageBubbleProps): Bubbl
   };
 }
 
-const moneyContent = ({ message, layout }: MessageBubbleProps): BubbleContent => ({
+const moneyContent = ({ message, layout, onOpenPacket }: MessageBubbleProps): BubbleContent => ({
   frame: 'bare',
-  content: <FinanceCardBubble message={message} isSelf={layout.isSelf} />,
+  content: <FinanceCardBubble message={message} isSelf={layout.isSelf} onOpenPacket={onOpenPacket} />,
 });
 
 const gameContent = ({ message }: MessageBubbleProps): BubbleContent => ({

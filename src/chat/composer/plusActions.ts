@@ -12,7 +12,8 @@ import { UPLOAD_ACCEPT, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
 import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
 import type { ChatKind } from '@/messages/chatKind';
 import { showToast } from '@/ui/feedback';
-import { DiceIcon, RpsIcon } from '@/ui/Icons';
+import { DiceIcon, PacketIcon, RpsIcon, TransferIcon } from '@/ui/Icons';
+import { runMoneySend } from '@/wallet/runMoneySend';
 import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
 import { pickQuickReply } from './QuickReplySheet';
 import { sendGame } from './sendGame';
@@ -111,6 +112,16 @@ const play =
     if (outcome === 'sent') onSent();
   };
 
+/** The way in which money is sent to this chat. */
+const sendMoney =
+  (mode: 'packet' | 'transfer') =>
+  async ({ subject, onSent }: PlusChat): Promise<void> => {
+    const { groupID, targetUserID = '', title, faceURL = '' } = subject;
+    const peer = { userID: targetUserID, nickname: title, faceURL };
+    const isSent = await runMoneySend(groupID ? { mode, scene: 'group', groupID } : { mode, scene: 'single', peer });
+    if (isSent) onSent();
+  };
+
 interface PlusEntry {
   id: string;
   Icon: LucideIcon;
@@ -121,6 +132,7 @@ interface PlusEntry {
 }
 
 const isWithOthers = (kind: ChatKind) => kind !== 'saved';
+const isWithOne = (kind: ChatKind) => kind === 'single';
 
 /** In the order of the panel. */
 const ENTRIES: readonly PlusEntry[] = [
@@ -129,6 +141,8 @@ const ENTRIES: readonly PlusEntry[] = [
   { id: 'video', Icon: Film, labelKey: 'uirChatPlusVideo', run: pickVideo },
   { id: 'file', Icon: FileIcon, labelKey: 'file', run: pickFile },
   { id: 'card', Icon: IdCard, labelKey: 'uirChatPlusCard', run: pickCard },
+  { id: 'redPacket', Icon: PacketIcon, labelKey: 'redPacket', isOffered: isWithOthers, run: sendMoney('packet') },
+  { id: 'transfer', Icon: TransferIcon, labelKey: 'transfer', isOffered: isWithOne, run: sendMoney('transfer') },
   { id: 'dice', Icon: DiceIcon, labelKey: 'dice', isOffered: isWithOthers, run: play('dice') },
   { id: 'rps', Icon: RpsIcon, labelKey: 'uirChatPlusRps', isOffered: isWithOthers, run: play('rps') },
   {

@@ -33,6 +33,7 @@ import { showActionSheet, showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
 import { SkeletonBubbles } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
+import { openRedPacket } from '@/wallet/openRedPacket';
 import './chatPage.css';
 import { ChatPins } from './ChatPins';
 import { ChatTitle } from './ChatTitle';
@@ -131,6 +132,7 @@ function useMessageActions(
       onOpenMerge: (merged) =>
         openMergedMessages(merged, (pictures, picture) => openChatMediaViewer(pictures, picture, { menu: false })),
       onOpenVerification: () => pushPage('/verification'),
+      onOpenPacket: openRedPacket,
       onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
     }),
     [target, canViewMembers, locate, onLongPressMessage, peerID, canStartCall],

@@ -62,6 +62,7 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/settings/devices', lazyPage(() => import('@/auth/SettingsDevicesPage'))],
   ['/settings/about', lazyPage(() => import('@/settings/SettingsAboutPage'))],
   ['/legal/:kind', lazyPage(() => import('@/components/legal/LegalPage'))],
+  ['/red-packet/:packetID', lazyPage(() => import('@/wallet/RedPacketDetailPage'))],
   ['/wallet', lazyPage(() => import('@/wallet/WalletPage'))],
   ['/wallet/bills', lazyPage(() => import('@/wallet/WalletBillsPage'))],
   ['/wallet/paypwd', lazyPage(() => import('@/wallet/PayPwdManagePage'))],

@@ -1,0 +1,195 @@
+import { Crown } from 'lucide-react';
+import { type CSSProperties, useCallback, useEffect, useState } from 'react';
+import { formatDateTime } from '@/format/time';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
+import { useUserStore } from '@/store/useUserStore';
+import { Avatar } from '@/ui/Avatar';
+import { Button } from '@/ui/Button';
+import { ListRow } from '@/ui/ListRow';
+import { Skeleton, SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { useBottomFill } from '@/ui/useBottomFill';
+import { useTexts } from '@/ui/useTexts';
+import {
+  loadPacketDetail,
+  type PacketDetail,
+  packetClosedReason,
+  packetRefundAt,
+  pickBestLuck,
+  takePacketHandoff,
+} from './packetDetail';
+import './redPacketDetailPage.css';
+import type { PacketClaim, RedPacket } from './walletApi';
+import { formatWalletCents, useWalletCurrencyCode } from './walletCurrency';
+import { walletErrorKey } from './walletErrors';
+
+/** Rows after this one come in together with it. */
+const STAGGERED_ROWS = 5;
+const BARS = { top: '--vrel-feature-packet-red', bottom: '--vrel-bg-page' } as const;
+
+interface ClaimRowProps {
+  claim: PacketClaim;
+  index: number;
+  isSelf: boolean;
+  isBest: boolean;
+}
+
+function ClaimRow({ claim, index, isSelf, isBest }: ClaimRowProps) {
+  const t = useTexts();
+  const { claimerID, claimedAt = 0 } = claim;
+  const faceURL = useUserView(claimerID)?.faceURL || claim.faceURL;
+  const name = useDisplayName(claimerID) || claim.nickname;
+  return (
+    <div
+      className="vq-pdet__claim"
+      style={{ '--vq-row': Math.min(index, STAGGERED_ROWS) } as CSSProperties}
+      data-best={isBest ? 'true' : undefined}
+      data-testid="packet-claim"
+    >
+      <ListRow
+        leading={<Avatar size="md" id={claimerID} name={name} src={faceURL} />}
+        title={isSelf ? t('walletPacketClaimerSelf') : name}
+        meta={<span className="vq-pdet__share vq-num">{formatWalletCents(claim.amountCents)}</span>}
+        subtitle={claimedAt > 0 && <span className="vq-num">{formatDateTime(claimedAt)}</span>}
+        trailing={
+          isBest && (
+            <span className="vq-pdet__best" data-testid="packet-best-luck">
+              <Crown className="vq-icon vq-icon--xs" />
+              {t('finance.packetBestLuck')}
+            </span>
+          )
+        }
+      />
+    </div>
+  );
+}
+
+function StatusLine({ packet, selfID }: { packet: RedPacket; selfID: string }) {
+  const t = useTexts();
+  const reasonKey = packetClosedReason(packet);
+  const refundAt = packetRefundAt(packet, selfID);
+  if (reasonKey) {
+    return (
+      <p className="vq-pdet__note" data-testid="packet-detail-status">
+        {t(reasonKey)}
+      </p>
+    );
+  }
+  return refundAt ? (
+    <p className="vq-pdet__note" data-testid="packet-detail-refund">
+      {t('uirPacketRefundAt', { v1: formatDateTime(refundAt) })}
+    </p>
+  ) : null;
+}
+
+function Claims({ detail, selfID }: { detail: PacketDetail; selfID: string }) {
+  const t = useTexts();
+  const { packet, claims } = detail;
+  const best = pickBestLuck(packet, claims);
+  const progress = {
+    v1: packet.grabbedCount ?? 0,
+    v2: packet.totalCount ?? 0,
+    v3: formatWalletCents(packet.grabbedCents),
+    v4: formatWalletCents(packet.totalCents),
+  };
+  return (
+    <>
+      <p className="vq-pdet__prog vq-num" data-testid="packet-detail-progress">
+        {t('walletPacketProgress', progress)}
+      </p>
+      <div data-testid="packet-claims">
+        {claims.map((claim, index) => (
+          <ClaimRow
+            key={`${claim.claimerID} ${claim.claimedAt}`}
+            claim={claim}
+            index={index}
+            isSelf={claim.claimerID === selfID}
+            isBest={claim.claimerID === best}
+          />
+        ))}
+        {claims.length === 0 && <p className="vq-pdet__none">{t('walletPacketNoClaims')}</p>}
+      </div>
+    </>
+  );
+}
+
+function usePacketDetail(packetID: string) {
+  const [handoff] = useState(() => takePacketHandoff(packetID));
+  const [detail, setDetail] = useState(handoff?.detail);
+  const [errorKey, setErrorKey] = useState<string>();
+  const load = useCallback(async () => {
+    setErrorKey(undefined);
+    try {
+      setDetail(await loadPacketDetail(packetID));
+    } catch (error) {
+      const key = walletErrorKey(error, 'walletPacketLoadFailed');
+      console.error('[red-packet] not loaded', packetID, key);
+      setErrorKey(key);
+    }
+  }, [packetID]);
+  const hasDetail = handoff?.detail !== undefined;
+  useEffect(() => {
+    if (!hasDetail) void load();
+  }, [hasDetail, load]);
+  return { handoff, detail, errorKey, load };
+}
+
+/** Who sent a red packet, and who has what of it. */
+export default function RedPacketDetailPage() {
+  const t = useTexts();
+  const { packetID } = useRouteParams();
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const { handoff, detail, errorKey, load } = usePacketDetail(packetID);
+  const selfID = useUserStore((state) => state.selfInfo.userID ?? '');
+  const senderID = detail?.packet.senderID ?? '';
+  const displayName = useDisplayName(senderID);
+  const faceURL = useUserView(senderID)?.faceURL || handoff?.senderFaceURL;
+  const name = handoff?.senderNickname || detail?.senderNickname || displayName;
+  useWalletCurrencyCode();
+  useBottomFill(scroller, 'rows', BARS);
+
+  return (
+    <>
+      <div className="vq-pdet__bar">
+        <TopBar back title={t('uirPacketDetailTitle')} />
+      </div>
+      <main ref={setScroller} className="vq-scroll vq-pdet" data-vq-role="packet-detail" data-testid="packet-detail">
+        <div className="vq-pdet__head" />
+        {detail ? (
+          <>
+            <section className="vq-pdet__who">
+              <Avatar size="xl" id={senderID} name={name} src={faceURL} />
+              <p className="vq-pdet__from">{t('uirPacketFromSender', { v1: name })}</p>
+              <p className="vq-pdet__wish">{detail.packet.blessing || t('redPacketDefaultBlessing')}</p>
+              {detail.selfAmountCents >= 0 && (
+                <p className="vq-pdet__amount vq-num" data-testid="packet-detail-mine">
+                  {formatWalletCents(detail.selfAmountCents)}
+                </p>
+              )}
+              <StatusLine packet={detail.packet} selfID={selfID} />
+            </section>
+            <Claims detail={detail} selfID={selfID} />
+          </>
+        ) : errorKey ? (
+          <section className="vq-pdet__who vq-pdet__failed" data-testid="packet-detail-error">
+            <p>{t(errorKey)}</p>
+            <Button variant="secondary" onClick={() => void load()}>
+              {t('retry')}
+            </Button>
+          </section>
+        ) : (
+          <section data-testid="packet-detail-skeleton" aria-busy="true">
+            <div className="vq-pdet__who">
+              <Skeleton shape="circle" avatar="xl" />
+              <Skeleton shape="text" width={0.4} />
+              <Skeleton shape="text" width={0.6} />
+            </div>
+            <SkeletonList variant="contactSub" count={2} />
+          </section>
+        )}
+      </main>
+    </>
+  );
+}

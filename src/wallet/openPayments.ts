@@ -1,0 +1,112 @@
+import { readErrCode } from '@/api/errorText';
+import { fieldsOf, isRecord } from '@/base/records';
+import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { useUserStore } from '@/store/useUserStore';
+import { makeIdempotencyKey } from './walletApi';
+import { WALLET_ERR } from './walletErrors';
+
+const STORAGE_KEY = 'vq.openPayments';
+const KEPT_MS = 24 * 60 * 60_000;
+
+export type PaymentKind = 'pk' | 'tr' | 'wd';
+
+/** A payment of which it is not known whether it went through. */
+interface OpenPayment {
+  userID: string;
+  kind: PaymentKind;
+  /** a person, a group or a saved address */
+  addressee: string;
+  key: string;
+  /** all that were tried with the key, in smallest units */
+  amounts: string[];
+  at: number;
+}
+
+const isOpenPayment = (value: unknown): value is OpenPayment =>
+  isRecord(value) && typeof value.key === 'string' && typeof value.at === 'number' && Array.isArray(value.amounts);
+
+/** Also kept here, for devices whose storage is full or forbidden. */
+let payments: OpenPayment[] = [];
+
+function readPayments(): OpenPayment[] {
+  const stored = readLocal(STORAGE_KEY);
+  if (stored) {
+    try {
+      const list: unknown = JSON.parse(stored);
+      if (Array.isArray(list)) payments = list.filter(isOpenPayment);
+    } catch {
+      // what this page remembers itself has to do
+    }
+  }
+  return payments.filter(({ at }) => Date.now() - at < KEPT_MS);
+}
+
+function storePayments(next: OpenPayment[]): void {
+  payments = next;
+  if (next.length === 0) removeLocal(STORAGE_KEY);
+  // an old list must not come back in the place of one that could not be written
+  else if (!writeLocal(STORAGE_KEY, JSON.stringify(next))) removeLocal(STORAGE_KEY);
+}
+
+const selfUserID = () => useUserStore.getState().selfInfo.userID ?? '';
+
+const isFor =
+  (kind: PaymentKind, addressee: string, userID = selfUserID()) =>
+  (payment: OpenPayment) =>
+    payment.userID === userID && payment.kind === kind && payment.addressee === addressee;
+
+const findPayment = (kind: PaymentKind, addressee: string) => readPayments().find(isFor(kind, addressee));
+
+/**
+ * The key for the next payment of a kind to somebody: that of an earlier one whose result never came, so that the server
+ * recognises it, or a new one.
+ */
+export const paymentKeyFor = (kind: PaymentKind, addressee: string): string =>
+  findPayment(kind, addressee)?.key ?? makeIdempotencyKey(kind);
+
+function forget(kind: PaymentKind, addressee: string): void {
+  const isThis = isFor(kind, addressee);
+  storePayments(readPayments().filter((payment) => !isThis(payment)));
+}
+
+/** Wallet codes that come before the server looks at the payment itself. */
+const NO_ANSWER_CODES = [20_200, 20_202, 20_214];
+
+function isAnswerToPayment(error: unknown): boolean {
+  const code = readErrCode(error) ?? 0;
+  return code >= 20_200 && code < 20_300 && !NO_ANSWER_CODES.includes(code);
+}
+
+/** An earlier payment went through, and this one was not made. */
+export class PaidBeforeError extends Error {
+  override name = 'PaidBeforeError';
+  constructor(readonly amounts: string[]) {
+    super('an earlier payment went through');
+  }
+}
+
+interface Attempt {
+  kind: PaymentKind;
+  addressee: string;
+  key: string;
+  amountCents: string;
+}
+
+/** Sends a payment and keeps its key for as long as no answer has come, whatever happens to the page meanwhile. */
+export async function payRemembered<Result>(attempt: Attempt, send: () => Promise<Result>): Promise<Result> {
+  const { kind, addressee, key, amountCents } = attempt;
+  const earlier = findPayment(kind, addressee)?.amounts ?? [];
+  const others = readPayments().filter((payment) => !isFor(kind, addressee)(payment));
+  const amounts = [...new Set([...earlier, amountCents])];
+  storePayments([...others, { userID: selfUserID(), kind, addressee, key, amounts, at: Date.now() }]);
+  try {
+    const result = await send();
+    forget(kind, addressee);
+    return result;
+  } catch (error) {
+    if (isAnswerToPayment(error)) forget(kind, addressee);
+    const isOther = fieldsOf(error).errCode === WALLET_ERR.idempotencyMismatch;
+    if (isOther && earlier.length > 0) throw new PaidBeforeError(earlier);
+    throw error;
+  }
+}

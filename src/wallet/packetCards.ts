@@ -1,0 +1,46 @@
+import type { PacketCard } from './financeCard';
+import type { PacketState } from './walletApi';
+
+type PacketStatus = 'open' | 'claimed' | 'finished' | 'expired';
+
+export interface PacketCardView {
+  status: PacketStatus;
+  labelKey: string;
+  /** where a tap leads */
+  action: 'open' | 'detail';
+}
+
+const LABEL_KEYS: Record<PacketStatus, string> = {
+  open: 'wallet.packetTapToOpen',
+  claimed: 'wallet.packetClaimedTag',
+  finished: 'wallet.packetFinishedTag',
+  expired: 'wallet.packetExpiredTag',
+};
+
+/** What is known of a packet from the server. */
+export type KnownPacket = Partial<Omit<PacketState, 'packetID'>>;
+
+const hasPassed = (expireAt: number | undefined, now: number) =>
+  expireAt !== undefined && expireAt > 0 && expireAt < now;
+
+function statusOf({ expireAt }: Pick<PacketCard, 'expireAt'>, state: KnownPacket | undefined, now: number) {
+  if (hasPassed(expireAt, now) || state?.status === 'expired') return 'expired';
+  if (state?.selfGrabbed) return 'claimed';
+  return state?.status === 'finished' ? 'finished' : 'open';
+}
+
+export function describePacketCard(
+  card: PacketCard,
+  state: KnownPacket | undefined,
+  selfID: string,
+  now: number,
+): PacketCardView {
+  const status = statusOf(card, state, now);
+  // one's own packet for somebody else can only be looked at
+  const isOwnGift = card.scene === 'single' && card.senderID === selfID;
+  return { status, labelKey: LABEL_KEYS[status], action: status !== 'open' || isOwnGift ? 'detail' : 'open' };
+}
+
+/** Whether the server could still say something new about a packet. */
+export const canPacketChange = (expireAt: number | undefined, state: KnownPacket | undefined, now: number) =>
+  !hasPassed(expireAt, now) && !state?.selfGrabbed && state?.status !== 'finished' && state?.status !== 'expired';

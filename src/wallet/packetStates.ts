@@ -1,0 +1,123 @@
+import { useEffect, useReducer } from 'react';
+import { create } from 'zustand';
+import { fieldsOf } from '@/base/records';
+import { subscribeWalletSignal } from '@/im/session/businessSignals';
+import { BatchFetcher } from '@/store/batchFetcher';
+import { useUserStore } from '@/store/useUserStore';
+import type { PacketCard } from './financeCard';
+import { readOwnerRecords, writeOwnerRecords } from './ownerStorage';
+import { canPacketChange, describePacketCard, type KnownPacket, type PacketCardView } from './packetCards';
+import { getRedPacketStates } from './walletApi';
+
+const STORAGE_PREFIX = 'vrel_packet_status_v1:';
+const IDS_PER_REQUEST = 50;
+const FRESH_MS = 30_000;
+/** The longest time that a timer takes. */
+const TIMER_MAX_MS = 2_147_000_000;
+
+interface PacketStateStore {
+  /** the user whose packets these are */
+  owner: string;
+  map: Readonly<Record<string, KnownPacket>>;
+  /** raised when everything shown should be asked for again */
+  epoch: number;
+  bindOwner: (userID: string) => void;
+  mark: (packetID: string, patch: KnownPacket) => void;
+  ensureFresh: (packetID: string, expireAt: number | undefined) => void;
+  invalidate: () => void;
+}
+
+const fetchedAt = new Map<string, number>();
+
+/** The packets of all chats, as far as the server has told of them. */
+export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
+  owner: '',
+  map: {},
+  epoch: 0,
+
+  bindOwner: (userID) => {
+    if (get().owner === userID) return;
+    fetchedAt.clear();
+    fetcher.reset();
+    const stored = Object.entries(readOwnerRecords(STORAGE_PREFIX, userID));
+    set({ owner: userID, map: Object.fromEntries(stored.map(([packetID, state]) => [packetID, fieldsOf(state)])) });
+  },
+
+  mark: (packetID, patch) => {
+    const { owner, map } = get();
+    const before = map[packetID];
+    const after = { ...before, ...patch };
+    if (!owner || (after.status === before?.status && Boolean(after.selfGrabbed) === Boolean(before?.selfGrabbed))) {
+      return;
+    }
+    set({ map: { ...map, [packetID]: after } });
+    writeOwnerRecords(STORAGE_PREFIX, owner, get().map);
+  },
+
+  ensureFresh: (packetID, expireAt) => {
+    const { owner, map } = get();
+    const now = Date.now();
+    const isFresh = now - (fetchedAt.get(packetID) ?? Number.NEGATIVE_INFINITY) < FRESH_MS;
+    if (packetID && owner && !isFresh && canPacketChange(expireAt, map[packetID], now)) fetcher.schedule(packetID);
+  },
+
+  invalidate: () => {
+    fetchedAt.clear();
+    set(({ epoch }) => ({ epoch: epoch + 1 }));
+  },
+}));
+
+async function fetchStates(ids: string[]): Promise<void> {
+  const { owner, mark } = usePacketStateStore.getState();
+  for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
+    const asked = ids.slice(start, start + IDS_PER_REQUEST);
+    const states = (await getRedPacketStates(asked))?.states ?? [];
+    if (usePacketStateStore.getState().owner !== owner) return;
+    for (const packetID of asked) fetchedAt.set(packetID, Date.now());
+    for (const { packetID, status, selfGrabbed } of states) {
+      if (packetID) mark(packetID, { status, selfGrabbed: selfGrabbed === true });
+    }
+  }
+}
+
+const fetcher = new BatchFetcher({ name: 'RedPacketStates', batchWindowMs: 300, fetch: fetchStates });
+
+// a packet that somebody emptied, or that ran out, ends on every screen
+subscribeWalletSignal(() => usePacketStateStore.getState().invalidate());
+
+const selfUserID = () => useUserStore.getState().selfInfo.userID ?? '';
+
+/** What a card shows now, for a tap on it. */
+export function packetViewSnapshot(card: PacketCard): PacketCardView {
+  const { owner, map } = usePacketStateStore.getState();
+  const selfID = selfUserID();
+  return describePacketCard(card, owner === selfID ? map[card.packetID] : undefined, selfID, Date.now());
+}
+
+/** What a card shows; it changes by itself when the packet ends or runs out. */
+export function usePacketView(card: PacketCard): PacketCardView {
+  const { packetID, expireAt = 0 } = card;
+  const selfID = useUserStore((state) => state.selfInfo.userID ?? '');
+  const owner = usePacketStateStore((state) => state.owner);
+  const epoch = usePacketStateStore((state) => state.epoch);
+  const known = usePacketStateStore((state) => (state.owner === selfID ? state.map[packetID] : undefined));
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const view = describePacketCard(card, known, selfID, Date.now());
+  const isOpen = view.status === 'open';
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new epoch means to ask again
+  useEffect(() => {
+    if (!selfID) return;
+    const { bindOwner, ensureFresh } = usePacketStateStore.getState();
+    bindOwner(selfID);
+    ensureFresh(packetID, expireAt);
+  }, [selfID, owner, epoch, packetID, expireAt]);
+
+  useEffect(() => {
+    const left = expireAt - Date.now();
+    if (!isOpen || left < 0 || left > TIMER_MAX_MS) return;
+    const timer = setTimeout(redraw, left + 50);
+    return () => clearTimeout(timer);
+  }, [isOpen, expireAt]);
+  return view;
+}

@@ -1,0 +1,140 @@
+import { isNetworkError, readErrCode } from '@/api/errorText';
+import { formatMoney } from '@/format/money';
+import { tMobile } from '@/i18n/i18n';
+import { holdReload } from '@/store/reloadHold';
+import { showConfirm, showToast } from '@/ui/feedback';
+import { openMoneyForm } from './MoneyForm';
+import { buildPayBinding, type MoneyRequest, type MoneySubmission } from './moneyRules';
+import { PaidBeforeError, paymentKeyFor, payRemembered } from './openPayments';
+import { payCancelled, runPayAuthorized } from './payAuthorized';
+import { SumRows } from './SumRows';
+import { makeIdempotencyKey, sendRedPacket, walletTransfer } from './walletApi';
+import { requireWalletCurrency } from './walletCurrency';
+import { WALLET_ERR, walletErrorKey } from './walletErrors';
+
+const TEXT_KEYS = {
+  packet: {
+    title: 'uirPacketConfirmTitle',
+    ok: 'uirPacketConfirmBtn',
+    sent: 'walletPacketSendSuccess',
+    replayed: 'uirPacketReplayed',
+  },
+  transfer: {
+    title: 'uirTransferConfirmTitle',
+    ok: 'uirTransferConfirmBtn',
+    sent: 'walletTransferSuccess',
+    replayed: 'uirTransferReplayed',
+  },
+} as const;
+
+const kindOf = ({ mode }: MoneyRequest) => (mode === 'packet' ? 'pk' : 'tr');
+const addresseeOf = ({ scene, groupID, peer }: MoneyRequest) => (scene === 'group' ? groupID : peer?.userID) ?? '';
+
+const countRow = (submission: MoneySubmission) => ({
+  label: tMobile('uirConfirmPacketCount'),
+  value: `${submission.count}`,
+});
+
+function confirmSend({ mode, scene, peer }: MoneyRequest, submission: MoneySubmission, amountText: string) {
+  const amount = { label: tMobile('uirConfirmAmount'), value: amountText };
+  const isGroupPacket = mode === 'packet' && scene === 'group';
+  const payee = tMobile('uirTransferToPerson', { v1: peer?.nickname ?? '' });
+  return showConfirm({
+    title: tMobile(TEXT_KEYS[mode].title),
+    okText: tMobile(TEXT_KEYS[mode].ok),
+    content: (
+      <SumRows
+        rows={isGroupPacket ? [amount, countRow(submission)] : [amount]}
+        lines={mode === 'transfer' ? [payee, submission.text].filter(Boolean) : []}
+      />
+    ),
+  });
+}
+
+function summaryOf({ mode, scene, peer }: MoneyRequest, submission: MoneySubmission): string | undefined {
+  if (mode === 'transfer') return tMobile('uirTransferToPerson', { v1: peer?.nickname ?? '' });
+  if (scene === 'single') return undefined;
+  const { label, value } = countRow(submission);
+  return `${label}  ${value}`;
+}
+
+/** Asks for the PIN, pays, and gives whether the server had done that before. */
+function pay(request: MoneyRequest, key: string, submission: MoneySubmission, amountText: string) {
+  const binding = buildPayBinding(request, key, submission);
+  const attempt = { kind: kindOf(request), addressee: addresseeOf(request), key, ...submission } as const;
+  const spec = {
+    binding,
+    title: tMobile(TEXT_KEYS[request.mode].title),
+    amountText,
+    summary: summaryOf(request, submission),
+  };
+  return runPayAuthorized(spec, async (payTicket) => {
+    const reply = await payRemembered(attempt, () => {
+      const { scene, ...payment } = binding;
+      return 'totalCents' in payment
+        ? sendRedPacket({ ...payment, payTicket, blessing: submission.text })
+        : walletTransfer({ ...payment, payTicket, remark: submission.text });
+    });
+    return { replayed: reply?.replayed === true };
+  });
+}
+
+/** An earlier payment, of which no answer had come, went through: nothing else was paid. */
+const tellPaidBefore = ({ mode }: MoneyRequest, { amounts }: PaidBeforeError, currency: string) =>
+  showConfirm({
+    title: amounts.map((amount) => formatMoney(amount, currency)).join(' / '),
+    content: tMobile(TEXT_KEYS[mode].replayed),
+    cancelText: '',
+  });
+
+/** False when the person gave up. */
+async function sendMoney(request: MoneyRequest): Promise<boolean> {
+  let key = paymentKeyFor(kindOf(request), addresseeOf(request));
+  let submission: MoneySubmission | null = null;
+  for (;;) {
+    const currency = await requireWalletCurrency();
+    submission = await openMoneyForm(request, currency, submission);
+    if (!submission) return false;
+    if ((await requireWalletCurrency()) !== currency) {
+      // what was typed meant something else
+      submission = { ...submission, amountCents: '' };
+      continue;
+    }
+    const amountText = formatMoney(submission.amountCents, currency) ?? '';
+    if (!(await confirmSend(request, submission, amountText))) continue;
+    try {
+      const result = await pay(request, key, submission, amountText);
+      if (result === payCancelled) continue;
+      const { sent, replayed } = TEXT_KEYS[request.mode];
+      showToast(tMobile(result.replayed ? replayed : sent), 'success');
+      return true;
+    } catch (error) {
+      console.error('[money] not sent', request.mode, readErrCode(error) ?? '-', key);
+      const isPaidBefore = error instanceof PaidBeforeError;
+      if (isPaidBefore || readErrCode(error) === WALLET_ERR.idempotencyMismatch) {
+        key = makeIdempotencyKey(kindOf(request));
+      }
+      if (isPaidBefore) await tellPaidBefore(request, error, currency);
+      else showToast(tMobile(isNetworkError(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
+    }
+  }
+}
+
+let isRunning = false;
+
+/** From the amount to the result; one at a time, however often the entry is tapped. Gives whether money was sent. */
+export async function runMoneySend(request: MoneyRequest): Promise<boolean> {
+  if (isRunning) return false;
+  isRunning = true;
+  const releaseReload = holdReload();
+  try {
+    return await sendMoney(request);
+  } catch (error) {
+    // without the currency nobody can type an amount
+    showToast(tMobile(walletErrorKey(error)), 'error');
+    return false;
+  } finally {
+    releaseReload();
+    isRunning = false;
+  }
+}
