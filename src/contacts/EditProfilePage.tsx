@@ -5,6 +5,7 @@ import type { ProfileChanges } from '@/api/userApi';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { AVATAR_TYPE_HINT_KEY, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
 import type { PreparedImage } from '@/media/image';
+import { useObjectUrl } from '@/media/useObjectUrl';
 import { usePickFlow } from '@/media/usePickFlow';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -23,20 +24,6 @@ import { useExclusive } from '@/ui/useExclusive';
 import './editProfilePage.css';
 import { isUsableNickname, NICKNAME_MAX, profileChanges, SIGNATURE_MAX } from './ownProfile';
 import { showRelationFailure } from './relationFailure';
-
-function useObjectUrl(file: File | undefined): string | undefined {
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    if (!file) return;
-    const created = URL.createObjectURL(file);
-    setUrl(created);
-    return () => {
-      URL.revokeObjectURL(created);
-      setUrl(undefined);
-    };
-  }, [file]);
-  return url;
-}
 
 /** The picture that replaces the avatar: it is uploaded at once and saved with the rest of the profile. */
 function useNewAvatar() {

@@ -1,7 +1,7 @@
 import { toRelativeMediaPath } from '@/format/mediaUrl';
 import { tMobile } from '@/i18n/i18n';
-import type { ImageProbe } from './decodePicture';
-import { AVATAR_PRESET, type CropSquare, type PreparedImage, prepareImage } from './image';
+import { cropPicture } from './AvatarCropper';
+import { AVATAR_PRESET, type PreparedImage, prepareImage } from './image';
 import { mediaErrorKey } from './mediaErrors';
 import { pickMediaWithSheet } from './pickMedia';
 import { uploadFileToIm } from './upload';
@@ -21,14 +21,9 @@ export function pickAvatarImage(onPicked: (file: File) => void): void {
   });
 }
 
-async function centreSquare({ width, height }: ImageProbe): Promise<CropSquare> {
-  const side = Math.min(width, height);
-  return { left: Math.floor((width - side) / 2), top: Math.floor((height - side) / 2), side };
-}
-
-/** A square JPEG, ready to be uploaded. */
+/** The square that the person chooses, as a JPEG ready to be uploaded; nothing when the choice was cancelled. */
 export const prepareAvatarImage = (file: File): Promise<PreparedImage | undefined> =>
-  prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper: centreSquare });
+  prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper: cropPicture });
 
 /** Gives the address to store with the profile or group. */
 export async function uploadAvatar({ file }: Pick<PreparedImage, 'file'>): Promise<string> {
