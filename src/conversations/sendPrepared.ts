@@ -27,6 +27,7 @@ const FAILED = 3;
 const ALREADY_SENDING = 10204;
 const NO_CONNECTION = 90004;
 const TOO_LARGE = 1702;
+const REFUSED_FILE = [TOO_LARGE, 1703];
 const NOT_FRIENDS = 1303;
 const FAILURE_CODES_MAX = 200;
 /** Pictures that are on the screen still show their local copy for a moment after the server has theirs. */
@@ -73,6 +74,10 @@ export function sendingSinceOf(message: ImMessage): number | undefined {
 }
 
 export const failedAsTooLarge = (clientMsgID: string): boolean => failureCodes.get(clientMsgID) === TOO_LARGE;
+
+/** The same file would be refused again. */
+export const isRefusedFile = (clientMsgID: string): boolean =>
+  REFUSED_FILE.includes(failureCodes.get(clientMsgID) ?? 0);
 
 /** Why a message was not sent, as far as that is known. */
 export function failureTextOf(clientMsgID: string): string | undefined {

@@ -9,15 +9,16 @@ const AUDIO_EXTENSIONS = ['m4a', 'aac', 'amr', 'mp3', 'wav', 'ogg', 'opus', 'caf
 const DOCUMENT_EXTENSIONS =
   'pdf doc docx xls xlsx ppt pptx txt csv rtf md log odt ods odp epub zip rar 7z gz tgz bz2 xz tar'.split(' ');
 
-/** What the file chooser of a chat offers. */
-export const UPLOAD_ACCEPT = [
+/** The file storage refuses all others. */
+export const UPLOAD_EXTENSIONS = [
   ...IMAGE_UPLOAD_EXTENSIONS,
   ...VIDEO_UPLOAD_EXTENSIONS,
   ...AUDIO_EXTENSIONS,
   ...DOCUMENT_EXTENSIONS,
-]
-  .map((extension) => `.${extension}`)
-  .join(',');
+];
+
+/** What the file chooser of a chat offers. */
+export const UPLOAD_ACCEPT = UPLOAD_EXTENSIONS.map((extension) => `.${extension}`).join(',');
 
 /** The longer side of a picture that is sent or posted, unless it goes as the original. */
 export const IMAGE_MAX_EDGE = 1920;

@@ -30,6 +30,11 @@ export function addFriend(im: Im, userID: string, { toUserID, reqMsg }: { toUser
   if (isBlocked(im, toUserID, userID) || !im.host.allowsFriendRequests(toUserID)) {
     throw new ImError(CODE.takesNoRequests, 'takes no friend requests');
   }
+  // both want it: nobody has to answer any more
+  if (requestOf(im, toUserID, userID)?.handleResult === 0) {
+    befriend(im, userID, toUserID);
+    return;
+  }
   const ver = im.clock.tick();
   im.db.run(
     'insert or replace into im_friend_requests (fromUserID, toUserID, reqMsg, createTime, ver) values (?, ?, ?, ?, ?)',

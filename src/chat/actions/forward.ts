@@ -1,4 +1,5 @@
 import { silentForward } from '@/api/messageApi';
+import { isEditedMessage } from '@/chat/bubbles/RichText';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
 import { PICKER_TARGET_MAX } from '@/components/picker/pickerRules';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -81,7 +82,9 @@ function renewAlbums(messages: readonly ImMessage[]): ImMessage[] {
 }
 
 async function forwardCopy(target: ForwardTarget, message: ImMessage): Promise<void> {
-  await sendTo(target, (await IMSDK.createForwardMessage(message)).data);
+  // the copy was never changed
+  const original = isEditedMessage(message) ? { ...message, ex: '' } : message;
+  await sendTo(target, (await IMSDK.createForwardMessage(original)).data);
 }
 
 async function silentForwardVoice({ userID, groupID }: ForwardTarget, message: ImMessage): Promise<void> {

@@ -19,7 +19,7 @@ import { addStickerFromMessage } from '@/chat/stickers/favorites';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { deleteMessagesWithConfirm } from '@/conversations/deleteMessages';
 import { deleteFailedMessage, resendChatMessage } from '@/conversations/messageChanges';
-import { failedAsTooLarge, failureTextOf } from '@/conversations/sendPrepared';
+import { failedAsTooLarge, failureTextOf, isRefusedFile } from '@/conversations/sendPrepared';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -185,11 +185,11 @@ export async function openFailedMessageMenu(
   const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
   const [reason] = messages.flatMap(({ clientMsgID }) => failureTextOf(clientMsgID) ?? []);
   const resend = { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> };
-  const isGone = messages.every(isMenuMediaExpired);
+  const isHopeless = messages.every((message) => isMenuMediaExpired(message) || isRefusedFile(message.clientMsgID));
   const choice = await showMenuGrid({
     preview: isTooLarge ? tMobile('imageSend.failedTooLarge') : (reason ?? tMobile('sendFailed')),
     items: [
-      ...(isGone ? [] : [resend]),
+      ...(isHopeless ? [] : [resend]),
       { id: 'delete', label: tMobile('delete'), icon: <Trash2 className="vq-icon" />, danger: true },
     ],
     opener,

@@ -3,6 +3,7 @@ import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
 import { selectionForwardability } from './forwardability';
 import {
+  canCopyMessage,
   canPinMessage,
   copyTextOf,
   isMenuMediaExpired,
@@ -130,6 +131,10 @@ test('a saved picture expires with the one it was saved from', () => {
     false,
     false,
   ]);
+});
+
+test('a saved text is copied as the text it is', () => {
+  expect([canCopyMessage(collected(text), false), copyTextOf(collected(text), false)]).toEqual([true, 'Soup?']);
 });
 
 test('only operators copy the address of a picture', () => {

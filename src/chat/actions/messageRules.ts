@@ -55,8 +55,10 @@ export function canForwardMessage(message: ImMessage, privileged: boolean): bool
   return original ? canForwardMessage(original, privileged) : customTypeOf(message) === CUSTOM.Sticker;
 }
 
-export const canCopyMessage = ({ contentType }: ImMessage, privileged: boolean): boolean =>
-  isOneOf(TEXT_TYPES, contentType) || (privileged && isOneOf(PRIVILEGED_COPY_TYPES, contentType));
+export function canCopyMessage(message: ImMessage, privileged: boolean): boolean {
+  const { contentType } = collectedOriginalOf(message) ?? message;
+  return isOneOf(TEXT_TYPES, contentType) || (privileged && isOneOf(PRIVILEGED_COPY_TYPES, contentType));
+}
 
 export const canSaveMedia = ({ contentType }: ImMessage): boolean =>
   contentType === TYPE.picture || contentType === TYPE.video;
@@ -135,7 +137,8 @@ export function messageMenuActions(input: MessageMenuInput): MessageAction[] {
 
 /** What "copy" puts on the clipboard; for operators also the address or data of what is no text. */
 export function copyTextOf(message: ImMessage, privileged: boolean): string {
-  const { textElem, atTextElem, quoteElem, pictureElem, videoElem, fileElem, cardElem, customElem } = message;
+  const { textElem, atTextElem, quoteElem, pictureElem, videoElem, fileElem, cardElem, customElem } =
+    collectedOriginalOf(message) ?? message;
   const text = textElem?.content ?? atTextElem?.text ?? quoteElem?.text ?? '';
   if (text || !privileged) return text;
   return (

@@ -5,10 +5,10 @@ import { type SendInput, sendChatMessage } from '@/conversations/sendChatMessage
 import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { fileExtension } from '@/format/fileNames';
-import { tMobile } from '@/i18n/i18n';
+import { t, tMobile } from '@/i18n/i18n';
 import { armCameraCapture, clearCameraCaptureArm } from '@/media/cameraMarks';
 import { onCameraDenied } from '@/media/cameraRestore';
-import { UPLOAD_ACCEPT, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
+import { UPLOAD_ACCEPT, UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
 import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
 import type { ChatKind } from '@/messages/chatKind';
 import { showToast } from '@/ui/feedback';
@@ -56,7 +56,8 @@ async function sendVideo(chat: PlusChat, file: File): Promise<void> {
 }
 
 async function sendFile(chat: PlusChat, file: File): Promise<void> {
-  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
+  if (!UPLOAD_EXTENSIONS.includes(fileExtension(file.name))) showToast(t('errCode.fileTypeNotAllowed'), 'error');
+  else if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
   else await sendMedia(chat, { kind: 'file', file });
 }
 
