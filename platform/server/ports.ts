@@ -51,6 +51,8 @@ export interface ImPort {
   roleOf(groupID: string, userID: string): 100 | 60 | 20 | 0;
   membersOf(groupID: string): string[];
   groupsOf(userID: string): string[];
+  /** Somebody who was removed comes back by invitation or approval only. */
+  wasRemoved(groupID: string, userID: string): boolean;
   addMember(groupID: string, userID: string): void;
   /** The owner changes by the request `transferGroupOwner` only. */
   setRole(groupID: string, userID: string, role: 60 | 20): void;
@@ -64,8 +66,8 @@ export interface ImPort {
   signal(userIDs: string[], custom: CustomSignal): void;
   business(userIDs: string[], key: string, data: unknown, toSession?: (sessionID: string) => boolean): void;
 
-  /** null: there is none, or it was deleted */
-  message(conversationID: string, seq: number): ImMessage | null;
+  /** null: there is none, it was deleted, or this user may not read it */
+  message(userID: string, conversationID: string, seq: number): ImMessage | null;
   remove(conversationID: string, seqs: number[], forUser: string | 'all'): void;
   edit(conversationID: string, seq: number, text: string): void;
   /** May this user read the conversation: part of the pair, or in the group now? */

@@ -21,6 +21,8 @@ const sdkLogout = vi.hoisted(() => vi.fn(async () => {}));
 const startImSession = vi.hoisted(() => vi.fn());
 /** gets the token that the server is told to forget */
 const leaveServer = vi.hoisted(() => vi.fn());
+const deleteSdkDatabases = vi.hoisted(() => vi.fn(async () => 1));
+vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases, deleteIndexedDbQuietly: vi.fn() }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: { logout: sdkLogout } }));
 vi.mock('@/im/session/startImSession', () => ({ startImSession }));
 vi.mock('@/im/session/conversationSnapshot', () => ({
@@ -80,6 +82,21 @@ test('a session is taken up again until its user signs out', async () => {
   expect(reload).toHaveBeenCalledExactlyOnceWith('/');
   expect([storage.getItem('vrel_im_token'), storage.getItem('snapshot 7')]).toEqual([null, null]);
   expect((await openPage()).phase()).toBe('signedOut');
+});
+
+test.each([
+  ['after a sign-out', 'passwordChanged', '7', [1, 1]],
+  ['when somebody else comes after a session that expired', 'tokenExpired', '8', [0, 1]],
+  ['not for whom an expired session was', 'tokenExpired', '7', [0, 0]],
+] as const)('the messages kept here are deleted: %s', async (_, reason, next, deletions) => {
+  const former = await signIn('7');
+  former.terminateSession(reason);
+  await former.signOut();
+  deleteSdkDatabases.mockClear();
+  const page = await openPage();
+  const atStart = deleteSdkDatabases.mock.calls.length;
+  page.completeSignIn(page.beginFormSignIn() ?? 0, reply(next));
+  expect([atStart, deleteSdkDatabases.mock.calls.length]).toEqual(deletions);
 });
 
 test('nobody signs in while the former user is being wiped', async () => {

@@ -32,6 +32,7 @@ import {
 } from './accountMemory';
 import { useAuthFlowStore } from './authFlow';
 import { signOutThisDevice } from './deviceTrust';
+import { clearFormerChats, formerChatsCleared, keepChatsOfExpired, takeOverChats } from './formerChats';
 import { createSessionController } from './sessionMachine';
 import { type SessionEndReason, useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
 import { createWipe, useWipeStore } from './wipe';
@@ -118,7 +119,10 @@ const sessionController = createSessionController({
       content: tMobile(SESSION_END_TEXT_KEYS[reason]),
       okText: tMobile('session.end.ok'),
     }),
-  onTerminated: clearUserTraces,
+  onTerminated: (reason) => {
+    if (SESSION_END_TEXT_KEYS[reason] === 'errCodeSessionExpired') keepChatsOfExpired(formerUserID());
+    void clearUserTraces();
+  },
   clearSession: (reason) => {
     if (reason === 'deviceRemoved') writeLoginNotice(reason);
     return wipeSession(false);
@@ -197,6 +201,7 @@ export function restoreSignInAtStart(): void {
   const stored = readStoredSession();
   if (!stored) {
     sessionController.settleSignIn(generation, 'signedOut');
+    clearFormerChats();
     // A sign-out that took too long may have left them.
     void unsubscribeWebPush();
     void closeShownNotifications();
@@ -224,6 +229,7 @@ export const isCurrentSignIn = (generation: number) =>
   generation === sessionController.generation && sessionController.phase.kind === 'signingIn';
 
 async function startSignedInSession(): Promise<void> {
+  await formerChatsCleared();
   if (await waitForStoredCredentials()) {
     const stored = readStoredSession();
     if (stored) hydrateConversationSnapshot(stored.userID);
@@ -246,6 +252,7 @@ export function completeSignIn(generation: number, envelope: ApiEnvelope<LoginRe
   if (!isCurrentSignIn(generation)) return false;
   clearSigningOutMark();
   applyLoginResponse(envelope);
+  takeOverChats(getUserID());
   const { account } = useAuthFlowStore.getState();
   if (account) saveLastLoginAccount(account);
   return settleFormSignIn(generation, 'ready');

@@ -4,7 +4,7 @@ import { describeError, diagLog } from './diagLog';
 export const LOCAL_DB_RECONCILE_VERSION = '1';
 const DELETE_DB_WAIT_MS = 5000;
 
-export const isSdkDatabaseName = (name: string | undefined) =>
+const isSdkDatabaseName = (name: string | undefined) =>
   Boolean(name) && (name?.startsWith('-sql-') === true || name?.endsWith('.sqlite') === true);
 
 /** Never fails: a database that cannot be deleted in time is left alone. */
@@ -25,4 +25,11 @@ export function deleteIndexedDbQuietly(name: string): Promise<void> {
       finish();
     }
   });
+}
+
+/** All messages that are kept in this browser, whoever they belong to; gives how many databases there were. */
+export async function deleteSdkDatabases(): Promise<number> {
+  const names = (await indexedDB.databases()).flatMap(({ name }) => (name && isSdkDatabaseName(name) ? [name] : []));
+  for (const name of names) await deleteIndexedDbQuietly(name);
+  return names.length;
 }

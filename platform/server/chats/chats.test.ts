@@ -86,7 +86,7 @@ test('games are rolled here and posted under the rules of ordinary messages', as
 });
 
 test('links and switches of a group follow the roles in it', async () => {
-  const { as, screen } = await prepare();
+  const { as, screen, people } = await prepare();
   const alice = await screen('alice');
   const groups = (await alice.request('sync', { part: 'groups', since: 0, offset: 0 })).d.items;
   const { groupID } = groups[0].group;
@@ -109,6 +109,9 @@ test('links and switches of a group follow the roles in it', async () => {
   expect((await as('dana')('/group/invite_link/join', { token })).data).toEqual({ groupID, alreadyMember: false });
   await dana.next((frame) => (frame.k === 'OnJoinedGroupAdded' ? frame.d : undefined));
   expect((await as('dana')('/group/invite_link/join', { token })).data.alreadyMember).toBe(true);
+  await alice.request('kickGroupMember', { groupID, reason: '', userIDList: [people.dana.userID] });
+  expect((await as('dana')('/group/invite_link/resolve', { token })).data).toMatchObject({ joinable: false });
+  expect((await as('dana')('/group/invite_link/join', { token })).errCode).toBe(20502);
 
   expect((await as('ben')('/group/dismiss_completely', { groupID })).errCode).toBe(20704);
   expect((await as('alice')('/group/dismiss_completely', { groupID })).errCode).toBe(0);

@@ -46,14 +46,13 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
     '/user/edit_msg',
     z.object({ conversationID: conversationField, seq: z.number().int().min(1), text: z.string() }),
     ({ conversationID, seq, text }, { userID }) => {
-      if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
-      const message = im.message(conversationID, seq);
+      const message = im.message(userID, conversationID, seq);
       if (!message) throw new Refusal(20802, 'No such message');
       if (message.sendID !== userID || message.contentType !== TEXT) throw notAllowed('Only your own texts');
       if (text.trim() === '') throw badRequest('The text is empty');
       db.transact(() => {
         im.edit(conversationID, seq, text);
-        const edited = im.message(conversationID, seq);
+        const edited = im.message(userID, conversationID, seq);
         if (edited) renewPins(db, conversationID, edited);
       });
     },

@@ -52,7 +52,7 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
       throw notAllowed('You cannot write here');
     if (messageSeq < 1) throw new Refusal(20801, 'This message is not sent yet');
     // what everybody will see comes from the stored message, never from the request
-    const message = im.message(conversationID, messageSeq);
+    const message = im.message(userID, conversationID, messageSeq);
     if (!message) throw new Refusal(20802, 'No such message');
     const ownerID = pinType === 1 ? EVERYBODY : userID;
     if (!isPinnable(message)) throw notAllowed('Messages of this kind are not pinned');

@@ -24,7 +24,7 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
     return {
       groupID: extras.groupID,
       alreadyMember: im.roleOf(extras.groupID, userID) > 0,
-      joinable: group.needVerification === 0,
+      joinable: group.needVerification === 0 && !im.wasRemoved(extras.groupID, userID),
     };
   };
 

@@ -12,11 +12,10 @@ import { befriend } from './friendActions';
 import { blocksAround, mutualFriendsOf } from './friends';
 import { dismissGroup, setRole } from './groupActions';
 import { enter } from './groupRequests';
-import { groupRow, memberIDs, memberRow, requireGroup } from './groups';
+import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './groups';
 import { type Im, openIm, tell } from './im';
 import { ImError } from './imError';
-import { type MessageRow, messageWriter } from './messageRecords';
-import { editText, removeMessages, takesPart } from './messages';
+import { editText, messageFor, removeMessages, takesPart } from './messages';
 import { countUnknown, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
@@ -129,6 +128,7 @@ function createPort(im: Im, presence: Presence): ImPort {
     roleOf: (groupID, userID) => memberRow(im, groupID, userID)?.roleLevel ?? 0,
     membersOf: (groupID) => memberIDs(im, groupID),
     groupsOf: (userID) => groupsOf(im, userID),
+    wasRemoved: (groupID, userID) => wasRemoved(im, groupID, userID),
     addMember: (groupID, userID) => db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, 2)),
     setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
     dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),
@@ -139,17 +139,7 @@ function createPort(im: Im, presence: Presence): ImPort {
     business: (userIDs, key, data, toSession) =>
       tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { toSession }),
 
-    message(conversationID, seq) {
-      const conversation = conversationRow(im, conversationID);
-      const row = db.get<MessageRow>(
-        'select * from im_messages where conversationID = ? and seq = ? and status < 4',
-        conversationID,
-        seq,
-      );
-      if (!conversation || !row) return null;
-      const nobody = { userID: '', hasReadSeq: 0, peerReadSeq: 0 };
-      return messageWriter(im, conversationID, conversation.groupID)(row, nobody);
-    },
+    message: (userID, conversationID, seq) => db.transact(() => messageFor(im, userID, conversationID, seq)),
     remove: (conversationID, seqs, forUser) => db.transact(() => removeMessages(im, conversationID, seqs, forUser)),
     edit: (conversationID, seq, text) => db.transact(() => editText(im, conversationID, seq, text)),
     takesPart: (userID, conversationID) => db.transact(() => takesPart(im, userID, conversationID)),

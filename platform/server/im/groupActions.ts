@@ -124,7 +124,7 @@ export function dismissGroup(im: Im, userID: string, groupID: string): void {
   const ver = im.clock.tick();
   const members = memberIDs(im, groupID);
   im.db.run('update im_groups set status = 2, ver = ? where groupID = ?', ver, groupID);
-  for (const memberID of members) closeMembership(im, groupID, memberID, seq, ver);
+  for (const memberID of members) closeMembership(im, groupID, memberID, { endSeq: seq, ver, gone: 1 });
   const group = groupRow(im, groupID);
   if (group) tell(im, members, 'OnGroupDismissed', groupRecord(group), { ver });
   for (const memberID of members) tellConversation(im, memberID, groupConversationID(groupID), ver);

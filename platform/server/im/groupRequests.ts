@@ -1,6 +1,6 @@
 import type { ImGroupApplication } from '@/im/types';
 import { CODE } from './codes';
-import { type GroupRow, groupRow, managerIDs, memberRow, requireGroup, requireManager } from './groups';
+import { type GroupRow, groupRow, managerIDs, memberRow, requireGroup, requireManager, wasRemoved } from './groups';
 import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { admit } from './membership';
@@ -31,7 +31,7 @@ export const groupRequestRecord = (row: GroupRequestRow): ImGroupApplication => 
   groupID: row.groupID,
   groupName: row.groupName,
   groupFaceURL: row.faceURL,
-  notification: row.notification,
+  notification: '',
   introduction: row.introduction,
   status: row.status,
   creatorUserID: row.creatorUserID,
@@ -102,7 +102,8 @@ export function joinGroup(
 ): void {
   const group = requireGroup(im, groupID);
   if (memberRow(im, groupID, userID)) return;
-  if (group.needVerification === 1) askToJoin(im, groupID, userID, { reqMsg, joinSource, inviterUserID: '' });
+  if (group.needVerification === 1 || wasRemoved(im, groupID, userID))
+    askToJoin(im, groupID, userID, { reqMsg, joinSource, inviterUserID: '' });
   else enter(im, groupID, userID, joinSource);
 }
 

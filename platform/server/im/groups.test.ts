@@ -63,6 +63,26 @@ test('nobody is brought into a group by a stranger, or by somebody he has blocke
   expect(port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen', 'eve']);
 });
 
+test('whoever was removed reads nothing more and comes back with the consent of a manager', () => {
+  const { port } = server;
+  port.request('alice', 'setGroupInfo', { groupID, notification: 'The key is under the mat' });
+  const announced = (userID: string) => port.request(userID, 'getSpecifiedGroupsInfo', [groupID])[0]?.notification;
+  expect([announced('chen'), announced('dora')]).toEqual(['The key is under the mat', '']);
+  port.request('ben', 'kickGroupMember', { groupID, reason: '', userIDList: ['chen'] });
+  expect(announced('chen')).toBe('');
+  port.request('chen', 'joinGroup', { groupID, reqMsg: '', joinSource: 3 });
+  expect([port.roleOf(groupID, 'chen'), port.wasRemoved(groupID, 'chen')]).toEqual([0, true]);
+  port.request('ben', 'acceptGroupApplication', { groupID, fromUserID: 'chen', handleMsg: '' });
+  expect([port.roleOf(groupID, 'chen'), port.wasRemoved(groupID, 'chen')]).toEqual([20, false]);
+
+  // one who leaves by himself comes back as he went, and reads from there on
+  port.request('chen', 'quitGroup', groupID);
+  port.request('chen', 'joinGroup', { groupID, reqMsg: '', joinSource: 3 });
+  port.request('alice', 'transferGroupOwner', { groupID, newOwnerUserID: 'chen' });
+  expect(port.message('chen', `sg_${groupID}`, 2)).toBeNull();
+  expect(port.message('ben', `sg_${groupID}`, 2)?.contentType).toBe(1519);
+});
+
 test('a request to join waits for a manager', async () => {
   server.port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
   const [ben, dora] = await Promise.all([server.connect('ben'), server.connect('dora')]);

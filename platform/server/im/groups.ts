@@ -4,13 +4,23 @@ import type { Im } from './im';
 import { ImError } from './imError';
 
 export type GroupRow = Omit<ImGroup, 'groupType' | 'ex'> & { memberVer: number; ver: number };
-export type MemberRow = Omit<ImGroupMember, 'operatorUserID' | 'ex'> & { gone: 0 | 1 };
+/** 1 = left by himself, 2 = removed by somebody else */
+type Gone = 0 | 1 | 2;
+export type MemberRow = Omit<ImGroupMember, 'operatorUserID' | 'ex'> & { gone: Gone };
 
 /** A member without a name of his own in the group goes by the name of his account. */
 export const MEMBERS = `select m.groupID, m.userID, coalesce(nullif(m.nickname, ''), u.nickname) as nickname, m.roleLevel,
   m.joinTime, m.joinSource, m.inviterUserID, m.muteEndTime, m.gone, u.faceURL from im_group_members m join im_users u on u.userID = m.userID`;
 
 export const groupRecord = ({ memberVer: _, ver: __, ...row }: GroupRow): ImGroup => ({ ...row, groupType: 2, ex: '' });
+
+/** A group as everybody may see it; what it announces is for its members. */
+export const publicGroupRecord = (row: GroupRow): ImGroup => ({
+  ...groupRecord(row),
+  notification: '',
+  notificationUserID: '',
+  notificationUpdateTime: 0,
+});
 
 export const memberRecord = ({ gone: _, ...row }: MemberRow): ImGroupMember => ({ ...row, operatorUserID: '', ex: '' });
 
@@ -20,6 +30,10 @@ export const groupRow = (im: Im, groupID: string) =>
 /** The row of a current member. */
 export const memberRow = (im: Im, groupID: string, userID: string) =>
   im.db.get<MemberRow>(`${MEMBERS} where m.groupID = ? and m.userID = ? and m.gone = 0`, groupID, userID);
+
+export const wasRemoved = (im: Im, groupID: string, userID: string): boolean =>
+  im.db.get('select 1 from im_group_members where groupID = ? and userID = ? and gone = 2', groupID, userID) !==
+  undefined;
 
 export const memberRows = (im: Im, groupID: string) =>
   im.db.all<MemberRow>(

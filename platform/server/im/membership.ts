@@ -74,7 +74,8 @@ export function expel(im: Im, groupID: string, userIDs: string[], byUserID: stri
           kickedUserList: leaving.map(({ userID }) => named(im, userID)),
         });
   const ver = im.clock.tick();
-  for (const { userID } of leaving) closeMembership(im, groupID, userID, seq, ver);
+  for (const { userID } of leaving)
+    closeMembership(im, groupID, userID, { endSeq: seq, ver, gone: notice === 'left' ? 1 : 2 });
   const group = recount(im, groupID, ver);
   const remaining = memberIDs(im, groupID);
   for (const member of leaving) {
@@ -86,8 +87,19 @@ export function expel(im: Im, groupID: string, userIDs: string[], byUserID: stri
 }
 
 /** From now on the user sees the group only up to `endSeq`. */
-export function closeMembership(im: Im, groupID: string, userID: string, endSeq: number, ver: number): void {
-  im.db.run('update im_group_members set gone = 1, ver = ? where groupID = ? and userID = ?', ver, groupID, userID);
+export function closeMembership(
+  im: Im,
+  groupID: string,
+  userID: string,
+  { endSeq, ver, gone }: { endSeq: number; ver: number; gone: 1 | 2 },
+): void {
+  im.db.run(
+    'update im_group_members set gone = ?, ver = ? where groupID = ? and userID = ?',
+    gone,
+    ver,
+    groupID,
+    userID,
+  );
   im.db.run(
     'update im_user_conversations set endSeq = ?, ver = ? where userID = ? and conversationID = ?',
     endSeq,

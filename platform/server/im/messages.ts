@@ -289,3 +289,17 @@ export function takesPart(im: Im, userID: string, conversationID: string): boole
     throw error;
   }
 }
+
+/** One message as nobody in particular sees it, when this user may read it. */
+export function messageFor(im: Im, userID: string, conversationID: string, seq: number): ImMessage | null {
+  if (!takesPart(im, userID, conversationID)) return null;
+  const { conversation, side } = requireSide(im, userID, conversationID);
+  if (seq < side.minSeq || seq > lastSeqOf(conversation, side)) return null;
+  const row = im.db.get<MessageRow>(
+    'select * from im_messages where conversationID = ? and seq = ? and status < 4',
+    conversationID,
+    seq,
+  );
+  const nobody = { userID: '', hasReadSeq: 0, peerReadSeq: 0 };
+  return row ? messageWriter(im, conversationID, conversation.groupID)(row, nobody) : null;
+}

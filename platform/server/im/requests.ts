@@ -21,7 +21,7 @@ import {
   transferGroup,
 } from './groupActions';
 import { answerGroupRequest, joinGroup } from './groupRequests';
-import { groupRecord, groupRow } from './groups';
+import { groupRecord, groupRow, memberRow, publicGroupRecord } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { history } from './messages';
@@ -183,7 +183,9 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
     run(groupIDs, { im, caller }) {
       const groups = groupIDs.flatMap((groupID) => groupRow(im, groupID) ?? []);
       countUnknown(im, caller, groupIDs.length, groups.length);
-      return groups.map(groupRecord);
+      return groups.map((group) =>
+        memberRow(im, group.groupID, caller.userID) ? groupRecord(group) : publicGroupRecord(group),
+      );
     },
   },
   members: {

@@ -31,7 +31,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
         paragraphs: [
           'Your information is stored on the servers of this service. Messages are not end-to-end encrypted, so the service can technically read what it stores. A copy of your chats is also kept on each device you sign in on.',
           'We keep messages until they are deleted. Photos, videos, voice messages and files can be opened for 90 days; save the ones you want to keep.',
-          'Signing out leaves your username and the chat history on that device, so that they are there when you return. To remove it, clear the app’s data in your browser or phone settings.',
+          'Signing out deletes the chat history on that device; your username stays for your next sign-in. If your session merely expires, the history waits there for you, and it is deleted when somebody else signs in.',
           'Once your account is deleted, your profile, sign-in details and friends are gone for good. Messages you sent stay with the people who received them, under the name “Deleted account”. Records of payments are kept for as long as the law requires.',
         ],
       },
@@ -104,7 +104,7 @@ export const privacyPolicy: Record<DocumentLanguage, LegalDocument> = {
         paragraphs: [
           '你的信息存储在本服务的服务器上。消息未采用端到端加密，本服务在技术上可以读取所存储的内容。每台登录过的设备上也会保存一份聊天记录。',
           '消息会一直保存，直到被删除。图片、视频、语音和文件可在 90 天内查看，需要长期保留的请及时保存。',
-          '退出登录后，用户名和聊天记录仍保留在该设备上，方便你再次登录时查看。如需清除，请在浏览器或手机设置中清除本应用的数据。',
+          '退出登录后，该设备上的聊天记录会被删除，用户名会保留，方便你下次登录。如果只是登录过期，聊天记录会保留在该设备上等你重新登录；若有他人在该设备上登录，则会被删除。',
           '账号注销后，个人资料、登录信息和好友关系将永久删除。已发出的消息仍保留在对方那里，你的名称会显示为「已注销用户」。收付款记录将按法律要求的期限保留。',
         ],
       },

@@ -1,5 +1,5 @@
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { deleteIndexedDbQuietly, isSdkDatabaseName, LOCAL_DB_RECONCILE_VERSION } from '@/diagnostics/localDbCleanup';
+import { deleteSdkDatabases, LOCAL_DB_RECONCILE_VERSION } from '@/diagnostics/localDbCleanup';
 
 const RECONCILE_KEY = 'vrel.localDbReconcile';
 
@@ -16,11 +16,10 @@ export async function reconcileLocalDb(): Promise<boolean> {
     return false;
   }
   try {
-    const names = (await indexedDB.databases()).flatMap(({ name }) => (name && isSdkDatabaseName(name) ? [name] : []));
-    for (const name of names) await deleteIndexedDbQuietly(name);
+    const count = await deleteSdkDatabases();
     localStorage.setItem(RECONCILE_KEY, LOCAL_DB_RECONCILE_VERSION);
-    diagLog(`localDbReconcile: cleared ${names.length} SDK database(s), full sync will follow`);
-    return names.length > 0;
+    diagLog(`localDbReconcile: cleared ${count} SDK database(s), full sync will follow`);
+    return count > 0;
   } catch (error) {
     diagLog(`localDbReconcile failed: ${describeError(error)}`, 'warn');
     return false;
