@@ -1,8 +1,8 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { readCssTime } from '@/base/cssValues';
+import type { ReactNode } from 'react';
 import './listRow.css';
 import { type Markers, markersOf } from './markers';
 import { useLongPress } from './pressShield';
+import { useHighlight } from './useHighlight';
 
 interface ListRowProps extends Markers {
   leading?: ReactNode;
@@ -32,28 +32,6 @@ interface ListRowProps extends Markers {
   /** makes the row a checkbox */
   ariaChecked?: boolean;
   conversationID?: string;
-}
-
-/** True for a moment after `highlight` became true. */
-function useHighlight(highlight: boolean, onEnd: (() => void) | undefined) {
-  const [isShown, setIsShown] = useState(false);
-  const latestOnEnd = useRef(onEnd);
-  useEffect(() => {
-    latestOnEnd.current = onEnd;
-  });
-  useEffect(() => {
-    setIsShown(highlight);
-    if (!highlight) return;
-    const timer = setTimeout(
-      () => {
-        setIsShown(false);
-        latestOnEnd.current?.();
-      },
-      readCssTime('--vrel-duration-highlight', 1500),
-    );
-    return () => clearTimeout(timer);
-  }, [highlight]);
-  return isShown;
 }
 
 /** The row of a person, a group or a conversation. */

@@ -5,12 +5,12 @@ import { holdReload } from '@/store/reloadHold';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { openMoneyForm } from './MoneyForm';
 import { buildPayBinding, type MoneyRequest, type MoneySubmission } from './moneyRules';
-import { PaidBeforeError, paymentKeyFor, payRemembered } from './openPayments';
+import { PaidBeforeError, type PaymentKind, paymentKeyFor, payRemembered } from './openPayments';
 import { payCancelled, runPayAuthorized } from './payAuthorized';
 import { SumRows } from './SumRows';
-import { makeIdempotencyKey, sendRedPacket, walletTransfer } from './walletApi';
+import { sendRedPacket, walletTransfer } from './walletApi';
 import { requireWalletCurrency } from './walletCurrency';
-import { WALLET_ERR, walletErrorKey } from './walletErrors';
+import { walletErrorKey } from './walletErrors';
 
 const TEXT_KEYS = {
   packet: {
@@ -27,7 +27,7 @@ const TEXT_KEYS = {
   },
 } as const;
 
-const kindOf = ({ mode }: MoneyRequest) => (mode === 'packet' ? 'pk' : 'tr');
+const kindOf = ({ mode }: MoneyRequest): PaymentKind => (mode === 'packet' ? 'pk' : 'tr');
 const addresseeOf = ({ scene, groupID, peer }: MoneyRequest) => (scene === 'group' ? groupID : peer?.userID) ?? '';
 
 const countRow = (submission: MoneySubmission) => ({
@@ -59,9 +59,10 @@ function summaryOf({ mode, scene, peer }: MoneyRequest, submission: MoneySubmiss
 }
 
 /** Asks for the PIN, pays, and gives whether the server had done that before. */
-function pay(request: MoneyRequest, key: string, submission: MoneySubmission, amountText: string) {
+function pay(request: MoneyRequest, submission: MoneySubmission, amountText: string) {
+  const [kind, addressee] = [kindOf(request), addresseeOf(request)];
+  const key = paymentKeyFor(kind, addressee);
   const binding = buildPayBinding(request, key, submission);
-  const attempt = { kind: kindOf(request), addressee: addresseeOf(request), key, ...submission } as const;
   const spec = {
     binding,
     title: tMobile(TEXT_KEYS[request.mode].title),
@@ -69,7 +70,7 @@ function pay(request: MoneyRequest, key: string, submission: MoneySubmission, am
     summary: summaryOf(request, submission),
   };
   return runPayAuthorized(spec, async (payTicket) => {
-    const reply = await payRemembered(attempt, () => {
+    const reply = await payRemembered({ kind, addressee, key, amountCents: submission.amountCents }, () => {
       const { scene, ...payment } = binding;
       return 'totalCents' in payment
         ? sendRedPacket({ ...payment, payTicket, blessing: submission.text })
@@ -89,7 +90,6 @@ const tellPaidBefore = ({ mode }: MoneyRequest, { amounts }: PaidBeforeError, cu
 
 /** False when the person gave up. */
 async function sendMoney(request: MoneyRequest): Promise<boolean> {
-  let key = paymentKeyFor(kindOf(request), addresseeOf(request));
   let submission: MoneySubmission | null = null;
   for (;;) {
     const currency = await requireWalletCurrency();
@@ -103,18 +103,14 @@ async function sendMoney(request: MoneyRequest): Promise<boolean> {
     const amountText = formatMoney(submission.amountCents, currency) ?? '';
     if (!(await confirmSend(request, submission, amountText))) continue;
     try {
-      const result = await pay(request, key, submission, amountText);
+      const result = await pay(request, submission, amountText);
       if (result === payCancelled) continue;
       const { sent, replayed } = TEXT_KEYS[request.mode];
       showToast(tMobile(result.replayed ? replayed : sent), 'success');
       return true;
     } catch (error) {
-      console.error('[money] not sent', request.mode, readErrCode(error) ?? '-', key);
-      const isPaidBefore = error instanceof PaidBeforeError;
-      if (isPaidBefore || readErrCode(error) === WALLET_ERR.idempotencyMismatch) {
-        key = makeIdempotencyKey(kindOf(request));
-      }
-      if (isPaidBefore) await tellPaidBefore(request, error, currency);
+      console.error('[money] not sent', request.mode, readErrCode(error) ?? '-');
+      if (error instanceof PaidBeforeError) await tellPaidBefore(request, error, currency);
       else showToast(tMobile(isNetworkError(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
     }
   }

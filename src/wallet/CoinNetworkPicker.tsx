@@ -1,0 +1,83 @@
+import { type KeyboardEvent, useRef } from 'react';
+import { CoinArt } from '@/ui/CoinArt';
+import { arrowKeyStep } from '@/ui/rovingFocus';
+import './coinNetworkPicker.css';
+
+const NETWORK_NAMES: Readonly<Record<string, string>> = { SOL: 'Solana', BTC: 'Bitcoin' };
+
+export const networkDisplayName = (code: string) => NETWORK_NAMES[code] ?? code;
+
+/** "USDT · Solana" */
+export const coinNetworkText = (coin: string, network: string) => `${coin} · ${networkDisplayName(network)}`;
+
+interface CoinNetworkPickerProps {
+  kind: 'coin' | 'network';
+  options: { value: string; hint?: string }[];
+  value: string;
+  onChange: (value: string) => void;
+  ariaLabel: string;
+}
+
+/** A radio group of tiles. */
+export function CoinNetworkPicker({ kind, options, value, onChange, ariaLabel }: CoinNetworkPickerProps) {
+  const tiles = useRef<(HTMLButtonElement | null)[]>([]);
+  const checked = options.findIndex((option) => option.value === value);
+  const tabStop = Math.max(checked, 0);
+
+  const move = (event: KeyboardEvent<HTMLElement>) => {
+    const step = arrowKeyStep(event.key, false);
+    const focused = tiles.current.indexOf(document.activeElement as HTMLButtonElement | null);
+    const start = focused >= 0 ? focused : tabStop;
+    const edge = event.key === 'Home' ? 0 : event.key === 'End' ? options.length - 1 : undefined;
+    const index = edge ?? (start + step + options.length) % options.length;
+    const option = options[index];
+    if ((!step && edge === undefined) || !option) return;
+    event.preventDefault();
+    tiles.current[index]?.focus();
+    if (option.value !== value) onChange(option.value);
+  };
+
+  return (
+    <div className="vq-coins" data-kind={kind} role="radiogroup" aria-label={ariaLabel} onKeyDown={move}>
+      {options.map((option, index) => (
+        // biome-ignore lint/a11y/useSemanticElements: a tile with a drawing and two lines
+        <button
+          key={option.value}
+          ref={(tile) => {
+            tiles.current[index] = tile;
+          }}
+          type="button"
+          className="vq-coins__item"
+          role="radio"
+          aria-checked={index === checked}
+          tabIndex={index === tabStop ? 0 : -1}
+          onClick={() => option.value !== value && onChange(option.value)}
+          data-value={option.value}
+        >
+          <CoinArt code={option.value} size={28} />
+          <span className="vq-coins__main">
+            <span className="vq-coins__name vq-cut">
+              {kind === 'coin' ? option.value : networkDisplayName(option.value)}
+            </span>
+            {option.hint && <span className="vq-coins__hint">{option.hint}</span>}
+          </span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface CoinNetworkBadgeProps {
+  coin: string;
+  network: string;
+}
+
+/** Coin and network in one line, with the sign of the coin. */
+export function CoinNetworkBadge({ coin, network }: CoinNetworkBadgeProps) {
+  return (
+    <span className="vq-coinbadge vq-latin">
+      <CoinArt code={coin} size={20} />
+      {coinNetworkText(coin, network)}
+    </span>
+  );
+}
