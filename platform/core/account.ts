@@ -39,7 +39,7 @@ export interface Credentials {
   platformID: number;
 }
 
-interface SessionHandlers {
+export interface SessionHandlers {
   connecting(): void;
   welcomed(): void;
   failed(): void;
@@ -51,8 +51,15 @@ interface SessionHandlers {
 export type Account = Awaited<ReturnType<typeof openAccount>>;
 export type Operations = Account['operations'];
 
+interface DatabaseState {
+  /** the stored file is of no use */
+  isDamaged: boolean;
+  /** The file turns out to be damaged. Called once. */
+  onDamage(): void;
+}
+
 /** One signed-in user: the local database, what is kept in memory, and all that can be done with it. */
-export async function openAccount(env: CoreEnvironment, first: Credentials) {
+export async function openAccount(env: CoreEnvironment, first: Credentials, { isDamaged, onDamage }: DatabaseState) {
   const selfID = first.userID;
   let credentials = first;
   let handlers: SessionHandlers | null = null;
@@ -62,11 +69,15 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
   let self = userRecord({ userID: selfID });
 
   const lane = createLane();
-  const database = await openUserDatabase(env, lane, selfID);
+  const database = await openUserDatabase(env, lane, selfID, isDamaged);
   const emit: CoreEnvironment['emit'] = (event, data, failure) => {
     if (!isClosed) env.emit(event, data, failure);
   };
-  const db = createLocalDatabase(env.database);
+  let isDamageTold = false;
+  const db = createLocalDatabase(env.database, () => {
+    if (!isDamageTold && !isClosed) onDamage();
+    isDamageTold = true;
+  });
   const conversations = createConversations(db, emit);
   const tables = createMessageTables(db);
   const incoming = createIncoming({ selfID, db, conversations, tables, emit });
@@ -209,8 +220,10 @@ export async function openAccount(env: CoreEnvironment, first: Credentials) {
 
   try {
     self = userRecord((await db.record<ImUser>('getLoginUser', selfID)) ?? self);
-    const [stored] = await Promise.all([unsentFiles.load(), sync.load(), conversations.load(), readMarks.load()]);
-    await outbox.resume(stored);
+    await Promise.all([sync.load(), conversations.load(), readMarks.load()]);
+    await outbox.adopt(database.unsent);
+    await database.dropOldFiles();
+    await outbox.resume(await unsentFiles.load());
   } catch (error) {
     await database.close();
     throw error;

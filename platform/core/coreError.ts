@@ -27,3 +27,9 @@ export class CoreError extends Error {
 export const noConnection = () => new CoreError(CODE.NoConnection, 'no connection');
 
 export const isNoConnection = (error: unknown) => error instanceof CoreError && error.errCode === CODE.NoConnection;
+
+/** What the app is told of a failure: a plain record, no error object. */
+export function failureOf(error: unknown): { errCode: number; errMsg: string } {
+  if (error instanceof CoreError) return { errCode: error.errCode, errMsg: error.message };
+  return { errCode: CODE.Internal, errMsg: error instanceof Error ? error.message : '' };
+}

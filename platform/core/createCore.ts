@@ -1,5 +1,5 @@
 import type { ByeFrame } from '@platform/wire';
-import { type Account, type Credentials, openAccount } from './account';
+import { type Account, type Credentials, openAccount, type SessionHandlers } from './account';
 import { CODE, CoreError, noConnection } from './coreError';
 import type { CoreEnvironment } from './environment';
 import { createLane } from './lane';
@@ -25,10 +25,12 @@ export function createCore(env: CoreEnvironment) {
   const inTurn = createLane();
   let endLogin: ((error: CoreError) => void) | null = null;
   const earlyCalls: (() => void)[] = [];
+  /** Connects an account as the session that began last. */
+  let attach = (_account: Account) => {};
 
   /** A page that starts in a chat reads it before its login has opened the account; null when no login is awaited. */
   function opening(): Promise<void> | null {
-    const isStarting = !account && (state === 'opening' || logins === 0);
+    const isStarting = !account && (state === 'opening' || state === 'in' || logins === 0);
     if (!isStarting) return null;
     return new Promise((resolve) => {
       const stopTimer = env.after(EARLY_CALL_WAITS_MS, resolve);
@@ -45,8 +47,35 @@ export function createCore(env: CoreEnvironment) {
 
   async function accountOf(credentials: Credentials): Promise<Account> {
     if (account && account.selfID !== credentials.userID) await closeAccount();
-    account ??= await openAccount(env, credentials);
+    account ??= await open(credentials);
     return account;
+  }
+
+  async function open(credentials: Credentials, isDamaged = false): Promise<Account> {
+    let opened: Account | null = null;
+    let hasDamage = false;
+    const onDamage = () => {
+      hasDamage = true;
+      if (opened) startAnew(opened, credentials).catch((error) => env.logError('im: no new database', error));
+    };
+    try {
+      opened = await openAccount(env, credentials, { isDamaged, onDamage });
+    } catch (error) {
+      if (!hasDamage || isDamaged) throw error;
+    }
+    if (opened && (!hasDamage || isDamaged)) return opened;
+    await opened?.close();
+    return open(credentials, true);
+  }
+
+  /** The database is only a copy: instead of a damaged one a new one is filled from the server. */
+  function startAnew(damaged: Account, credentials: Credentials): Promise<void> {
+    return inTurn(async () => {
+      if (account !== damaged) return;
+      await closeAccount();
+      account = await open(credentials, true).finally(admitEarlyCalls);
+      attach(account);
+    });
   }
 
   async function closeAccount() {
@@ -95,7 +124,7 @@ export function createCore(env: CoreEnvironment) {
       }
 
       endLogin = settle;
-      opened.connect(credentials, {
+      const handlers: SessionHandlers = {
         connecting: () => env.emit('OnConnecting'),
         welcomed() {
           env.emit('OnConnectSuccess');
@@ -115,7 +144,9 @@ export function createCore(env: CoreEnvironment) {
           else settle(new CoreError(frame.code, frame.msg));
         },
         isAwaited: () => !isSettled,
-      });
+      };
+      attach = (to) => to.connect(credentials, handlers);
+      attach(opened);
     });
   }
 

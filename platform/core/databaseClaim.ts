@@ -20,14 +20,28 @@ function lock(name: string, options: LockOptions): Promise<(() => void) | null> 
   });
 }
 
+const lockOf = (userID: string, slot: number) => `vrelmoot.localdb.${userID}.${slot}`;
+
 /** Two tabs must not write one file: the first gets the user's own, every further one a file for its place. */
 export async function claimDatabase(userID: string): Promise<DatabaseClaim> {
   if (!('locks' in navigator)) return { prefix: '', release() {} };
-  const nameOf = (slot: number) => `vrelmoot.localdb.${userID}.${slot}`;
-  const first = await lock(nameOf(0), { signal: AbortSignal.timeout(RELOAD_MS) });
+  const first = await lock(lockOf(userID, 0), { signal: AbortSignal.timeout(RELOAD_MS) });
   if (first) return { prefix: prefixOf(0), release: first };
   for (let slot = 1; ; slot += 1) {
-    const release = await lock(nameOf(slot), { ifAvailable: true });
+    const release = await lock(lockOf(userID, slot), { ifAvailable: true });
     if (release) return { prefix: prefixOf(slot), release };
   }
+}
+
+/** What further tabs have left behind. */
+export async function claimLeftDatabases(userID: string): Promise<DatabaseClaim[]> {
+  if (!('locks' in navigator) || !indexedDB.databases) return [];
+  const names = await indexedDB.databases().catch(() => []);
+  const claims: DatabaseClaim[] = [];
+  for (const { name = '' } of names) {
+    const slot = name.endsWith(`-${userID}.sqlite`) ? Number(/^t(\d+)-/.exec(name)?.[1]) : 0;
+    const release = slot > 0 && (await lock(lockOf(userID, slot), { ifAvailable: true }));
+    if (release) claims.push({ prefix: prefixOf(slot), release });
+  }
+  return claims;
 }

@@ -62,6 +62,8 @@ export interface CoreEnvironment {
   openSocket(url: string, handlers: SocketHandlers): Socket;
   database: DatabaseChannel;
   claimDatabase(userID: string): Promise<DatabaseClaim>;
+  /** The files of the user that no tab uses any more, beside the first one. */
+  claimLeftDatabases(userID: string): Promise<DatabaseClaim[]>;
   files: FileStorage;
   /** Gives the absolute URL of the stored file. */
   upload(upload: Upload): Promise<string>;

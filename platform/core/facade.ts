@@ -1,6 +1,6 @@
 import { randomUuid } from '@/base/ids';
 import type { Operations } from './account';
-import { CODE, CoreError } from './coreError';
+import { CODE, CoreError, failureOf } from './coreError';
 import type { Core } from './createCore';
 import type { CoreEnvironment } from './environment';
 import type { Sdk, SdkEventHandler, SdkEventPayload, SdkOperation } from './sdkTypes';
@@ -91,15 +91,6 @@ const READING = /^(get|find|mark)/;
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-/** What crosses to the app: a plain record, no error object. */
-function failureRecord(error: unknown, operationID: string) {
-  const { errCode, message } =
-    error instanceof CoreError
-      ? error
-      : { errCode: CODE.Internal, message: error instanceof Error ? error.message : '' };
-  return { errCode, errMsg: message, operationID };
-}
-
 /** The object that the app's host wraps: one function for each operation, and the events. */
 export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => Core): Sdk {
   const handlers = new Map<string, SdkEventHandler[]>();
@@ -139,7 +130,7 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
         if (typeof operation !== 'function') throw new CoreError(CODE.NotLoggedIn, 'not logged in');
         return { data: await operation(...args.slice(0, count)), operationID };
       } catch (error) {
-        throw failureRecord(error, operationID);
+        throw { ...failureOf(error), operationID };
       }
     };
   }

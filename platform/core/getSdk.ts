@@ -1,7 +1,7 @@
 import { openBrowserSocket } from './browserSocket';
 import { uploadByRequest } from './browserUpload';
 import { createCore } from './createCore';
-import { claimDatabase } from './databaseClaim';
+import { claimDatabase, claimLeftDatabases } from './databaseClaim';
 import { createDatabaseWorker } from './databaseWorker';
 import { createFacade } from './facade';
 import { createFileStorage } from './fileStorage';
@@ -21,6 +21,7 @@ export function getSDK({ sqlWasmPath }: SdkConfig): Sdk {
       openSocket: openBrowserSocket,
       database: createDatabaseWorker(sqlWasmPath),
       claimDatabase,
+      claimLeftDatabases,
       files: createFileStorage(),
       upload: uploadByRequest,
       emit,

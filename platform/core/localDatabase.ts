@@ -3,6 +3,9 @@ import type { DatabaseChannel } from './environment';
 
 const NO_RECORD = 10002;
 
+/** Whether a database answer says that the file is damaged. */
+export const isDamage = (errMsg: string): boolean => /malformed|not a database/.test(errMsg);
+
 /** SQLite texts end at a NUL. */
 const withoutNul = (_key: string, value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
 
@@ -20,11 +23,12 @@ export interface LocalDatabase {
   list<T>(method: string, ...params: unknown[]): Promise<T[]>;
 }
 
-/** The methods of the database worker, records and lists in their own form. */
-export function createLocalDatabase(channel: DatabaseChannel): LocalDatabase {
+/** The methods of the database worker, records and lists in their own form. `onDamage` is called with every failure of a damaged file. */
+export function createLocalDatabase(channel: DatabaseChannel, onDamage = () => {}): LocalDatabase {
   async function call(method: string, params: unknown[]): Promise<unknown> {
     const answer = await channel.call(method, params.map(toParameter));
     if (answer.errCode === NO_RECORD) return null;
+    if (isDamage(answer.errMsg)) onDamage();
     if (answer.errCode !== 0) throw new CoreError(CODE.Database, `${method}: ${answer.errMsg}`);
     return answer.data;
   }

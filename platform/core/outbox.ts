@@ -35,6 +35,8 @@ interface Outbox {
   send(argument: SendArgument): Promise<ImMessage>;
   /** A new connection is there: whatever has no answer yet goes out again, in the same order. */
   repeat(): void;
+  /** Writes down what earlier pages left in other databases. */
+  adopt(unsent: ImMessage[]): Promise<void>;
   /** Takes up what earlier pages left unfinished, with the files that they have stored. */
   resume(stored: StoredFiles[]): Promise<void>;
   isWaiting(): boolean;
@@ -294,6 +296,12 @@ export function createOutbox(parts: OutboxParts): Outbox {
     },
     repeat() {
       for (const job of waiting) transmit(job);
+    },
+    async adopt(unsent) {
+      for (const message of unsent) {
+        const isStored = await tables.find(message.conversationID ?? '', message.clientMsgID);
+        if (!isStored) await writeDown({ ...message, status: SENDING });
+      }
     },
     async resume(stored) {
       for (const { conversationID, clientMsgID, files } of stored) {

@@ -366,6 +366,26 @@ test('a session that the server ends says why first, and may come back', async (
   mia.end();
 });
 
+test('after the server was put back from a backup, chats hold what it has and go on', async () => {
+  await makeFriends('uma', 'vic');
+  const chat = 'si_uma_vic';
+  const [uma, vic] = [await createTestDevice(server, 'uma'), await createTestDevice(server, 'vic')];
+  await Promise.all([uma.login(), vic.login()]);
+  await say(uma, { recvID: 'vic' }, 'before');
+  const putBack = await server.backUp();
+  for (const text of ['lost', 'with the data']) await say(uma, { recvID: 'vic' }, text);
+  await putBack();
+  server.port().startAnew();
+  for (const device of [uma, vic]) device.events.length = 0;
+  await Promise.all([uma, vic].map((device) => device.seen('OnSyncServerFinish')));
+  await say(vic, { recvID: 'uma' }, 'after');
+  await uma.seen('OnRecvNewMessages');
+  for (const device of [uma, vic]) {
+    expect(textsOf(await wholeHistory(device, chat))).toEqual(['before', 'after']);
+    device.end();
+  }
+});
+
 test('with another server database the device forgets everything but drafts and unsent texts', async () => {
   await makeFriends('oda', 'pat');
   const chat = 'si_oda_pat';

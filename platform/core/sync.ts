@@ -2,7 +2,7 @@ import type { SyncAnswer, SyncPart, WelcomeFrame } from '@platform/wire';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
-import { isNoConnection } from './coreError';
+import { failureOf, isNoConnection } from './coreError';
 import type { CoreEnvironment } from './environment';
 import type { createFriends } from './friends';
 import type { createGroups } from './groups';
@@ -171,7 +171,8 @@ export function createSync(parts: SyncParts) {
         if (!full || failure) conversations.announceChanged(held);
         incoming.missedSignals(signals);
         conversations.announceUnread();
-        emit(failure ? 'OnSyncServerFailed' : 'OnSyncServerFinish');
+        if (failure) emit('OnSyncServerFailed', undefined, failureOf(failure));
+        else emit('OnSyncServerFinish');
         releaseMessages();
         if (!failure) return onFinished();
         if (!isNoConnection(failure)) env.logError('im: sync failed', failure);

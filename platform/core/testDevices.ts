@@ -2,7 +2,7 @@
  * For tests: the real IM server on a free port, and devices that run the real core on the real database code,
  * all in one Node process.
  */
-import { mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startTestServer } from '@platform/server/im/testServer';
@@ -25,6 +25,8 @@ export interface TestServer {
   /** Connections break, the data stays. */
   stop(): Promise<void>;
   start(): Promise<void>;
+  /** Stops it for a copy of its data; the given function puts that copy back. */
+  backUp(): Promise<() => Promise<void>>;
   remove(): Promise<void>;
 }
 
@@ -38,14 +40,27 @@ export async function startStoredServer(): Promise<TestServer> {
     isStopped = true;
     await running.stop();
   }
+  async function start() {
+    running = await launch();
+    isStopped = false;
+  }
   return {
     port: () => running.port,
     url: () => running.url,
     refusals: () => running.refused,
     stop,
-    async start() {
-      running = await launch();
-      isStopped = false;
+    start,
+    async backUp() {
+      const copy = `${folder}-copy`;
+      await stop();
+      cpSync(folder, copy, { recursive: true });
+      await start();
+      return async () => {
+        await stop();
+        rmSync(folder, { recursive: true });
+        renameSync(copy, folder);
+        await start();
+      };
     },
     async remove() {
       if (!isStopped) await stop();
@@ -177,6 +192,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     },
     files,
     claimDatabase: async () => ({ prefix: '', release() {} }),
+    claimLeftDatabases: async () => [],
     async upload({ uuid }) {
       if (device.isOffline) throw noConnection();
       return `http://127.0.0.1/object/${userID}/${uuid}.png`;

@@ -1,6 +1,9 @@
+import type { ImMessage } from '@/im/types';
 import { CODE, CoreError } from './coreError';
-import type { CoreEnvironment } from './environment';
+import type { CoreEnvironment, DatabaseAnswer, DatabaseClaim } from './environment';
 import type { Lane } from './lane';
+import { isDamage } from './localDatabase';
+import { type MessageRow, toMessage } from './messageRows';
 
 const REOPEN_AFTER_MS = 300;
 const CLOSE_WITHIN_MS = 5000;
@@ -8,29 +11,85 @@ const CLOSE_WITHIN_MS = 5000;
 interface UserDatabase {
   /** names the file among all of this browser */
   name: string;
+  /** What stood unsent in files that are of no more use. They are deleted by `dropOldFiles`. */
+  unsent: ImMessage[];
+  /** Called once `unsent` is stored in this one. */
+  dropOldFiles(): Promise<void>;
   /** After what the lane still has to do; never hangs. */
   close(): Promise<void>;
 }
 
-/** Opens the user's database file for this tab alone. */
-export async function openUserDatabase(env: CoreEnvironment, lane: Lane, userID: string): Promise<UserDatabase> {
+/** Opens the user's database file for this tab alone; `isDamaged`: begins a new one. */
+export async function openUserDatabase(
+  env: CoreEnvironment,
+  lane: Lane,
+  userID: string,
+  isDamaged: boolean,
+): Promise<UserDatabase> {
   const { prefix, release } = await env.claimDatabase(userID);
-  const open = () =>
-    env.database.call('initDB', [userID, prefix]).catch((error) => ({ errCode: CODE.Database, errMsg: String(error) }));
+  const name = prefix + userID;
+  /** Files of windows that were closed. */
+  const left: DatabaseClaim[] = prefix === '' ? await env.claimLeftDatabases(userID) : [];
+
+  const call = (method: string, ...params: unknown[]): Promise<DatabaseAnswer> =>
+    env.database.call(method, params).catch((error) => ({ data: '', errCode: CODE.Database, errMsg: String(error) }));
+  const open = () => call('initDB', userID, prefix);
+
+  async function remove(filePrefix: string) {
+    const { errCode, errMsg } = await call('deleteDB', userID, filePrefix);
+    if (errCode !== 0) env.logError('im: a database file was not deleted', errMsg);
+  }
+
+  /** As far as the file can still be read. */
+  async function readUnsent(filePrefix: string): Promise<ImMessage[]> {
+    const opened = await call('initDB', userID, filePrefix);
+    if (opened.errCode !== 0) return [];
+    const { data, errCode } = await call('getUnsentMessages');
+    await call('close');
+    if (errCode !== 0 || typeof data !== 'string') return [];
+    const rows: (MessageRow & { conversationID: string })[] = JSON.parse(data);
+    return rows.filter(({ sendID }) => sendID === userID).map((row) => toMessage(row.conversationID, row));
+  }
+
+  async function moveUnsentFiles(owner: string) {
+    for (const entry of await env.files.read(owner)) {
+      await env.files.write(name, entry);
+      await env.files.remove(owner, entry.clientMsgID);
+    }
+  }
+
+  const unsent: ImMessage[] = [];
+  for (const file of left) unsent.push(...(await readUnsent(file.prefix)));
+  if (isDamaged) {
+    unsent.push(...(await readUnsent(prefix)));
+    env.database.restart();
+    await remove(prefix);
+  }
+
   let answer = await open();
   for (let wait = 0; answer.errCode !== 0 && wait <= 2 * REOPEN_AFTER_MS; wait += REOPEN_AFTER_MS) {
     // A failed database stays so until its worker is a new one; the page before this one may still hold the file.
     env.database.restart();
-    await new Promise<void>((resolve) => env.after(wait, resolve));
+    if (isDamage(answer.errMsg)) await remove(prefix);
+    else await new Promise<void>((resolve) => env.after(wait, resolve));
     answer = await open();
   }
   if (answer.errCode !== 0) {
+    for (const file of left) file.release();
     release();
     throw new CoreError(CODE.Database, `init database failed: ${answer.errMsg}`);
   }
 
   return {
-    name: prefix + userID,
+    name,
+    unsent,
+    async dropOldFiles() {
+      for (const file of left.splice(0)) {
+        await moveUnsentFiles(file.prefix + userID).catch((error) => env.logError('im: unsent files were lost', error));
+        await remove(file.prefix);
+        file.release();
+      }
+    },
     async close() {
       await new Promise<void>((resolve) => {
         const stopTimer = env.after(CLOSE_WITHIN_MS, () => {
@@ -45,6 +104,7 @@ export async function openUserDatabase(env: CoreEnvironment, lane: Lane, userID:
             resolve();
           });
       });
+      for (const file of left.splice(0)) file.release();
       release();
     },
   };

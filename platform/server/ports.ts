@@ -79,6 +79,9 @@ export interface ImPort {
   /** The last step of ending a session; its tokens are refused by now. */
   closeSessions(sessionIDs: string[]): void;
 
+  /** The data is another than the devices know, such as that of a backup: they read everything anew. */
+  startAnew(): void;
+
   /** A request of the IM protocol in that user's name. */
   request<M extends RequestName>(userID: string, name: M, argument: ImRequests[M]['p']): RequestAnswer<M>;
 }

@@ -30,10 +30,14 @@ export class NoRecord {
   constructor(readonly text: string) {}
 }
 
+/** What SQLite says of a damaged file and of a full storage. The caller can do something about these two. */
+const TOLD = /malformed|not a database|disk is full/;
+
 export function failureResult(failure: unknown): DbResult {
   if (failure instanceof NoRecord) return dbResult('', ERROR_NO_RECORD, failure.text);
   console.error('local database:', failure);
-  return dbResult(undefined, ERROR_INIT, JSON.stringify(failure) ?? '{}');
+  const told = failure instanceof Error && TOLD.test(failure.message) ? failure.message : failure;
+  return dbResult(undefined, ERROR_INIT, JSON.stringify(told) ?? '{}');
 }
 
 /** Message tables are made on the first write: reading one that was never written finds nothing. */

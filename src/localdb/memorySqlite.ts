@@ -12,9 +12,14 @@ import { openConnection, type SqliteDatabase } from './sqliteConnection';
 const wasmPath = createRequire(import.meta.url).resolve('@journeyapps/wa-sqlite/dist/wa-sqlite.wasm');
 const module = await createModule({ wasmBinary: await readFile(wasmPath) });
 const api = SQLite.Factory(module);
-api.vfs_register(new MemoryVFS('memory', module), true);
+const files = new MemoryVFS('memory', module);
+api.vfs_register(files, true);
 
 export const loadSqlite = async () => {};
 
 export const openSqlite = (fileName: string): Promise<SqliteDatabase> =>
   openConnection(api, fileName, () => Promise.reject(new Error('no storage')));
+
+export async function deleteSqlite(fileName: string): Promise<void> {
+  files.mapNameToFile.delete(new URL(fileName, 'file://').pathname);
+}

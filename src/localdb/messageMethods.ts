@@ -193,6 +193,25 @@ export const messageMethods = {
     run(database, sql`DELETE FROM ${messageTable(conversationID)}`),
   ),
 
+  /** What was written here and has not reached the server, of all conversations. */
+  getUnsentMessages: databaseMethod(async (database) => {
+    const tables = await selectValues(
+      database,
+      sql`SELECT name FROM sqlite_master WHERE name LIKE 'chat!_logs!_%' ESCAPE '!'`,
+    );
+    const unsent = [];
+    for (const table of tables) {
+      const rows = await selectRecords(
+        database,
+        sql`SELECT * FROM ${table} WHERE seq = 0 AND status IN (1, 3)`,
+        MESSAGE_SHAPE,
+      );
+      const conversationID = String(table).slice(messageTable('').length);
+      unsent.push(...rows.map((row) => ({ ...row, conversationID })));
+    }
+    return unsent;
+  }),
+
   /** Leaves what only this device has. */
   deleteConversationServerMessages: databaseMethod((database, conversationID: string) =>
     run(database, sql`DELETE FROM ${messageTable(conversationID)} WHERE seq > 0`),

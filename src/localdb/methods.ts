@@ -5,7 +5,7 @@ import { getMessageList, getMessageListNoTime } from './historyPaging';
 import { maintenanceMethods } from './maintenanceMethods';
 import { memberMethods } from './memberMethods';
 import { messageMethods } from './messageMethods';
-import { close, initDB, setSqlWasmPath } from './openDatabase';
+import { close, deleteDB, initDB, setSqlWasmPath } from './openDatabase';
 import { relationMethods } from './relationMethods';
 
 /** All that the IM core can ask for, by name. */
@@ -13,6 +13,7 @@ export const methods = {
   setSqlWasmPath,
   initDB,
   close,
+  deleteDB,
   getMessageList,
   getMessageListNoTime,
   ...messageMethods,

@@ -1,5 +1,5 @@
 import { __vqWrapExec, type DbResult, dbResult, failureResult } from './dbResult';
-import { loadSqlite, openSqlite } from './openSqlite';
+import { deleteSqlite, loadSqlite, openSqlite } from './openSqlite';
 import { CREATE_TABLES, MIGRATIONS } from './schema';
 import type { ResultSet, SqliteDatabase } from './sqliteConnection';
 
@@ -74,10 +74,12 @@ async function createTables(database: SqliteDatabase): Promise<ResultSet[][]> {
   return results;
 }
 
+const fileOf = (userID: string, directoryPrefix: string) => `${directoryPrefix}${userID}.sqlite`;
+
 export const initDB = (userID: string, directoryPrefix: string): Promise<DbResult> =>
   inTurn(async () => {
     try {
-      return dbResult(await createTables(await openDatabase(`${directoryPrefix}${userID}.sqlite`)));
+      return dbResult(await createTables(await openDatabase(fileOf(userID, directoryPrefix))));
     } catch (failure) {
       // Nothing to roll back when SQLite has done so itself.
       await __vqDb?.exec('ROLLBACK').catch(() => {});
@@ -91,6 +93,21 @@ export const close = (): Promise<DbResult> =>
     try {
       await (await opened)?.close();
       opened = undefined;
+      return dbResult('');
+    } catch (failure) {
+      return failureResult(failure);
+    }
+  });
+
+/** Deletes a file that is not open, or could not be opened. */
+export const deleteDB = (userID: string, directoryPrefix: string): Promise<DbResult> =>
+  inTurn(async () => {
+    try {
+      // A failed open stays failed; the next one is to make a new file.
+      await opened?.catch(() => {
+        opened = undefined;
+      });
+      await deleteSqlite(fileOf(userID, directoryPrefix));
       return dbResult('');
     } catch (failure) {
       return failureResult(failure);

@@ -1,5 +1,6 @@
 import * as SQLite from '@journeyapps/wa-sqlite';
 import { canSuspendWasm, sqliteModulePath } from '@/base/sqliteModulePath';
+import { deletePageFile } from './pageFile';
 import { PageFileSystem } from './pageFileSystem';
 import { openConnection, type SqliteDatabase } from './sqliteConnection';
 
@@ -41,6 +42,8 @@ export function loadSqlite(wasmPath: string): Promise<Runtime> {
   runtime ??= loadRuntime(wasmPath);
   return runtime;
 }
+
+export const deleteSqlite = (fileName: string): Promise<void> => deletePageFile(fileName);
 
 export async function openSqlite(fileName: string, wasmPath: string): Promise<SqliteDatabase> {
   const { api, files } = await loadSqlite(wasmPath);

@@ -30,6 +30,11 @@ function lockFile(name: string): Promise<() => void> {
   });
 }
 
+/** Waits for whoever still closes it. */
+export async function deletePageFile(name: string): Promise<void> {
+  await settled(indexedDB.deleteDatabase(name));
+}
+
 /**
  * The pages of one SQLite file in an object database of their own, keyed by their offset.
  * What is written stays in memory until `sync`, which stores all of it or nothing.

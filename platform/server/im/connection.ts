@@ -68,9 +68,9 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
     }
     const { sessionID, userID, platformID } = session;
     const self = selfRecord(requireUser(im, userID));
-    const full = since === 0 || epoch !== im.clock.epoch || since > im.clock.value();
+    const full = since === 0 || epoch !== im.clock.epoch() || since > im.clock.value();
     device = { userID, sessionID, platformID, follows: new Set(), send: sendText, bye };
-    send({ t: 'welcome', v: 1, now: im.now(), ver: im.clock.value(), epoch: im.clock.epoch, full, self });
+    send({ t: 'welcome', v: 1, now: im.now(), ver: im.clock.value(), epoch: im.clock.epoch(), full, self });
     presence.arrived(device);
     im.host.seen(sessionID);
   };

@@ -56,8 +56,17 @@ export function createImServer({ db, host, budgets, now = Date.now }: ImServerOp
   const im = openIm({ db, host, budgets, now });
   const presence = createPresence(im);
   const connections = new Set<() => void>();
+  const endConnections = () => {
+    for (const end of connections) end();
+  };
   return {
-    port: createPort(im, presence),
+    port: {
+      ...createPort(im, presence),
+      startAnew() {
+        im.clock.renewEpoch();
+        db.afterCommit(endConnections);
+      },
+    },
     accept(socket) {
       const end = serveConnection(im, presence, socket);
       connections.add(end);
@@ -79,9 +88,7 @@ export function createImServer({ db, host, budgets, now = Date.now }: ImServerOp
         return { seqs: readAndMaxSeqs(im, userID, conversationIDs) };
       },
     },
-    close() {
-      for (const end of connections) end();
-    },
+    close: endConnections,
   };
 }
 
@@ -108,7 +115,7 @@ function readAndMaxSeqs(im: Im, userID: string, conversationIDs: string[]): Reco
   return seqs;
 }
 
-function createPort(im: Im, presence: Presence): ImPort {
+function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
   const { db } = im;
   return {
     putUser: (user) => db.transact(() => putUser(im, user)),

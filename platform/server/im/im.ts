@@ -20,7 +20,9 @@ export interface Im {
 /** Every change gets the next value; devices remember the last one they have seen. */
 interface Clock {
   /** tells this database from any other */
-  epoch: string;
+  epoch(): string;
+  /** From now on no device trusts what it has stored. */
+  renewEpoch(): void;
   value(): number;
   tick(): number;
 }
@@ -36,13 +38,11 @@ export function openIm({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'bud
 /** The value lives in the file alone: a device must never be told one that a rollback or a restart takes back. */
 function openClock(db: Db): Clock {
   const stored = (k: string) => db.get<{ v: string | number }>('select v from im_meta where k = ?', k)?.v;
-  let epoch = stored('epoch');
-  if (!epoch) {
-    epoch = randomBytes(12).toString('hex');
-    db.run("insert into im_meta values ('epoch', ?), ('clock', 1)", epoch);
-  }
+  const newEpoch = () => randomBytes(12).toString('hex');
+  if (!stored('epoch')) db.run("insert into im_meta values ('epoch', ?), ('clock', 1)", newEpoch());
   return {
-    epoch: String(epoch),
+    epoch: () => String(stored('epoch')),
+    renewEpoch: () => db.run("update im_meta set v = ? where k = 'epoch'", newEpoch()),
     value: () => Number(stored('clock')),
     tick: () => Number(db.get<{ v: number }>("update im_meta set v = v + 1 where k = 'clock' returning v")?.v),
   };

@@ -71,6 +71,10 @@ export const COMMANDS: Record<string, { usage: string; run: Command }> = {
     usage: '<account> [reason]',
     run: (platform, [account, reason = '']) => reviewMoney(platform, account, reason),
   },
+  'backup-restored': {
+    usage: '(the devices read everything anew)',
+    run: ({ im }) => im.startAnew(),
+  },
   notice: {
     usage: '<account | everybody> <title> <text>',
     run: (platform, [account, title = '', content = '']) => {

@@ -34,6 +34,7 @@ import { catchUpOpenChat, noteOpenChat } from './openChatCatchUp';
 import { onPresenceConnected } from './presenceFocus';
 import { isSilenced } from './sdkGate';
 import { endSessionGeneric, nextSessionGeneration, sessionCoordinator } from './sessionCoordinator';
+import { tellWhenStorageIsFull } from './storageFull';
 
 const SESSION_OVER = 705;
 const REVOKED = 2101;
@@ -259,6 +260,7 @@ export function attachDataLayerHandlers(): void {
   kickBudget.reset();
   nextSessionGeneration();
   IMSDK.on('OnConnectFailed', onConnectFailed);
+  IMSDK.on('OnSyncServerFailed', tellWhenStorageIsFull);
   for (const [event, handle] of Object.entries(dataLayerHandlers) as [SdkEventName, (data: never) => void][]) {
     IMSDK.on(event, ({ data }) => handle(data as never));
   }

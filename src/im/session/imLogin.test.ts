@@ -41,7 +41,7 @@ test.each([
   [new RuntimeLoadTimeoutError('late'), 'toast.runtimeLoadTimeout', 'toast.loginTimeoutTip'],
   [new CallTimeoutError('login', 45_000), 'toast.loginTimeout', 'toast.loginTimeoutTip'],
   [{ errCode: 10001, errMsg: 'init database failed: x' }, 'toast.loginFailedNetwork', 'toast.loginLocalStorageTip'],
-  [new DOMException('full', 'QuotaExceededError'), 'toast.loginFailedNetwork', 'toast.loginLocalStorageTip'],
+  [new DOMException('full', 'QuotaExceededError'), 'toast.loginFailedNetwork', 'mobile:upgradeStorageFailed'],
   [{ errCode: 90004, errMsg: 'no connection' }, 'toast.loginFailedNetwork', 'toast.loginTimeoutTip'],
 ])('%o is explained', (error, title, content) => {
   expect(loginFailureTexts(error)).toEqual({ title, content });

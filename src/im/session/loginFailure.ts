@@ -8,6 +8,7 @@ import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
 import { showConfirm } from '@/ui/feedback';
 import { CallTimeoutError } from './sdkGate';
+import { isStorageFull, STORAGE_FULL_TEXT } from './storageFull';
 
 export class RuntimeLoadTimeoutError extends Error {
   override name = 'RuntimeLoadTimeoutError';
@@ -33,6 +34,7 @@ export function loginFailureTexts(error: unknown): { title: string; content: str
   if (error instanceof RuntimeLoadTimeoutError) return { title: 'toast.runtimeLoadTimeout', content };
   if (error instanceof CallTimeoutError) return { title: 'toast.loginTimeout', content };
   const title = 'toast.loginFailedNetwork';
+  if (isStorageFull(error)) return { title, content: STORAGE_FULL_TEXT };
   return { title, content: isLocalStorageFailure(error) ? 'toast.loginLocalStorageTip' : content };
 }
 

@@ -56,3 +56,49 @@ test('two people write to each other in two browsers, and everything is there af
     expect((await textsIn(page, chat)).slice(-3)).toEqual(written);
   }
 });
+
+test('what a second window could not send any more is sent by the next one', async ({ browser }) => {
+  const olive = await open(browser, 'olive');
+  const chat = `si_${olive.signed.userID}_${olive.signed.userID}`;
+  const second = await olive.page.context().newPage();
+  await startCore(second, served.url, olive.signed);
+  await second.context().setOffline(true);
+  await second.evaluate(async (recvID) => {
+    const message = (await core.call('createTextMessage', 'written without a network')) as { clientMsgID: string };
+    core.call('sendMessage', { recvID, groupID: '', message }).catch(() => {});
+    const conversationID = `si_${recvID}_${recvID}`;
+    await core.call('findMessageList', [{ conversationID, clientMsgIDList: [message.clientMsgID] }]);
+  }, olive.signed.userID);
+  await second.close();
+  await olive.page.context().setOffline(false);
+  await startCore(olive.page, served.url, olive.signed);
+  await expect.poll(() => textsIn(olive.page, chat)).toContain('written without a network');
+  const files = await olive.page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
+  expect(files.filter((name) => name?.endsWith('.sqlite'))).toEqual([`${olive.signed.userID}.sqlite`]);
+});
+
+test('a damaged database is filled anew', async ({ browser }) => {
+  const { page, signed } = await open(browser, 'alice');
+  const chats = () => page.evaluate(() => core.call('getAllConversationList')) as Promise<unknown[]>;
+  const { length } = await chats();
+  expect(length).toBeGreaterThan(0);
+  await page.evaluate(async (name) => {
+    const request = indexedDB.open(name);
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    const transaction = request.result.transaction('pages', 'readwrite');
+    const pages = transaction.objectStore('pages');
+    const keys = pages.getAllKeys();
+    keys.onsuccess = () => {
+      // Page 1 is held in memory.
+      for (const key of keys.result.slice(1)) pages.put(new Uint8Array(8192).fill(7), key);
+    };
+    await new Promise((resolve) => {
+      transaction.oncomplete = resolve;
+    });
+    request.result.close();
+  }, `${signed.userID}.sqlite`);
+  await startCore(page, served.url, signed);
+  expect(await chats()).toHaveLength(length);
+});

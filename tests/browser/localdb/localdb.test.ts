@@ -5,7 +5,16 @@ import { expectedHistory, type HistoryRow, randomHistory } from './randomHistory
 import { OPENED, type Tab, test } from './tab';
 
 /** Methods without the database's envelope, and those that open and close it. */
-const OTHERS = ['setSqlWasmPath', 'initDB', 'close', 'exec', 'getRowsModified', 'exportDB', 'getExistedTables'];
+const OTHERS = [
+  'setSqlWasmPath',
+  'initDB',
+  'close',
+  'deleteDB',
+  'exec',
+  'getRowsModified',
+  'exportDB',
+  'getExistedTables',
+];
 const FILE_MAP = ['fileMapSet', 'fileMapClear', 'wasmOpen', 'wasmClose', 'wasmRead'];
 
 test('every method answers', async ({ tab }) => {

@@ -71,7 +71,7 @@ test('a full storage is told, and what was stored stays', async ({ tab, context 
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: (stored + 1) * BATCH });
 });
 
-test('a damaged file answers with the error code', async ({ tab }) => {
+test('a damaged file is told, and can be replaced', async ({ tab }) => {
   await tab.call('initDB', 'ann', '');
   await tab.call('close');
   await tab.page.evaluate(async () => {
@@ -86,8 +86,10 @@ test('a damaged file answers with the error code', async ({ tab }) => {
     });
     opening.result.close();
   });
-  expect(await tab.call('initDB', 'ann', '')).toMatchObject({ errCode: 10001 });
+  expect(await tab.call('initDB', 'ann', '')).toMatchObject({ errCode: 10001, errMsg: '"file is not a database"' });
   expect(await tab.call('getAllConversationList')).toMatchObject({ errCode: 10001 });
+  await tab.call('deleteDB', 'ann', '');
+  expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
 });
 
 test('a web view that cannot suspend WebAssembly gets the other build', async ({ page, harnessUrl }) => {
