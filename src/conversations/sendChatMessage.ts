@@ -49,7 +49,8 @@ export async function sendHeld(target: SendTarget, message: ImMessage, held: Hel
   const sending = sendPrepared(target, message);
   if (await findLocalMessage(target.conversationID, message.clientMsgID)) held.release();
   const outcome = await sending;
-  held.release();
+  // A page that goes away counts what it was sending as failed: the next one has to see to it.
+  if (outcome.status === 'sent') held.release();
   return outcome;
 }
 

@@ -45,6 +45,7 @@ export class PageFile {
   #written = new Map<number, Uint8Array>();
   #storedSize: number;
   #pageSize: number;
+  #hasFailed = false;
   size: number;
 
   private constructor(database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
@@ -101,6 +102,7 @@ export class PageFile {
 
   /** On failure the file is again what it was after the last successful sync. */
   async sync(): Promise<void> {
+    if (this.#hasFailed) await this.#dropUnchanged();
     if (this.#written.size === 0 && this.size === this.#storedSize) return;
     try {
       const transaction = this.#database.transaction(STORE, 'readwrite', { durability: 'relaxed' });
@@ -110,11 +112,21 @@ export class PageFile {
       transaction.commit();
       await completed(transaction);
       this.#storedSize = this.size;
+      this.#hasFailed = false;
     } catch (failure) {
+      this.#hasFailed = true;
       this.size = this.#storedSize;
       throw failure;
     } finally {
       this.#written.clear();
+    }
+  }
+
+  /** After a failed commit SQLite writes the old pages back. They are stored: a full storage must not refuse them. */
+  async #dropUnchanged(): Promise<void> {
+    for (const [offset, page] of this.#written) {
+      const stored = await this.#load(offset);
+      if (stored?.every((byte, index) => byte === page[index])) this.#written.delete(offset);
     }
   }
 

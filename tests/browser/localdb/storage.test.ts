@@ -64,6 +64,9 @@ test('a full storage is told, and what was stored stays', async ({ tab, context 
   let stored = 0;
   while ((await tab.call('batchInsertMessageList', CHAT, batch(stored)))?.errCode === 0) stored++;
   expect(stored).toBeGreaterThan(0);
+  // Not even what a failed commit leaves to be cleared up finds room.
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(stored))).toMatchObject({ errCode: 10001 });
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: stored * BATCH });
 
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
