@@ -26,6 +26,7 @@ import { SearchEntry } from '@/ui/SearchEntry';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { ConversationList } from './ConversationList';
+import { FirstFriendHint } from './FirstFriendHint';
 import { LIST_PHASE_STATES, useConversationListPhase } from './listPhase';
 
 const CHATS_BAR_COLORS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-tab-bar' } as const;
@@ -111,6 +112,7 @@ export default function ChatsPage() {
           <PagedFooter status={status} paging={isLoaded} onLoadMore={() => void loadMore()}>
             <ConversationList conversations={conversations} />
           </PagedFooter>
+          <FirstFriendHint />
         </AsyncView>
       </PullToRefresh>
     </>
