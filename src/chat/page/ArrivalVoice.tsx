@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ImMessage } from '@/im/types';
 import { messagePreviewText } from '@/messages/previewText';
 import { senderDisplayName } from '@/messages/senderName';
-import { isGroupable } from './listedMessages';
+import { rowKindOf } from './listedMessages';
 
 interface ArrivalVoiceProps {
   /** the newest message of the chat, once it is loaded */
@@ -18,7 +18,7 @@ export function ArrivalVoice({ newest, selfID }: ArrivalVoiceProps) {
     <div className="vq-sr-only" aria-live="polite">
       {isArrival && (
         <p key={newest.clientMsgID}>
-          {isGroupable(newest) && `${senderDisplayName(newest)}: `}
+          {rowKindOf(newest) === 'bubble' && `${senderDisplayName(newest)}: `}
           {messagePreviewText(newest)}
         </p>
       )}

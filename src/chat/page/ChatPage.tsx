@@ -38,7 +38,7 @@ import './chatPage.css';
 import { ChatPins } from './ChatPins';
 import { ChatTitle } from './ChatTitle';
 import { openChatMediaViewer } from './chatMediaViewer';
-import { isGroupable, useListedMessages } from './listedMessages';
+import { rowKindOf, useListedMessages } from './listedMessages';
 import { MessageList, type MessageListHandle } from './MessageList';
 import type { RenderMessage } from './MessageRow';
 import { useLocate } from './useLocate';
@@ -260,7 +260,7 @@ export default function ChatPage() {
           messages={rows}
           selfID={selfUserID}
           isGroupChat={kind === 'group'}
-          isGroupable={isGroupable}
+          rowKindOf={rowKindOf}
           imageGroups={imageGroups}
           unreadID={history.unreadDividerID}
           hasMoreOld={history.hasMoreOld}

@@ -12,7 +12,7 @@ import { ArrivalVoice } from './ArrivalVoice';
 import './messageList.css';
 import { MessageRow, type RenderMessage, type RowSelection } from './MessageRow';
 import { moveAmongMessages } from './messageKeys';
-import { type ListLayout, layoutMessages } from './rowLayout';
+import { type ListLayout, layoutMessages, type RowKind } from './rowLayout';
 import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
 
@@ -26,8 +26,7 @@ interface MessageListProps extends ListScrollOptions {
   ref?: Ref<MessageListHandle>;
   isGroupChat: boolean;
   loadingOld: boolean;
-  /** whether a message can stand in a run of its sender's */
-  isGroupable: (message: ImMessage) => boolean;
+  rowKindOf: (message: ImMessage) => RowKind;
   /** by the first picture of each group */
   imageGroups: ReadonlyMap<string, ImMessage[]>;
   /** while messages are chosen */
@@ -56,20 +55,20 @@ function useHighlight(scroller: { current: HTMLElement | null }) {
  * The layout follows the messages and remembers what it decided before. The oldest row keeps its time until the rows
  * that came above it show: a list that gets shorter moves under a reader at its end.
  */
-function useListLayout(messages: readonly ImMessage[], isGroupable: (message: ImMessage) => boolean): ListLayout {
+function useListLayout(messages: readonly ImMessage[], rowKindOf: (message: ImMessage) => RowKind): ListLayout {
   const [known, setKnown] = useState(() => ({
     messages,
-    layout: layoutMessages(messages, isGroupable),
+    layout: layoutMessages(messages, rowKindOf),
     isFinal: true,
   }));
   useEffect(() => {
     if (known.isFinal) return;
-    const layout = layoutMessages(known.messages, isGroupable, known.layout);
+    const layout = layoutMessages(known.messages, rowKindOf, known.layout);
     return afterFrames(1, () => flushSync(() => setKnown({ ...known, layout, isFinal: true })));
-  }, [known, isGroupable]);
+  }, [known, rowKindOf]);
 
   if (known.messages === messages) return known.layout;
-  const next = layoutMessages(messages, isGroupable, known.layout);
+  const next = layoutMessages(messages, rowKindOf, known.layout);
   const oldestID = known.messages[0]?.clientMsgID ?? '';
   const oldest = known.layout.get(oldestID);
   const isFinal = !oldest || !next.has(oldestID) || messages[0]?.clientMsgID === oldestID;
@@ -78,11 +77,30 @@ function useListLayout(messages: readonly ImMessage[], isGroupable: (message: Im
   return layout;
 }
 
+/** Says that nothing came before; a chat that fits on the screen shows it by itself. */
+function ChatStart({ text }: { text: string }) {
+  const line = useRef<HTMLSpanElement>(null);
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    const view = line.current?.closest('.vq-scroll');
+    const rows = view?.querySelector('.vq-mlist__rows');
+    if (!view || !rows) return;
+    const observer = new ResizeObserver(() => setIsLong(view.scrollHeight > view.clientHeight));
+    observer.observe(rows);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <span ref={line} className="vq-mlist__no-more">
+      {isLong && text}
+    </span>
+  );
+}
+
 /** The messages of a chat, the newest at the bottom. Lives as long as one visit of the chat. */
 export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID, selection } = props;
   const { t } = useTranslation(MOBILE_NS);
-  const layout = useListLayout(messages, props.isGroupable);
+  const layout = useListLayout(messages, props.rowKindOf);
   const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
   const { highlight, light } = useHighlight(refs.scroller);
   const { range, isAtBottom, newCount } = state;
@@ -104,7 +122,11 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
     [],
   );
 
-  const rows = messages.slice(range.start, range.end).map((message) => {
+  /** Above the first words of a chat everything is new. */
+  const isChatStart = (index: number) =>
+    !hasMoreOld && messages.slice(0, index).every((message) => props.rowKindOf(message) === 'line');
+
+  const rows = messages.slice(range.start, range.end).map((message, index) => {
     const { clientMsgID, sendID } = message;
     const rowLayout = layout.get(clientMsgID);
     const isFirstUnread = clientMsgID === unreadID;
@@ -118,7 +140,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           layout={rowLayout}
           imageGroup={props.imageGroups.get(clientMsgID)}
           highlight={highlight?.id === clientMsgID ? highlight.count : undefined}
-          unreadText={isFirstUnread ? t('uirChatUnreadDivider') : undefined}
+          unreadText={isFirstUnread && !isChatStart(range.start + index) ? t('uirChatUnreadDivider') : undefined}
           unreadRef={isFirstUnread ? refs.unreadDivider : undefined}
           checked={selection?.canSelect(message) ? selection.selected.has(clientMsgID) : undefined}
           onToggle={selection?.onToggle}
@@ -149,7 +171,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
               <Spinner size="sm" />
             </span>
           ) : (
-            range.start === 0 && !hasMoreOld && <span className="vq-mlist__no-more">{t('uirChatNoMoreHistory')}</span>
+            range.start === 0 && !hasMoreOld && <ChatStart text={t('uirChatNoMoreHistory')} />
           )}
         </div>
       </div>

@@ -24,7 +24,7 @@ interface MessageRowProps {
   imageGroup?: ImMessage[];
   /** counts how often the row was looked for while it is lit */
   highlight?: number;
-  /** only above the first unread message */
+  /** only above the first unread message, and not where a chat begins */
   unreadText?: string;
   unreadRef?: Ref<HTMLDivElement>;
   /** while messages are chosen; nothing for a row that cannot be */
@@ -61,7 +61,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   return (
     <div className="vq-mlist__item">
       {divider && <TimeDivider time={message.sendTime} />}
-      {unreadText !== undefined && (
+      {unreadText ? (
         // biome-ignore lint/a11y/useSemanticElements: a rule cannot hold words
         <div
           ref={unreadRef}
@@ -72,6 +72,8 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         >
           {unreadText}
         </div>
+      ) : (
+        unreadRef && <div ref={unreadRef} />
       )}
       <div
         className="vq-mlist__row"

@@ -3,11 +3,14 @@ import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
 import { groupImageMessages } from '@/messages/messageMedia';
 import { bubbleKindOf, isHiddenInChat } from '@/messages/registry';
+import type { RowKind } from './rowLayout';
 
-const OUTSIDE_RUNS = ['systemTip', 'localHint', 'officialNotice', 'none'];
-
-/** Lines that nobody wrote stand between the runs of senders. */
-export const isGroupable = (message: ImMessage): boolean => !OUTSIDE_RUNS.includes(bubbleKindOf(message));
+/** What a row is to its neighbours. */
+export function rowKindOf(message: ImMessage): RowKind {
+  const kind = bubbleKindOf(message);
+  if (kind === 'systemTip' || kind === 'localHint' || kind === 'none') return 'line';
+  return kind === 'officialNotice' ? 'card' : 'bubble';
+}
 
 type ImageGroups = ReadonlyMap<string, ImMessage[]>;
 

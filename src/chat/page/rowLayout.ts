@@ -3,6 +3,9 @@ import type { ImMessage } from '@/im/types';
 /** A message this long after the one under the last time gets a time of its own. */
 const TIME_DIVIDER_GAP_MS = 300_000;
 
+/** A bubble can stand in a run of its sender's, a card stands alone, a line was written by nobody. */
+export type RowKind = 'bubble' | 'card' | 'line';
+
 /** How a row looks because of its neighbours. */
 export interface RowLayout {
   /** the time stands above it */
@@ -26,23 +29,26 @@ const isSameLayout = (a: RowLayout, b: RowLayout) =>
  */
 export function layoutMessages(
   messages: readonly ImMessage[],
-  isGroupable: (message: ImMessage) => boolean,
+  kindOf: (message: ImMessage) => RowKind,
   known: ListLayout = new Map(),
 ): ListLayout {
   const layout = new Map<string, RowLayout>();
-  const canJoin = messages.map(isGroupable);
+  const kinds = messages.map(kindOf);
   const dividers: boolean[] = [];
   let dividerTime = Number.NEGATIVE_INFINITY;
   for (const [index, { clientMsgID, sendTime }] of messages.entries()) {
     const previousID = messages[index - 1]?.clientMsgID ?? '';
     const before = known.get(clientMsgID);
-    const isDue = sendTime - dividerTime > TIME_DIVIDER_GAP_MS;
+    // lines that follow each other share one time
+    const isAmongLines = kinds[index] === 'line' && kinds[index - 1] === 'line';
+    const isDue = !isAmongLines && sendTime - dividerTime > TIME_DIVIDER_GAP_MS;
     const isDivider = index === 0 || (before?.previousID === previousID ? before.divider : isDue);
     dividers.push(isDivider);
     if (isDivider) dividerTime = sendTime;
   }
   const joinsNext = (index: number) =>
-    Boolean(canJoin[index] && canJoin[index + 1]) &&
+    kinds[index] === 'bubble' &&
+    kinds[index + 1] === 'bubble' &&
     !dividers[index + 1] &&
     messages[index]?.sendID === messages[index + 1]?.sendID;
 
