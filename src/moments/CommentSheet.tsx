@@ -65,8 +65,9 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
     const text = field.current?.getValue().trim();
     if (!text) return;
     const isSent = await momentsStore.addComment(momentID, withReplyMarker(text, replyTo?.commentID));
-    if (isSent) onClose();
-    else showToast(t('uirMomentsCommentFailed'), 'error');
+    const isGone = momentsStore.getState().byId[momentID] === undefined;
+    if (isSent || isGone) onClose();
+    if (!isSent) showToast(t(isGone ? 'uirMomentsNotifyMomentGone' : 'uirMomentsCommentFailed'), 'error');
   };
 
   const sendOnEnter = (event: KeyboardEvent) => {

@@ -120,6 +120,7 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
       data-moment-id={id}
       data-pinned={pinned}
       data-highlighted={isHighlighted}
+      onContextMenu={(event) => event.preventDefault()}
     >
       {pinned && (
         <p className="vq-moment__official" data-vq-role="moment-official">

@@ -243,9 +243,9 @@ export function createMomentsStore(api: MomentsApi) {
       const feed = lists[FEED_KEY];
       if (feed?.ids.includes(id) || pinned.ids.includes(id)) {
         update((state) => ({ ...state, focusID: id }));
-        // whoever comes from a notification wants to see what it was about
-        void ensureComments(id, true);
-        return true;
+        // Whoever comes from a notification wants to see what it was about; and the post may be gone by now.
+        await ensureComments(id, true);
+        return getState().byId[id] !== undefined;
       }
       if (loaded === LOCATE_MAX_PAGES || feed?.more !== 'idle') return false;
       await loadMore(FEED_KEY);

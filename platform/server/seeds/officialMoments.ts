@@ -7,12 +7,11 @@ const POSTS = [
   {
     pinned: true,
     content:
-      'Welcome to Moments! Here you see what your friends post, and only your friends see what you post.\n欢迎来到好友动态！这里会显示好友发布的内容，你的动态也只有好友能看到。',
+      'Welcome to Moments! What you post here, only your friends see.\n欢迎！你在这里发布的内容，只有好友能看到。',
   },
   {
     pinned: true,
-    content:
-      'Nobody from our team will ever ask for your password or a login code. Keep both to yourself.\n我们的工作人员绝不会向你索要密码或登录验证码，请勿告诉任何人。',
+    content: 'We never ask for your password or a login code.\n我们绝不会向你索要密码或登录验证码。',
   },
   {
     pinned: false,

@@ -1,0 +1,103 @@
+import { expect, type Page, test } from '@playwright/test';
+import { openPhone } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
+  'base64',
+);
+const picture = (name: string) => ({ name: `${name}.png`, mimeType: 'image/png', buffer: PIXEL });
+
+const post = (page: Page, text: string) => page.locator('[data-vq-role="moment-card"]').filter({ hasText: text });
+const dot = (page: Page) => page.getByTestId('tab-me').locator('.vq-dot');
+
+async function openMoments(page: Page): Promise<void> {
+  await page.getByTestId('tab-me').click();
+  await page.getByTestId('mine-moments').click();
+  await expect(post(page, 'Welcome to Moments!')).toBeVisible();
+}
+
+async function startPost(page: Page, text: string): Promise<void> {
+  await page.getByTestId('moments-post').click();
+  await page.getByPlaceholder("What's on your mind?").fill(text);
+}
+
+const submit = (page: Page) => page.getByRole('button', { name: 'Post', exact: true }).click();
+
+async function comment(page: Page, on: string, text: string): Promise<void> {
+  await post(page, on).getByRole('button', { name: 'Comment' }).click();
+  await page.getByPlaceholder('Add a comment…').fill(text);
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByPlaceholder('Add a comment…')).toHaveCount(0);
+}
+
+test('friends see a post, like and comment on it; its author hears of it; a stranger sees nothing', async ({
+  browser,
+}) => {
+  const alice = await openPhone(browser, platform.url, 'alice');
+  await openMoments(alice);
+  await startPost(alice, 'First snow');
+  await alice.getByRole('button', { name: 'Add photo' }).click();
+  const chooser = alice.waitForEvent('filechooser');
+  await alice.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles([picture('one'), picture('two')]);
+  await expect(alice.locator('[data-vq-role="upload-cell"]')).toHaveCount(2);
+
+  // the second picture breaks off: the next try goes on with it
+  const uploads: string[] = [];
+  await alice.route('**/object/upload', (route) => {
+    uploads.push(route.request().url());
+    const json = { errCode: 1702, errMsg: '', errDlt: '', data: {} };
+    return uploads.length === 2 ? route.fulfill({ json }) : route.continue();
+  });
+  await submit(alice);
+  await expect(alice.getByText('Post failed — draft saved')).toBeVisible();
+  await alice.getByRole('button', { name: 'Retry' }).click();
+  await expect(post(alice, 'First snow').getByRole('button', { name: 'Image' })).toHaveCount(2);
+  expect(uploads).toHaveLength(3);
+
+  const [ben, dana] = await Promise.all(['ben', 'dana'].map((name) => openPhone(browser, platform.url, name)));
+  if (!ben || !dana) throw new Error('nobody came');
+  await expect(dot(ben)).toBeVisible();
+  await Promise.all([openMoments(ben), openMoments(dana)]);
+  await post(ben, 'First snow').getByRole('button', { name: 'Like' }).click();
+  await comment(ben, 'First snow', 'Sledges out!');
+  await expect(post(dana, 'First snow')).toHaveCount(0);
+
+  await alice.locator('[data-vq-role="moments-notify-pill"]').click();
+  await alice.getByRole('button', { name: 'Ben Castor commented on your post' }).first().click();
+  await post(alice, 'First snow').getByRole('button', { name: 'Ben Castor: Sledges out!' }).click();
+  await alice.getByPlaceholder('Reply to Ben Castor…').fill('At three');
+  await alice.getByRole('button', { name: 'Send' }).click();
+  await expect(post(alice, 'First snow')).toContainText('Alice Moor replied to Ben Castor: At three');
+
+  await post(alice, 'First snow').getByRole('button', { name: 'More' }).click();
+  await alice.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await alice.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(post(alice, 'First snow')).toHaveCount(0);
+  await comment(ben, 'First snow', 'Where are you?');
+  await expect(post(ben, 'First snow')).toHaveCount(0);
+});
+
+test('a post and a comment whose answers get lost are there once', async ({ browser }) => {
+  const chen = await openPhone(browser, platform.url, 'chen');
+  await openMoments(chen);
+  for (const path of ['publish', 'comment/add']) {
+    const loseAnswer = async (route: Parameters<Parameters<Page['route']>[1]>[0]) => {
+      await route.fetch();
+      await route.abort();
+    };
+    await chen.route(`**/api/moment/${path}`, loseAnswer, { times: 1 });
+  }
+  await startPost(chen, 'Tea at four');
+  await submit(chen);
+  await expect(post(chen, 'Tea at four')).toHaveCount(1);
+  await comment(chen, 'Tea at four', 'Bring cups');
+  await expect(post(chen, 'Tea at four').getByText('Bring cups')).toHaveCount(1);
+});
