@@ -238,9 +238,9 @@ function createOrder(platform: Platform, userID: string, channel: DepositChannel
   const locales = {
     en: {
       title: 'Test deposit',
-      content: `No real coins are needed. To finish the deposit of ${amount}, enter this transaction hash: ${hash}`,
+      content: `No real coins are needed. To finish the deposit of ${amount}, enter this transaction hash:\n${hash}`,
     },
-    'zh-CN': { title: '测试充值', content: `无需真实转账。要完成 ${amount} 的充值，请填写此交易哈希：${hash}` },
+    'zh-CN': { title: '测试充值', content: `无需真实转账。要完成 ${amount} 的充值，请填写此交易哈希：\n${hash}` },
   };
   sendNotice(platform, userID, { locales, defaultLocale: 'en' });
   return orderID;

@@ -1,0 +1,123 @@
+import { ChevronRight, ReceiptText } from 'lucide-react';
+import { formatCryptoAmount, formatMoney } from '@/format/money';
+import { formatDateTime } from '@/format/time';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { AsyncView } from '@/ui/AsyncView';
+import { ListSection } from '@/ui/ListSection';
+import { PagedFooter } from '@/ui/PagedFooter';
+import { PullToRefresh } from '@/ui/PullToRefresh';
+import { SkeletonList } from '@/ui/Skeleton';
+import { StatusTag } from '@/ui/StatusTag';
+import { TopBar } from '@/ui/TopBar';
+import { useTexts } from '@/ui/useTexts';
+import './wallet.css';
+import { coinNetworkText } from './CoinNetworkPicker';
+import './depositOrdersPage.css';
+import { type DepositOrder, depositOrderPhase, fetchDepositOrders } from './depositOrders';
+import { usePagedWallet } from './usePagedWallet';
+import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
+import { useWalletSignal } from './walletData';
+import { WALLET_BARS } from './walletPaths';
+
+const TAGS = {
+  pending: { labelKey: 'uirDepositStatusPending', tone: 'warning' },
+  credited: { labelKey: 'uirDepositStatusCredited', tone: 'success' },
+  rejected: { labelKey: 'uirDepositStatusRejected', tone: 'danger' },
+  awaitingPayment: { labelKey: 'uirDepositStatusAwaiting', tone: 'warning' },
+  expired: { labelKey: 'uirDepositStatusExpired', tone: 'neutral' },
+} as const;
+
+function OrderRow({ order }: { order: DepositOrder }) {
+  const t = useTexts();
+  const { coin, network, currency, creditedMinor, estMinor, reviewRemark } = order;
+  const phase = depositOrderPhase(order, Date.now());
+  if (order.status < 1 || order.status > 4) console.warn('[deposit-orders] unknown status', order.status);
+  const isPayable = phase === 'awaitingPayment';
+  const { labelKey, tone } = TAGS[phase];
+  const credited = formatMoney(creditedMinor, currency);
+  const content = (
+    <>
+      <span className="vq-order__line">
+        <span className="vq-order__amount">{formatCryptoAmount(order.amountUnits, coin) ?? '—'}</span>
+        <StatusTag tone={tone} label={t(labelKey)} />
+      </span>
+      <span className="vq-latin vq-num vq-cut">
+        {`${coinNetworkText(coin, network)} · ${formatDateTime(order.createdAt)}`}
+      </span>
+      <span className="vq-order__line">
+        <span className="vq-cut">
+          {t(credited ? 'uirDepositCreditedAmount' : 'uirDepositEstimate')}{' '}
+          <span className="vq-order__value vq-num">{credited ?? formatMoney(estMinor, currency) ?? '—'}</span>
+        </span>
+        {isPayable && <ChevronRight className="vq-icon vq-lrow__chevron" />}
+      </span>
+      {phase === 'rejected' && reviewRemark && (
+        <span>
+          {t('uirDepositRejectReason')} <span className="vq-order__value">{reviewRemark}</span>
+        </span>
+      )}
+    </>
+  );
+  const shared = { className: 'vq-order', 'data-phase': phase, 'data-testid': 'deposit-order-row' };
+  return isPayable ? (
+    <button
+      type="button"
+      onClick={() => pushPage(`/wallet/deposit/pay/${encodeURIComponent(order.orderID)}`)}
+      {...shared}
+    >
+      {content}
+    </button>
+  ) : (
+    <div {...shared}>{content}</div>
+  );
+}
+
+const keyOf = (order: DepositOrder) => order.orderID;
+
+export default function DepositOrdersPage() {
+  const t = useTexts();
+  const orders = usePagedWallet(fetchDepositOrders, keyOf);
+  const { items, status, errorKey, refresh } = orders;
+  useWalletSignal(({ kind }) => {
+    if (kind === 'deposit') void refresh();
+  });
+  useBarColors(WALLET_BARS);
+
+  return (
+    <>
+      <TopBar back title={t('uirDepositRecords')} />
+      {orders.unavailable ? (
+        <WalletUnavailable />
+      ) : (
+        <PullToRefresh onRefresh={refresh} scrollerClassName="vq-warm">
+          {status === 'empty' ? (
+            <WalletEmpty
+              icon={<ReceiptText className="vq-icon" />}
+              textKey="uirDepositNoRecords"
+              testId="deposit-orders-empty"
+            />
+          ) : (
+            <div className="vq-page__pad" data-testid="deposit-orders">
+              <AsyncView
+                status={status}
+                slot="deposit-orders"
+                skeleton={<SkeletonList variant="contactSub" count={5} card />}
+                errorTitleKey={errorKey ?? 'operationFailed'}
+                onRetry={() => void orders.retry()}
+              >
+                <PagedFooter status={orders.paged} onLoadMore={() => void orders.loadMore()} showEndLabel>
+                  <ListSection inset="text" testId="deposit-orders-list">
+                    {items.map((order) => (
+                      <OrderRow key={order.orderID} order={order} />
+                    ))}
+                  </ListSection>
+                </PagedFooter>
+              </AsyncView>
+            </div>
+          )}
+        </PullToRefresh>
+      )}
+    </>
+  );
+}

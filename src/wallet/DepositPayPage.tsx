@@ -1,0 +1,78 @@
+import { Clock } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import { createGenerationCounter } from '@/base/singleFlight';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { AsyncView } from '@/ui/AsyncView';
+import { SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { useTexts } from '@/ui/useTexts';
+import { DepositDone, DepositPayView } from './DepositPayView';
+import { type DepositOrder, fetchDepositChannels, fetchDepositOrder, isAwaitingPayment } from './depositOrders';
+import { WalletEmpty } from './WalletEmpty';
+import { walletErrorKey } from './walletErrors';
+import { WALLET_BARS } from './walletPaths';
+
+type Loaded =
+  | { status: 'loading' | 'closed' }
+  | { status: 'error'; errorKey: string }
+  | { status: 'ready'; order: DepositOrder; address: string };
+
+async function loadPayment(orderID: string): Promise<Loaded> {
+  try {
+    const order = await fetchDepositOrder(orderID);
+    if (!isAwaitingPayment(order, Date.now())) return { status: 'closed' };
+    const { list } = await fetchDepositChannels();
+    const address = list.find(({ channelID }) => channelID === order.channelID)?.address;
+    if (!address) return { status: 'error', errorKey: 'errCodeWalletDepositChannelNotFound' };
+    return { status: 'ready', order, address };
+  } catch (error) {
+    return { status: 'error', errorKey: walletErrorKey(error) };
+  }
+}
+
+/** An order from the history that still waits for its payment. */
+export default function DepositPayPage() {
+  const t = useTexts();
+  const { orderID } = useRouteParams();
+  const [loaded, setLoaded] = useState<Loaded>({ status: 'loading' });
+  const [submitted, setSubmitted] = useState<DepositOrder>();
+  const [loads] = useState(createGenerationCounter);
+  useBarColors(WALLET_BARS);
+
+  const load = useCallback(async () => {
+    const own = loads.bump();
+    setLoaded({ status: 'loading' });
+    const result = await loadPayment(orderID);
+    if (loads.isCurrent(own)) setLoaded(result);
+  }, [orderID, loads]);
+  useEffect(() => {
+    void load();
+    return () => void loads.bump();
+  }, [load, loads]);
+
+  return (
+    <>
+      <TopBar back title={t('walletDeposit')} />
+      {submitted ? (
+        <DepositDone order={submitted} />
+      ) : loaded.status === 'closed' ? (
+        <WalletEmpty icon={<Clock className="vq-icon" />} textKey="uirDepositPayClosed" testId="deposit-pay-closed" />
+      ) : (
+        <main className="vq-scroll vq-warm" data-testid="deposit-pay-route">
+          {loaded.status === 'ready' ? (
+            <DepositPayView order={loaded.order} address={loaded.address} onSubmitted={setSubmitted} />
+          ) : (
+            <AsyncView
+              status={loaded.status}
+              fill
+              skeleton={<SkeletonList variant="contactSub" count={2} card />}
+              errorTitleKey={loaded.status === 'error' ? loaded.errorKey : undefined}
+              onRetry={() => void load()}
+            />
+          )}
+        </main>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,164 @@
+import { Clock, Copy } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { readErrCode } from '@/api/errorText';
+import { formatCountdown } from '@/format/duration';
+import { formatCryptoAmount, formatCryptoUnits } from '@/format/money';
+import { formatDateTime } from '@/format/time';
+import { popPage } from '@/mobile/shell/frame/useNavStore';
+import { Button } from '@/ui/Button';
+import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
+import { InlineNotice } from '@/ui/InlineNotice';
+import { KeyValueRow } from '@/ui/KeyValueRow';
+import { ResultPage } from '@/ui/ResultPage';
+import { TextField } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
+import { useTexts } from '@/ui/useTexts';
+import './wallet.css';
+import { CoinNetworkBadge, coinNetworkText } from './CoinNetworkPicker';
+import { copyForDeposit, DepositAddress } from './DepositAddress';
+import {
+  type DepositOrder,
+  depositPayWindow,
+  isValidTxHash,
+  remainingMs,
+  submitDepositHash,
+  TX_HASH_MAX,
+} from './depositOrders';
+import './depositPayView.css';
+import { WALLET_ERR, walletErrorKey } from './walletErrors';
+
+function useEverySecond(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}
+
+function DeadlineNotice({ order, now, isClosed }: { order: DepositOrder; now: number; isClosed: boolean }) {
+  const t = useTexts();
+  const window = isClosed ? 'closed' : depositPayWindow(order, now);
+  if (window === 'closed') return <InlineNotice tone="danger" text={t('uirDepositPayClosed')} />;
+  if (window === 'late') {
+    const submitBy = t('uirDepositSubmitBefore', { v1: formatDateTime(order.submitDeadlineAt) });
+    return <InlineNotice tone="warning" text={`${t('uirDepositPayLate')} · ${submitBy}`} />;
+  }
+  const left = formatCountdown(remainingMs(order.payDeadlineAt, now));
+  return (
+    <InlineNotice
+      tone="warning"
+      icon={<Clock className="vq-icon" />}
+      text={t('uirDepositPayCountdown', { v1: left })}
+    />
+  );
+}
+
+interface DepositPayViewProps {
+  order: DepositOrder;
+  address: string;
+  /** receives the order as it is after its hash was handed in */
+  onSubmitted: (order: DepositOrder) => void;
+}
+
+/** What exactly to send, where to and until when; then the proof of it. */
+export function DepositPayView({ order, address, onSubmitted }: DepositPayViewProps) {
+  const t = useTexts();
+  const now = useEverySecond();
+  const [hash, setHash] = useState('');
+  const [error, setError] = useState('');
+  const [isExpired, setIsExpired] = useState(false);
+  const { busy, run } = useExclusive();
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  const { orderID, coin, network, amountUnits } = order;
+  const isClosed = isExpired || depositPayWindow(order, now) === 'closed';
+  const amount = formatCryptoUnits(amountUnits) ?? '—';
+
+  const submit = () =>
+    run(async () => {
+      setError('');
+      try {
+        const submitted = await submitDepositHash({ orderID, txHash: hash.trim() });
+        if (isShown.current) onSubmitted(submitted);
+      } catch (failure) {
+        if (readErrCode(failure) === WALLET_ERR.depositReservationExpired) setIsExpired(true);
+        setError(t(walletErrorKey(failure)));
+      }
+    });
+
+  return (
+    <div className="vq-page__pad vq-moneyform" data-testid="deposit-pay">
+      <section className="vq-payable" data-testid="deposit-pay-amount">
+        <h2>{t('uirDepositPayTitle')}</h2>
+        <p className="vq-payable__label">
+          {t('uirDepositPayableLabel')}
+          <CoinNetworkBadge coin={coin} network={network} />
+        </p>
+        <p className="vq-payable__amount" data-testid="deposit-pay-amount-value">
+          {amount} <span>{coin}</span>
+        </p>
+        <Button
+          variant="secondary"
+          size="sm"
+          icon={<Copy className="vq-icon vq-icon--xs" />}
+          onClick={() => void copyForDeposit(amount, 'uirDepositAmountCopied')}
+          testId="deposit-pay-copy-amount"
+        >
+          {t('uirDepositCopyAmount')}
+        </Button>
+        <p className="vq-payable__note">{t('uirDepositPayExactNote')}</p>
+      </section>
+      <DeadlineNotice order={order} now={now} isClosed={isClosed} />
+      <DepositAddress coin={coin} network={network} address={address} />
+      <FieldFrame band={<FieldFeedback text={t('uirDepositTxHashHint')} />}>
+        <TextField
+          kind="id"
+          label={t('uirDepositTxHashLabel')}
+          maxLength={TX_HASH_MAX}
+          counter={false}
+          autoComplete="off"
+          onChange={setHash}
+          testId="deposit-hash"
+        />
+      </FieldFrame>
+      <InlineNotice text={error} testId="deposit-submit-error" />
+      <Button
+        size="lg"
+        block
+        loading={busy}
+        disabled={isClosed || !isValidTxHash(hash)}
+        onClick={() => void submit()}
+        testId="deposit-submit"
+      >
+        {t('uirDepositSubmitTx')}
+      </Button>
+    </div>
+  );
+}
+
+/** The end of a deposit for now: the rest is up to the review. */
+export function DepositDone({ order }: { order: DepositOrder }) {
+  const t = useTexts();
+  const { coin, network, amountUnits } = order;
+  return (
+    <div className="vq-warm vq-moneydone" data-testid="deposit-result">
+      <ResultPage
+        tone="success"
+        title={t('uirDepositSubmittedTitle')}
+        notice={order.replayed === true && t('uirDepositReplayed')}
+        description={t('uirDepositSubmittedHint')}
+        primary={{ label: t('done'), onClick: popPage }}
+      >
+        <KeyValueRow label={t('uirDepositNetworkLabel')} value={coinNetworkText(coin, network)} />
+        <KeyValueRow label={t('uirDepositPayableLabel')} value={formatCryptoAmount(amountUnits, coin) ?? '—'} tabular />
+        <KeyValueRow label={t('uirDepositNo')} value={order.orderNo} overflow="middle" copyable tabular />
+      </ResultPage>
+    </div>
+  );
+}

@@ -1,0 +1,271 @@
+import { History, Wallet } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import { readErrCode } from '@/api/errorText';
+import { CRYPTO_DECIMALS, DEPOSIT_INT_DIGITS } from '@/format/currencies';
+import { formatMomentAge } from '@/format/dayLabels';
+import { exceedsLimit, formatCryptoAmount, formatMoney, parseCryptoAmount } from '@/format/money';
+import { t as text, tMobile } from '@/i18n/i18n';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { AmountField } from '@/ui/AmountField';
+import { AsyncView } from '@/ui/AsyncView';
+import { Button } from '@/ui/Button';
+import { IconButton } from '@/ui/IconButton';
+import { InlineNotice } from '@/ui/InlineNotice';
+import { KeyValueRow } from '@/ui/KeyValueRow';
+import { ListSection } from '@/ui/ListSection';
+import { Skeleton, SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { useTexts } from '@/ui/useTexts';
+import './wallet.css';
+import { CoinNetworkPicker } from './CoinNetworkPicker';
+import { DepositAddress } from './DepositAddress';
+import { DepositDone, DepositPayView } from './DepositPayView';
+import { type DepositInput, type DepositState, hasEstimate, quoteMatches } from './depositMachine';
+import {
+  DEPOSIT_STATUS,
+  type DepositChannel,
+  type DepositOffer,
+  type DepositOrder,
+  fetchDepositChannels,
+  isValidAmountUnits,
+} from './depositOrders';
+import { useDepositFlow } from './useDepositFlow';
+import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
+import { isWalletUnavailable, WALLET_ERR, walletErrorKey } from './walletErrors';
+import { WALLET_BARS, WALLET_PATHS } from './walletPaths';
+
+/** In the order that the server prefers, then the rest as they come. */
+function offeredCoins({ list, coinNetworks }: DepositOffer): string[] {
+  const offered = new Set(list.map(({ coin }) => coin));
+  return [...new Set([...coinNetworks.map(({ coin }) => coin).filter((coin) => offered.has(coin)), ...offered])];
+}
+
+type Status = 'loading' | 'ready' | 'noChannel' | 'unavailable' | 'error';
+
+/** Where coins can be sent to, and what is chosen of it. */
+function useDepositChannels() {
+  const [offer, setOffer] = useState<DepositOffer>({ list: [], coinNetworks: [] });
+  const [status, setStatus] = useState<Status>('loading');
+  const [errorKey, setErrorKey] = useState<string>();
+  const [coin, setCoin] = useState('');
+  const [network, setNetwork] = useState('');
+
+  const load = useCallback(async () => {
+    try {
+      const loaded = await fetchDepositChannels();
+      const coins = offeredCoins(loaded);
+      const [only = ''] = coins.length === 1 ? coins : [];
+      setOffer(loaded);
+      setCoin((chosen) => (coins.includes(chosen) ? chosen : only));
+      setStatus(coins.length > 0 ? 'ready' : 'noChannel');
+    } catch (error) {
+      console.warn('[deposit] channels failed', readErrCode(error));
+      setErrorKey(walletErrorKey(error));
+      if (readErrCode(error) === WALLET_ERR.payeeUnresolved) setStatus('noChannel');
+      else if (isWalletUnavailable(error)) setStatus('unavailable');
+      else setStatus((shown) => (shown === 'ready' ? 'ready' : 'error'));
+    }
+  }, []);
+  useEffect(() => void load(), [load]);
+
+  const channels = offer.list.filter((channel) => channel.coin === coin);
+  return {
+    status,
+    errorKey,
+    coins: offeredCoins(offer),
+    coin,
+    channels,
+    channel: channels.find((candidate) => candidate.network === network),
+    chooseCoin: (next: string) => {
+      setCoin(next);
+      setNetwork('');
+    },
+    chooseNetwork: setNetwork,
+    refetch: () => void load(),
+    retry: () => {
+      setStatus('loading');
+      void load();
+    },
+  };
+}
+
+function amountError(units: string | undefined, channel: DepositChannel | undefined): string | undefined {
+  if (units && !isValidAmountUnits(units)) return text('wallet.depositAmountTooLarge');
+  if (!units || !channel) return undefined;
+  const { minUnits, maxUnits, coin } = channel;
+  if (exceedsLimit(minUnits, units)) {
+    return tMobile('errCodeWalletDepositBelowMin', { v1: formatCryptoAmount(minUnits, coin) });
+  }
+  if (maxUnits > 0 && exceedsLimit(units, maxUnits)) {
+    return tMobile('errCodeWalletDepositAboveMax', { v1: formatCryptoAmount(maxUnits, coin) });
+  }
+  return undefined;
+}
+
+function Estimate({ state, input }: { state: DepositState; input: DepositInput }) {
+  const t = useTexts();
+  const { quote, phase, debouncing } = state;
+  const isWaiting = !quote && (phase === 'quoting' || debouncing);
+  const shown = quoteMatches(quote, input) && hasEstimate(quote) ? quote : undefined;
+  const price = shown?.priceSource && t('uirDepositPriceLine', { v1: shown.priceSource });
+  const age = shown?.priceStale && shown.priceFetchedAt ? ` · ${formatMomentAge(shown.priceFetchedAt)}` : '';
+  return (
+    <ListSection
+      inset="text"
+      testId="deposit-estimate"
+      note={
+        <>
+          {price && <span className="vq-depositnote">{price + age}</span>}
+          <span className="vq-depositnote">{t('uirDepositEstimateOnly')}</span>
+        </>
+      }
+    >
+      {isWaiting ? (
+        <div className="vq-kv">
+          <span className="vq-kv__label">{t('uirDepositEstimate')}</span>
+          <span className="vq-depositwait">
+            <Skeleton shape="text" />
+          </span>
+        </div>
+      ) : shown ? (
+        <div className="vq-sumrow" data-strong="true">
+          <KeyValueRow
+            label={t('uirDepositEstimate')}
+            value={formatMoney(shown.estMinor, shown.currency) ?? '—'}
+            tabular
+          />
+        </div>
+      ) : (
+        <p className="vq-kv">{t('uirDepositRateUnavailable')}</p>
+      )}
+    </ListSection>
+  );
+}
+
+interface DepositFormProps {
+  offer: ReturnType<typeof useDepositChannels>;
+  onOrder: (order: DepositOrder) => void;
+}
+
+function DepositForm({ offer, onOrder }: DepositFormProps) {
+  const t = useTexts();
+  const { coins, coin, channels, channel } = offer;
+  const [typed, setTyped] = useState('');
+  const units = parseCryptoAmount(typed);
+  const error = amountError(units, channel);
+  const isReady = Boolean(channel && units && !error);
+  const input: DepositInput = { coin, network: channel?.network ?? '', amountUnits: units, isReady };
+  const flow = useDepositFlow({ channel, input, refetchChannels: offer.refetch, onOrder });
+  const minimumOf = ({ minUnits }: DepositChannel) =>
+    t('uirDepositLimitMinOnly', { v1: formatCryptoAmount(minUnits, coin) });
+
+  return (
+    <div className="vq-page__pad vq-moneyform" data-testid="deposit-form">
+      <ListSection plain title={t('uirDepositSelectCoin')}>
+        <CoinNetworkPicker
+          kind="coin"
+          ariaLabel={t('uirDepositSelectCoin')}
+          options={coins.map((value) => ({ value }))}
+          value={coin}
+          onChange={offer.chooseCoin}
+        />
+      </ListSection>
+      {coin && (
+        <ListSection plain title={t('uirDepositSelectNetwork')}>
+          <CoinNetworkPicker
+            kind="network"
+            ariaLabel={t('uirDepositSelectNetwork')}
+            options={channels.map((option) => ({ value: option.network, hint: minimumOf(option) }))}
+            value={channel?.network ?? ''}
+            onChange={offer.chooseNetwork}
+          />
+        </ListSection>
+      )}
+      {channel && (
+        <>
+          <InlineNotice tone="warning" text={t('uirDepositNetworkWarning')} />
+          <DepositAddress coin={coin} network={channel.network} address={channel.address} />
+          <p className="vq-depositlimits">
+            {channel.maxUnits > 0
+              ? t('uirDepositLimitRange', {
+                  v1: formatCryptoAmount(channel.minUnits, coin),
+                  v2: formatCryptoAmount(channel.maxUnits, coin),
+                })
+              : minimumOf(channel)}
+          </p>
+          <AmountField
+            label={t('uirDepositAmountLabel')}
+            unit={coin}
+            decimals={CRYPTO_DECIMALS}
+            intDigits={DEPOSIT_INT_DIGITS}
+            defaultValue={typed}
+            error={error}
+            onChange={setTyped}
+            testId="deposit-amount"
+          />
+          {units && !error && <Estimate state={flow.state} input={input} />}
+          <InlineNotice text={flow.submitError} testId="deposit-submit-error" />
+          <Button
+            size="lg"
+            block
+            loading={flow.state.phase === 'submitting'}
+            disabled={!flow.canSubmit && flow.state.phase !== 'submitting'}
+            onClick={flow.create}
+            testId="deposit-submit"
+          >
+            {t('uirDepositCreateBtn')}
+          </Button>
+        </>
+      )}
+    </div>
+  );
+}
+
+/** From choosing a coin to a deposit that is under review. */
+export default function WalletDepositPage() {
+  const t = useTexts();
+  const offer = useDepositChannels();
+  const { status, channel } = offer;
+  const [payment, setPayment] = useState<{ order: DepositOrder; address: string }>();
+  const [done, setDone] = useState<DepositOrder>();
+  useBarColors(WALLET_BARS);
+
+  const takeOrder = (order: DepositOrder) => {
+    if (order.status === DEPOSIT_STATUS.awaitingPayment) setPayment({ order, address: channel?.address ?? '' });
+    else setDone(order);
+  };
+  const history = (
+    <IconButton label={t('uirDepositRecords')} onClick={() => pushPage(WALLET_PATHS.depositOrders)}>
+      <History className="vq-icon" />
+    </IconButton>
+  );
+  return (
+    <>
+      <TopBar back title={t('walletDeposit')} right={!payment && !done && history} />
+      {done ? (
+        <DepositDone order={done} />
+      ) : status === 'unavailable' ? (
+        <WalletUnavailable />
+      ) : status === 'noChannel' ? (
+        <WalletEmpty icon={<Wallet className="vq-icon" />} textKey="uirDepositNoChannel" testId="deposit-no-channel" />
+      ) : (
+        <main className="vq-scroll vq-warm" data-testid={payment ? 'deposit-pay-page' : 'wallet-deposit'}>
+          {payment ? (
+            <DepositPayView {...payment} onSubmitted={setDone} />
+          ) : status === 'ready' ? (
+            <DepositForm offer={offer} onOrder={takeOrder} />
+          ) : (
+            <AsyncView
+              status={status}
+              fill
+              skeleton={<SkeletonList variant="contactSub" count={3} card />}
+              errorTitleKey={offer.errorKey}
+              onRetry={offer.retry}
+            />
+          )}
+        </main>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,188 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { readErrCode } from '@/api/errorText';
+import { formatCryptoAmount, formatMoney } from '@/format/money';
+import { tMobile } from '@/i18n/i18n';
+import { showConfirm } from '@/ui/feedback';
+import { coinNetworkText } from './CoinNetworkPicker';
+import {
+  canSubmitDeposit,
+  type DepositEffect,
+  type DepositEvent,
+  type DepositInput,
+  depositReducer,
+  hasEstimate,
+  INITIAL_DEPOSIT,
+  quoteMatches,
+  quoteReadiness,
+} from './depositMachine';
+import { type DepositChannel, type DepositOrder, fetchDepositQuote, placeDepositOrder } from './depositOrders';
+import { SumRows } from './SumRows';
+import { makeIdempotencyKey } from './walletApi';
+import { WALLET_ERR, walletErrorField, walletErrorKey } from './walletErrors';
+
+const QUOTE_EXPIRED = 20231;
+
+/** "TEST-U…S-HERE": both ends of a long address */
+const shortAddress = (address: string) =>
+  address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-6)}` : address;
+
+function failureText(error: unknown, coin: string): string {
+  const code = readErrCode(error);
+  const field = code === WALLET_ERR.depositBelowMin ? 'minUnits' : 'maxUnits';
+  const isLimit = code === WALLET_ERR.depositBelowMin || code === WALLET_ERR.depositAboveMax;
+  const limit = isLimit ? walletErrorField(error, field) : undefined;
+  return tMobile(walletErrorKey(error), { v1: formatCryptoAmount(limit, coin) ?? '' });
+}
+
+interface DepositFlowOptions {
+  channel: DepositChannel | undefined;
+  input: DepositInput;
+  refetchChannels: () => void;
+  onOrder: (order: DepositOrder) => void;
+}
+
+/** Runs the machine of the deposit form: its timer, its requests and its question. */
+export function useDepositFlow(options: DepositFlowOptions) {
+  const { channel, input } = options;
+  const [state, setState] = useState(INITIAL_DEPOSIT);
+  const [submitError, setSubmitError] = useState('');
+  const latest = useRef(options);
+  const machine = useRef(INITIAL_DEPOSIT);
+  const key = useRef(makeIdempotencyKey('dp'));
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const settledWaiters = useRef<(() => void)[]>([]);
+  const isClosed = useRef(false);
+  useEffect(() => {
+    latest.current = options;
+  });
+
+  const dispatch = useCallback((event: DepositEvent) => {
+    const run = async (effect: DepositEffect): Promise<void> => {
+      switch (effect.type) {
+        case 'cancelDebounce':
+          return clearTimeout(timer.current);
+        case 'startDebounce':
+          clearTimeout(timer.current);
+          timer.current = setTimeout(() => dispatch({ type: 'refresh', input: latest.current.input }), effect.ms);
+          return;
+        case 'requestQuote': {
+          const { gen, coin, network, amountUnits } = effect;
+          try {
+            const quote = await fetchDepositQuote({ coin, network, amountUnits });
+            if (!isClosed.current) dispatch({ type: 'quoteResolved', gen, quote, input: latest.current.input });
+          } catch (error) {
+            const code = `${readErrCode(error) ?? ''}`;
+            if (!isClosed.current) {
+              dispatch({ type: 'quoteFailed', gen, error: code, input: latest.current.input });
+            }
+          }
+          return;
+        }
+        case 'submitOrder': {
+          const { channel: place, input: wanted } = latest.current;
+          if (!place) return;
+          try {
+            const order = await placeDepositOrder({
+              channelID: place.channelID,
+              amountUnits: wanted.amountUnits ?? '0',
+              quoteID: effect.quoteID,
+              idempotencyKey: key.current,
+            });
+            if (isClosed.current) return;
+            dispatch({ type: 'submitSucceeded' });
+            latest.current.onOrder(order);
+          } catch (error) {
+            if (isClosed.current) return;
+            const code = readErrCode(error) ?? 0;
+            // the first one is renewed without a word
+            if (code !== QUOTE_EXPIRED || effect.attempt > 1) setSubmitError(failureText(error, place.coin));
+            dispatch({ type: 'submitFailed', code, input: latest.current.input });
+          }
+          return;
+        }
+        case 'renewIdempotencyKey':
+          key.current = makeIdempotencyKey('dp');
+          return;
+        case 'refetchChannels':
+          return latest.current.refetchChannels();
+        case 'log':
+          if (effect.level === 'error') console.warn('[deposit]', effect.message);
+      }
+    };
+
+    const step = depositReducer(machine.current, event);
+    machine.current = step.state;
+    setState(step.state);
+    if (!step.state.quoteInFlight && !step.state.debouncing) {
+      for (const release of settledWaiters.current.splice(0)) release();
+    }
+    for (const effect of step.effects) void run(effect);
+  }, []);
+
+  const isFirst = useRef(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the input by its parts
+  useEffect(() => {
+    if (isFirst.current) {
+      isFirst.current = false;
+      return;
+    }
+    setSubmitError('');
+    dispatch({ type: 'inputChanged', input: latest.current.input });
+  }, [dispatch, input.coin, input.network, input.amountUnits, input.isReady]);
+  useEffect(() => {
+    isClosed.current = false;
+    return () => {
+      isClosed.current = true;
+      dispatch({ type: 'close' });
+    };
+  }, [dispatch]);
+
+  /** A quote that is old, or not there yet, is waited for. */
+  const freshenQuote = async () => {
+    const now = () => quoteReadiness(machine.current, Date.now());
+    const settled = () =>
+      now() === 'awaitInFlight' ? new Promise<void>((resolve) => settledWaiters.current.push(resolve)) : undefined;
+    for (let round = 0; round < 2; round += 1) {
+      const readiness = now();
+      if (readiness === 'ready') return;
+      if (readiness !== 'awaitInFlight') dispatch({ type: 'refresh', input: latest.current.input });
+      await settled();
+    }
+  };
+
+  const confirm = (place: DepositChannel) => {
+    const { coin, network, amountUnits } = latest.current.input;
+    const { quote } = machine.current;
+    const estimate =
+      quoteMatches(quote, latest.current.input) && hasEstimate(quote)
+        ? formatMoney(quote.estMinor, quote.currency)
+        : undefined;
+    const rows = [
+      { label: tMobile('uirDepositNetworkLabel'), value: coinNetworkText(coin, network) },
+      { label: tMobile('uirDepositAmountLabel'), value: formatCryptoAmount(amountUnits, coin) ?? '—' },
+      { label: tMobile('uirDepositAddress'), value: shortAddress(place.address) },
+      { label: tMobile('uirDepositEstimate'), value: estimate ?? tMobile('uirDepositRateUnavailable') },
+    ];
+    return showConfirm({
+      title: tMobile('uirDepositConfirmTitle'),
+      okText: tMobile('uirDepositCreateBtn'),
+      content: <SumRows rows={rows} lines={[tMobile('uirDepositEstimateOnly'), tMobile('uirDepositConfirmNote')]} />,
+    });
+  };
+
+  const isAsking = useRef(false);
+  const create = async () => {
+    if (!channel || isAsking.current || !canSubmitDeposit(machine.current, latest.current.input)) return;
+    isAsking.current = true;
+    await freshenQuote();
+    dispatch({ type: 'enterConfirming' });
+    const isConfirmed = !isClosed.current && (await confirm(channel));
+    dispatch({ type: 'leaveConfirming' });
+    isAsking.current = false;
+    if (!isConfirmed) return;
+    setSubmitError('');
+    dispatch({ type: 'submit', input: latest.current.input });
+  };
+
+  return { state, submitError, canSubmit: canSubmitDeposit(state, input), create: () => void create() };
+}
