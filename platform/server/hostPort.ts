@@ -1,13 +1,13 @@
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
 import { passesCallSignal } from './calls/calls';
+import { forgetGroup } from './groups/forgetGroup';
 import { disallowsLeave } from './groups/groupExtras';
 import { objectOf } from './objects/objectStore';
 import type { Platform } from './platform';
 import type { HostPort } from './ports';
 import type { PushKeys } from './push/pushKeys';
 import { createPushSender } from './push/sendPush';
-import { refundGroupPackets } from './wallet/packets';
 
 /** What the IM side may ask of the business side. */
 export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort {
@@ -17,7 +17,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     seen: (sessionID) => markSeen(db, sessionID),
     allowsFriendRequests: (userID) => findUser(db, userID)?.allowAddFriend === 1,
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
-    groupDismissed: (groupID) => refundGroupPackets(platform, groupID),
+    groupDismissed: (groupID) => forgetGroup(platform, groupID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
     passesCallSignal: (signal) => passesCallSignal(db, signal),

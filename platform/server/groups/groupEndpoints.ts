@@ -1,9 +1,7 @@
-import { dropPins } from '@platform/server/chats/pins';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import { groupConversationID } from '@/im/conversationIds';
 import { behindInviteLink, disallowsLeave, enableInviteLink, extrasOf, type GroupExtras } from './groupExtras';
 
 const DISMISSED = 2;
@@ -66,10 +64,6 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   user('/group/dismiss_completely', groupBody, ({ groupID }, { userID }) => {
     if (!im.group(groupID)) throw notAllowed('No such group');
     if (im.roleOf(groupID, userID) !== 100) throw new Refusal(20704, 'Only for the owner of the group');
-    db.transact(() => {
-      im.dismiss(groupID);
-      db.run('delete from groupExtras where groupID = ?', groupID);
-      dropPins(db, groupConversationID(groupID));
-    });
+    im.dismiss(groupID);
   });
 }
