@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+
+const searchLocalMessages = vi.hoisted(() => vi.fn());
+vi.mock('@/im/imsdk', () => ({ IMSDK: { searchLocalMessages } }));
+
+import { fetchMediaItems, mediaItemOf, mergeMediaItems } from './chatMediaItems';
+import { mediaKindByKey } from './chatMediaKinds';
+
+const text = (clientMsgID: string, content: string, sendTime = 1) =>
+  ({ clientMsgID, contentType: 101, sendTime, textElem: { content } }) as ImMessage;
+const saved = (clientMsgID: string, originalMsg: ImMessage) =>
+  ({
+    clientMsgID,
+    contentType: 110,
+    customElem: { data: JSON.stringify({ customType: 300, originalMsg }), extension: '', description: '' },
+  }) as ImMessage;
+const picture = { clientMsgID: 'p', contentType: 102, pictureElem: {} } as unknown as ImMessage;
+const file = (fileName: string) =>
+  ({ clientMsgID: 'f', contentType: 105, fileElem: { fileName, sourceUrl: '/object/a/walk.pdf' } }) as ImMessage;
+
+test.each([
+  [
+    'a text with a link',
+    'links',
+    text('a', 'See https://example.org/walk, it is short'),
+    ['a', 'https://example.org/walk'],
+  ],
+  ['a text without one', 'links', text('a', 'See you'), undefined],
+  [
+    'a file whose name hides what it is',
+    'files',
+    file('walk.pdf\u202Efdp.exe'),
+    ['f', expect.not.stringContaining('\u202E')],
+  ],
+  ['a picture among files', 'files', picture, undefined],
+  ['a picture', 'photosVideos', picture, ['p', '']],
+  ['a saved picture, by its place in the saved chat', 'photosVideos', saved('s', picture), ['s', '']],
+  [
+    'a forged message without what its type promises',
+    'links',
+    { clientMsgID: 'x', contentType: 101 } as ImMessage,
+    undefined,
+  ],
+] as const)('%s', (_, key, message, expected) => {
+  const item = mediaItemOf(message, mediaKindByKey(key));
+  expect(item && [item.id, item.title]).toEqual(expected);
+});
+
+/** The search answers with these messages, the newest first. */
+const holds = (messages: ImMessage[]) =>
+  searchLocalMessages.mockImplementation(async ({ pageIndex, count }: { pageIndex: number; count: number }) => {
+    const messageList = messages.slice((pageIndex - 1) * count, pageIndex * count);
+    return { data: { searchResultItems: messageList.length > 0 ? [{ messageList }] : [] } };
+  });
+const fetchLinks = (page: number) =>
+  fetchMediaItems({ conversationID: 'c', kind: mediaKindByKey('links'), isSaved: false }, page);
+
+test('links are looked for over several pages at once', async () => {
+  const old = text('old', 'https://example.org');
+  holds([...Array.from({ length: 399 }, (_, index) => text(`t${index}`, 'Hi')), old]);
+  const first = await fetchLinks(1);
+  expect(first).toEqual({ kept: [], nextPage: 7, hasMore: true });
+  const second = await fetchLinks(first.nextPage);
+  expect(second.kept.map(({ id }) => id)).toEqual(['old']);
+  expect(await fetchLinks(second.nextPage)).toMatchObject({ kept: [], hasMore: false });
+});
+
+test('pages that overlap because something new arrived list nothing twice', () => {
+  const items = (...ids: string[]) =>
+    ids.map((id, index) => ({ id, title: '', message: text(id, '', id === 'new' ? 9 : 5 - index) }));
+  expect(mergeMediaItems(items('a', 'b'), items('b', 'new')).map(({ id }) => id)).toEqual(['new', 'a', 'b']);
+});
