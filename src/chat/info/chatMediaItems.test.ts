@@ -7,11 +7,13 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: { searchLocalMessages } }));
 import { fetchMediaItems, mediaItemOf, mergeMediaItems } from './chatMediaItems';
 import { mediaKindByKey } from './chatMediaKinds';
 
-const text = (clientMsgID: string, content: string, sendTime = 1) =>
-  ({ clientMsgID, contentType: 101, sendTime, textElem: { content } }) as ImMessage;
+const text = (clientMsgID: string, content: string) =>
+  ({ clientMsgID, contentType: 101, textElem: { content } }) as ImMessage;
 const saved = (clientMsgID: string, originalMsg: ImMessage) =>
   ({
     clientMsgID,
+    sendID: 'me',
+    recvID: 'me',
     contentType: 110,
     customElem: { data: JSON.stringify({ customType: 300, originalMsg }), extension: '', description: '' },
   }) as ImMessage;
@@ -68,6 +70,6 @@ test('links are looked for over several pages at once', async () => {
 
 test('pages that overlap because something new arrived list nothing twice', () => {
   const items = (...ids: string[]) =>
-    ids.map((id, index) => ({ id, title: '', message: text(id, '', id === 'new' ? 9 : 5 - index) }));
+    ids.map((id, index) => ({ id, sendTime: id === 'new' ? 9 : 5 - index, title: '', message: text(id, '') }));
   expect(mergeMediaItems(items('a', 'b'), items('b', 'new')).map(({ id }) => id)).toEqual(['new', 'a', 'b']);
 });

@@ -9,6 +9,8 @@ import type { ChatMediaKind } from './chatMediaKinds';
 export interface ChatMediaItem {
   /** of the message in this chat */
   id: string;
+  /** when it came into this chat */
+  sendTime: number;
   /** the message itself; in the saved chat what the user has saved */
   message: ImMessage;
   /** the name of a file, or a link */
@@ -23,14 +25,15 @@ const SEARCH_FROM = 4_102_444_800;
 /** Nothing for a message that this kind of list does not hold. */
 export function mediaItemOf(stored: ImMessage, { key, contentTypes }: ChatMediaKind): ChatMediaItem | undefined {
   const message = expandCollected(stored) ?? stored;
-  const { clientMsgID: id } = stored;
+  const { clientMsgID: id, sendTime = 0 } = stored;
   if (!id || !contentTypes.some((type) => type === message.contentType)) return undefined;
-  if (key === 'photosVideos') return { id, message, title: '' };
+  if (key === 'photosVideos') return { id, sendTime, message, title: '' };
   if (key === 'files') {
-    return { id, message, title: safeDownloadName(message.fileElem?.sourceUrl ?? '', message.fileElem?.fileName, '') };
+    const { sourceUrl = '', fileName } = message.fileElem ?? {};
+    return { id, sendTime, message, title: safeDownloadName(sourceUrl, fileName, '') };
   }
   const link = firstLinkOf(message.textElem?.content || message.atTextElem?.text || '');
-  return link ? { id, message, title: link } : undefined;
+  return link ? { id, sendTime, message, title: link } : undefined;
 }
 
 interface FilteredPages<Raw, Kept> {
@@ -93,6 +96,5 @@ export const fetchMediaItems = ({ conversationID, kind, isSaved }: MediaQuery, s
 /** Both lists in one, the newest first; equal times keep their order. */
 export function mergeMediaItems(items: readonly ChatMediaItem[], more: readonly ChatMediaItem[]): ChatMediaItem[] {
   const known = new Set(items.map(({ id }) => id));
-  const timeOf = ({ message }: ChatMediaItem) => message.sendTime ?? 0;
-  return [...items, ...more.filter(({ id }) => !known.has(id))].sort((a, b) => timeOf(b) - timeOf(a));
+  return [...items, ...more.filter(({ id }) => !known.has(id))].sort((a, b) => b.sendTime - a.sendTime);
 }
