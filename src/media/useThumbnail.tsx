@@ -26,7 +26,7 @@ interface Load {
   /** what the picture element shows */
   src?: string;
   failure?: Failure;
-  /** stays until the next picture is there: a photo does not vanish when its upload is done */
+  /** stays until the next picture covers it: a photo does not vanish when its upload is done */
   before?: string;
 }
 
@@ -118,8 +118,10 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
   const { phase, src, before, failure } = load;
   const onLoad = () => {
     if (src && !isLocal) noteShownPicture(url, src);
-    setLoad((now) => (now.src === src ? { ...now, phase: 'ready', before: undefined } : now));
+    setLoad((now) => (now.src === src ? { ...now, phase: 'ready' } : now));
   };
+  /** The new picture covers the one before it only now. */
+  const onShown = () => setLoad((now) => (now.src === src ? { ...now, before: undefined } : now));
   const onError = () => {
     setLoad((now) => (now.src === src ? { ...now, phase: 'failed', failure: undefined, before: undefined } : now));
     if (!isLocal) onFailed?.(thumbSrc);
@@ -146,6 +148,7 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
           draggable={false}
           decoding="async"
           onLoad={onLoad}
+          onTransitionEnd={onShown}
           onError={onError}
         />
       )}
