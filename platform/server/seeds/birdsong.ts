@@ -1,19 +1,21 @@
 const RATE = 16_000;
 
-/** Start, length in seconds, first and last pitch of each call. */
-const CALLS: [start: number, length: number, from: number, to: number][] = [0, 2.3, 4.4].flatMap((start) => [
-  [start + 0.2, 0.09, 2600, 3900],
-  [start + 0.36, 0.09, 2600, 3900],
-  [start + 0.55, 0.22, 3900, 2500],
-  [start + 0.95, 0.06, 3300, 4100],
-  [start + 1.06, 0.06, 3300, 4100],
-  [start + 1.17, 0.3, 3000, 3600],
-]);
+/** Start, length in seconds, first and last pitch and loudness of each call. */
+const CALLS: [start: number, length: number, from: number, to: number, loudness: number][] = [0, 2.3, 4.4].flatMap(
+  (start) => [
+    [start + 0.2, 0.09, 2600, 3900, 0.5],
+    [start + 0.36, 0.09, 2600, 3900, 0.7],
+    [start + 0.55, 0.22, 3900, 2500, 1],
+    [start + 0.95, 0.06, 3300, 4100, 0.45],
+    [start + 1.06, 0.06, 3300, 4100, 0.6],
+    [start + 1.17, 0.3, 3000, 3600, 0.85],
+  ],
+);
 
 /** A few seconds of a bird, as a WAV file. */
 export function singBirdsong(seconds: number): Buffer {
   const samples = new Int16Array(seconds * RATE);
-  for (const [start, length, from, to] of CALLS) {
+  for (const [start, length, from, to, loudness] of CALLS) {
     let phase = 0;
     const count = Math.round(length * RATE);
     for (let index = 0; index < count; index += 1) {
@@ -21,7 +23,7 @@ export function singBirdsong(seconds: number): Buffer {
       const at = Math.round(start * RATE) + index;
       if (at >= samples.length) break;
       phase += (2 * Math.PI * (from + (to - from) * share + 120 * Math.sin(share * 40))) / RATE;
-      samples[at] = 11_000 * Math.sin(Math.PI * share) ** 2 * Math.sin(phase);
+      samples[at] = loudness * 11_000 * Math.sin(Math.PI * share) ** 2 * Math.sin(phase);
     }
   }
   const header = Buffer.alloc(44);

@@ -41,9 +41,9 @@ function isLongImage(width: number | undefined, height: number | undefined): boo
 /** Below this width a caption would be a column of single words. */
 const CAPTIONED_MIN_WIDTH = 200;
 
-function Captioned({ caption, width, children }: { caption: string; width?: number; children: ReactNode }) {
+function Captioned({ caption, width, children }: { caption: string; width: number; children: ReactNode }) {
   return (
-    <span className="vq-captioned" style={{ '--vq-captioned-w': width && `${width}px` } as CSSProperties}>
+    <span className="vq-captioned" style={{ '--vq-captioned-w': `${width}px` } as CSSProperties}>
       <span className="vq-captioned__media">{children}</span>
       <span className="vq-msgtext" dir="auto">
         <RichText text={caption} />

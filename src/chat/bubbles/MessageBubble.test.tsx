@@ -111,6 +111,7 @@ const wrapper = (originalMsg: object, sendID = 'me') =>
     sendTime: 2,
     contentType: 110,
     customElem: { data: JSON.stringify({ customType: 300, originalMsg }), description: '', extension: '' },
+    ex: '',
   }) as ImMessage;
 
 test('a saved message is shown as it was, in the place of its wrapper', () => {
@@ -120,9 +121,10 @@ test('a saved message is shown as it was, in the place of its wrapper', () => {
     sendTime: 1,
     contentType: 101,
     textElem: { content: 'hi' },
+    ex: '{"caption":"what belongs to the content"}',
   };
   const shown = expandCollected(wrapper(original));
-  expect(shown).toMatchObject({ clientMsgID: 'wrapper', sendID: 'ann', sendTime: 1, textElem: { content: 'hi' } });
+  expect(shown).toEqual({ ...original, clientMsgID: 'wrapper', recvID: 'me' });
   expect(expandCollected(wrapper(wrapper(original)))).toEqual(shown);
   // somebody else's wrapper, and one of his that was saved
   expect(expandCollected(wrapper(original, 'ben'))).toBeUndefined();

@@ -81,7 +81,6 @@ const OWN_FIELDS_OF_COPY = [
   'status',
   'isRead',
   'attachedInfoElem',
-  'ex',
   'localEx',
 ] as const satisfies (keyof ImMessage)[];
 
