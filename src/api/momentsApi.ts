@@ -100,6 +100,7 @@ export const fetchMomentNotifySummary = () => businessApi.post<MomentNotifySumma
 export const fetchComposeDefaults = () =>
   businessApi.post<{ aiCommentDefaultOn?: boolean }>('/manager/compose_defaults', {});
 
-export const isMomentNotFound = (error: unknown) => readErrCode(error) === 20304;
+/** Deleted, or by somebody who is no friend any more. */
+export const isMomentNotFound = (error: unknown) => [20303, 20304].includes(readErrCode(error) ?? 0);
 
 export const isMomentCommentNotFound = (error: unknown) => readErrCode(error) === 20305;

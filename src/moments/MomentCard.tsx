@@ -2,7 +2,6 @@ import { Ellipsis, Heart, Megaphone, MessageCircle } from 'lucide-react';
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Moment } from '@/api/momentsApi';
-import { formatMomentAge } from '@/format/dayLabels';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useVerified } from '@/store/useVerifiedStore';
@@ -18,6 +17,7 @@ import { MomentText } from './MomentText';
 import { showMomentMenu } from './momentMenu';
 import { useMoment, useMomentAuthor } from './momentsHooks';
 import { momentsStore } from './momentsStore';
+import { useMomentAge } from './useMomentAge';
 
 interface HeadProps {
   moment: Moment;
@@ -32,6 +32,7 @@ function MomentHead({ moment, isOwn, isTappable }: HeadProps) {
   const { userID } = author;
   const { name, faceURL } = useMomentAuthor(author);
   const isVerified = useVerified(userID);
+  const age = useMomentAge(createdAt);
   const who = (
     <>
       <Avatar size="md" id={userID} name={name} src={faceURL} />
@@ -39,7 +40,7 @@ function MomentHead({ moment, isOwn, isTappable }: HeadProps) {
         <span className="vq-moment__name">
           <NameWithBadge name={name} verified={isVerified} />
         </span>
-        <span className="vq-moment__age">{formatMomentAge(createdAt)}</span>
+        <span className="vq-moment__age">{age}</span>
       </span>
     </>
   );

@@ -43,6 +43,7 @@ export default function MomentsComposePage() {
   const { pictures, video, pendingPictures, isVideoPending } = draft;
   const isPreparing = pendingPictures > 0 || isVideoPending;
   const hasContent = hasText || pictures.length > 0 || video !== undefined;
+  const mayLose = hasContent || isPreparing;
   const canPost = hasContent && !isPreparing && !isPosting;
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
 
@@ -72,7 +73,7 @@ export default function MomentsComposePage() {
   const leave = async () => {
     if (isPosting) return;
     const mayGo =
-      !(hasContent || isPreparing) ||
+      !mayLose ||
       (await showConfirm({
         title: t('uirComposeDiscardTitle'),
         content: translate('moments.compose.discard.desc'),
@@ -83,7 +84,7 @@ export default function MomentsComposePage() {
     if (mayGo) popPage();
     else editor.current?.focus();
   };
-  useBackHandler(BACK_PRIORITY.route, () => void leave());
+  useBackHandler(BACK_PRIORITY.route + 1, () => void leave(), mayLose || isPosting);
 
   const showAddSheet = () => {
     if (isPosting || isPreparing) return;

@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next';
 import type { MomentNotification } from '@/api/momentsApi';
-import { formatMomentAge } from '@/format/dayLabels';
 import { resolveImageUrl } from '@/format/mediaUrl';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -15,6 +14,7 @@ import { MomentsSkeleton } from './MomentsSkeleton';
 import './momentsNotifyPage.css';
 import { useMomentAuthor } from './momentsHooks';
 import { setPendingMomentFocus } from './momentsStore';
+import { useMomentAge } from './useMomentAge';
 import { useNotificationList } from './useNotificationList';
 
 const THUMB_PX = 48;
@@ -46,6 +46,7 @@ function NotificationRow({ notification }: { notification: MomentNotification })
   const { t } = useTranslation(MOBILE_NS);
   const { type, actor, content, createdAt, momentID } = notification;
   const { name, faceURL } = useMomentAuthor(actor);
+  const age = useMomentAge(createdAt);
   const action = t(ACTION_KEYS[type] ?? ACTION_KEYS.comment);
   const openPost = () => {
     setPendingMomentFocus(momentID);
@@ -63,7 +64,7 @@ function NotificationRow({ notification }: { notification: MomentNotification })
       <span className="vq-mnote__main">
         <span className="vq-mnote__line">
           <span className="vq-mnote__name vq-cut">{name}</span>
-          <span className="vq-mnote__age">{formatMomentAge(createdAt)}</span>
+          <span className="vq-mnote__age">{age}</span>
         </span>
         <span className="vq-mnote__did">{action}</span>
         {type !== 'like' && content && <span className="vq-mnote__said vq-cut2">{content}</span>}

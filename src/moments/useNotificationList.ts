@@ -43,6 +43,7 @@ export function useNotificationList() {
   const refresh = useCallback(async () => {
     latestRefresh.current += 1;
     const number = latestRefresh.current;
+    setList((now) => (now.phase === 'error' ? EMPTY : now));
     try {
       const page = await fetchPage();
       if (number !== latestRefresh.current) return;

@@ -96,6 +96,8 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
     await chen.route(`**/api/moment/${path}`, loseAnswer, { times: 1 });
   }
   await startPost(chen, 'Tea at four');
+  await chen.goBack();
+  await chen.getByRole('button', { name: 'Keep editing' }).click();
   await submit(chen);
   await expect(post(chen, 'Tea at four')).toHaveCount(1);
   await comment(chen, 'Tea at four', 'Bring cups');

@@ -1,0 +1,96 @@
+import type { Moment } from '@/api/momentsApi';
+import { type MomentsContext, warn } from './momentsContext';
+import { withChange, withComments, withoutMoment } from './momentsState';
+import { hasNoAnswer, withRetry } from './withRetry';
+
+/** What is said under posts. */
+export function createCommentActions({ api, getState, update, sameUser }: MomentsContext) {
+  /** comments that are being loaded: only the latest load of a post counts */
+  const loads = new Map<string, symbol>();
+  const missed = new Set<string>();
+  /** the same comment sent again keeps its ID, so that it is not written twice */
+  const requestIDs = new Map<string, string>();
+
+  async function ensureComments(id: string, force = false): Promise<void> {
+    if (!force && (getState().comments[id] || loads.has(id))) return;
+    const load = Symbol(id);
+    loads.set(id, load);
+    const isLatest = () => loads.get(id) === load;
+    try {
+      const comments = await api.listComments(id);
+      if (!isLatest()) return;
+      missed.delete(id);
+      update((state) => (state.byId[id] ? withComments(state, id, comments) : state));
+    } catch (error) {
+      if (!isLatest()) return;
+      warn('listComments', error);
+      missed.add(id);
+      if (api.isMomentGone(error)) update((state) => withoutMoment(state, id));
+    } finally {
+      if (isLatest()) loads.delete(id);
+    }
+  }
+
+  async function addComment(momentID: string, content: string): Promise<boolean> {
+    const isCurrent = sameUser();
+    const key = `${momentID}\0${content}`;
+    const requestID = requestIDs.get(key) ?? api.newRequestID();
+    requestIDs.set(key, requestID);
+    const send = () => {
+      if (!isCurrent()) throw new Error('somebody else has signed in');
+      return api.addComment(momentID, content, requestID);
+    };
+    try {
+      await withRetry(send, { isRetryable: (error) => isCurrent() && hasNoAnswer(error), sleep: api.sleep });
+    } catch (error) {
+      if (!isCurrent()) return false;
+      warn('addComment', error);
+      if (api.isMomentGone(error)) {
+        requestIDs.delete(key);
+        update((state) => withoutMoment(state, momentID));
+      }
+      return false;
+    }
+    if (!isCurrent()) return true;
+    requestIDs.delete(key);
+    update((state) => withChange(state, momentID, ({ commentCount }) => ({ commentCount: commentCount + 1 })));
+    await ensureComments(momentID, true);
+    return true;
+  }
+
+  async function deleteComment(momentID: string, commentID: string): Promise<boolean> {
+    const isCurrent = sameUser();
+    try {
+      await api.deleteComment(commentID);
+    } catch (error) {
+      if (!api.isCommentGone(error)) {
+        warn('deleteComment', error);
+        return false;
+      }
+    }
+    if (!isCurrent()) return true;
+    const { comments } = getState();
+    const others = comments[momentID]?.filter(({ id }) => id !== commentID);
+    if (others) update((state) => withComments(state, momentID, others));
+    update((state) =>
+      withChange(state, momentID, ({ commentCount }) => ({ commentCount: Math.max(0, commentCount - 1) })),
+    );
+    return true;
+  }
+
+  return {
+    ensureComments,
+    addComment,
+    deleteComment,
+    /** Which of these posts, as they come from the server, have other comments than those held here. */
+    changedAmong: (moments: readonly Moment[]) => {
+      const { byId, comments } = getState();
+      const isChanged = ({ id, commentCount }: Moment) =>
+        missed.has(id) || (comments[id] !== undefined && byId[id]?.commentCount !== commentCount);
+      return moments.filter(isChanged);
+    },
+    reset: () => {
+      for (const held of [loads, missed, requestIDs]) held.clear();
+    },
+  };
+}

@@ -1,0 +1,175 @@
+import type { Moment, MomentPage } from '@/api/momentsApi';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { type MomentsContext, warn } from './momentsContext';
+import { authorOfList, FEED_KEY, type MomentList, withList } from './momentsState';
+
+/** Pages that are loaded to find a post. */
+const LOCATE_MAX_PAGES = 4;
+const PINNED_MAX_PAGES = 2;
+
+const pageFacts = ({ nextCursorAt, nextCursorID, hasMore }: MomentPage): Partial<MomentList> => ({
+  more: hasMore ? 'idle' : 'end',
+  cursorAt: nextCursorAt,
+  cursorID: nextCursorID,
+});
+
+/** Takes in what the server answers to a question that is asked now; gives the IDs. */
+type Receiver = () => (moments: readonly Moment[]) => string[];
+
+/** The feed, the posts of one person and those that the official account has pinned. */
+export function createListActions({ api, getState, update, sameUser }: MomentsContext, receiver: Receiver) {
+  const refreshes = new Map<string, Promise<void>>();
+  /** the last page that was asked for */
+  const pages = new Map<string, Promise<void>>();
+  let isChecking = false;
+
+  async function loadFirstPage(key: string): Promise<void> {
+    const isCurrent = sameUser();
+    const receive = receiver();
+    const isRetry = getState().lists[key]?.phase === 'error';
+    update((state) => withList(state, key, isRetry ? { phase: 'loading' } : {}));
+    try {
+      const page = await api.list(0, '', authorOfList(key));
+      if (!isCurrent()) return;
+      const ids = receive(page.moments);
+      update((state) => ({
+        ...withList(state, key, { ids, phase: 'ready', offline: false, ...pageFacts(page) }),
+        newPosts: key === FEED_KEY ? false : state.newPosts,
+      }));
+    } catch (error) {
+      if (!isCurrent()) return;
+      warn(`refresh ${key}`, error);
+      const wasReady = getState().lists[key]?.phase === 'ready';
+      update((state) => withList(state, key, wasReady ? { offline: true } : { phase: 'error' }));
+    }
+  }
+
+  function refreshList(key: string): Promise<void> {
+    const running = refreshes.get(key);
+    if (running) return running;
+    const refresh = loadFirstPage(key).finally(() => {
+      if (refreshes.get(key) === refresh) refreshes.delete(key);
+    });
+    refreshes.set(key, refresh);
+    return refresh;
+  }
+
+  async function loadNextPage(key: string, { cursorAt, cursorID }: MomentList): Promise<void> {
+    const isCurrent = sameUser();
+    const receive = receiver();
+    /** A refresh has begun the list anew: this page would leave a gap. */
+    const isStale = () => !isCurrent() || getState().lists[key]?.cursorID !== cursorID;
+    update((state) => withList(state, key, { more: 'loading' }));
+    try {
+      const page = await api.list(cursorAt, cursorID, authorOfList(key));
+      if (isStale()) return;
+      const received = receive(page.moments);
+      const shown = getState().lists[key]?.ids ?? [];
+      const ids = [...shown, ...received.filter((id) => !shown.includes(id))];
+      update((state) => withList(state, key, { ids, ...pageFacts(page) }));
+    } catch (error) {
+      if (isStale()) return;
+      warn(`loadMore ${key}`, error);
+      update((state) => withList(state, key, { more: 'error' }));
+    }
+  }
+
+  function loadMore(key: string): Promise<void> {
+    const list = getState().lists[key];
+    if (list?.phase !== 'ready' || list.more !== 'idle') return pages.get(key) ?? Promise.resolve();
+    const page = loadNextPage(key, list);
+    pages.set(key, page);
+    return page;
+  }
+
+  function retryMore(key: string): Promise<void> {
+    if (getState().lists[key]?.more === 'error') update((state) => withList(state, key, { more: 'idle' }));
+    return loadMore(key);
+  }
+
+  async function refreshPinned(): Promise<void> {
+    const isCurrent = sameUser();
+    const receive = receiver();
+    try {
+      const moments: Moment[] = [];
+      let cursor: [at: number, id: string] = [0, ''];
+      for (let number = 0; number < PINNED_MAX_PAGES; number += 1) {
+        const page = await api.list(...cursor, OFFICIAL_ACCOUNT_ID);
+        moments.push(...page.moments);
+        if (!page.hasMore) break;
+        cursor = [page.nextCursorAt, page.nextCursorID];
+      }
+      if (!isCurrent()) return;
+      const ids = receive(moments.filter(({ pinned }) => pinned));
+      update((state) => ({ ...state, pinned: { ...state.pinned, ids } }));
+    } catch (error) {
+      if (isCurrent()) warn('pinned', error);
+    }
+  }
+
+  const refreshFeedAll = async () => void (await Promise.all([refreshList(FEED_KEY), refreshPinned()]));
+
+  async function hasNewPosts(list: MomentList): Promise<boolean> {
+    const { byId } = getState();
+    const oldest = byId[list.ids.at(-1) ?? '']?.createdAt ?? 0;
+    const { moments } = await api.list(0, '');
+    // an older post takes the place of one that was deleted
+    const isNew = ({ id, author, createdAt }: Moment) =>
+      !list.ids.includes(id) && createdAt >= oldest && author.userID !== api.selfUserID();
+    if (moments.some(isNew)) return true;
+    try {
+      const official = await api.list(0, '', OFFICIAL_ACCOUNT_ID);
+      return official.moments.some(({ id, pinned }) => pinned && !getState().pinned.ids.includes(id));
+    } catch (error) {
+      warn('poll official', error);
+      return false;
+    }
+  }
+
+  async function checkNewPosts(): Promise<void> {
+    const list = getState().lists[FEED_KEY];
+    if (isChecking || getState().newPosts || list?.phase !== 'ready') return;
+    const isCurrent = sameUser();
+    isChecking = true;
+    try {
+      const newPosts = await hasNewPosts(list);
+      // a refresh meanwhile has brought them
+      const isShown = getState().lists[FEED_KEY]?.ids[0] !== list.ids[0];
+      if (isCurrent())
+        update((state) => withList({ ...state, newPosts: newPosts && !isShown }, FEED_KEY, { offline: false }));
+    } catch (error) {
+      if (isCurrent()) warn('poll', error);
+    } finally {
+      if (isCurrent()) isChecking = false;
+    }
+  }
+
+  /** Loads the feed as far as the post; gives false when it is gone, or too far down. */
+  async function loadUpTo(id: string): Promise<boolean> {
+    await refreshes.get(FEED_KEY);
+    await pages.get(FEED_KEY);
+    for (let loaded = 0; id; loaded += 1) {
+      const { lists, pinned } = getState();
+      const feed = lists[FEED_KEY];
+      if (feed?.ids.includes(id) || pinned.ids.includes(id)) return true;
+      if (loaded === LOCATE_MAX_PAGES || feed?.more !== 'idle') return false;
+      await loadMore(FEED_KEY);
+    }
+    return false;
+  }
+
+  return {
+    refreshList,
+    refreshPinned,
+    refreshFeedAll,
+    loadMore,
+    retryMore,
+    checkNewPosts,
+    loadUpTo,
+    reset: () => {
+      refreshes.clear();
+      pages.clear();
+      isChecking = false;
+    },
+  };
+}
