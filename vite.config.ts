@@ -21,6 +21,8 @@ export default defineConfig({
   build: {
     target: 'es2022',
     outDir: 'dist',
+    // the client of media servers is that large, and loaded with the first call only
+    chunkSizeWarningLimit: 1000,
     // whoever runs `npm start` waits for an address, not for the build tool's timings
     rolldownOptions: { checks: { bundlerTimings: false } },
   },

@@ -26,6 +26,15 @@ async function makeFriends(a: string, b: string) {
   server.port().befriend(a, b);
 }
 
+/** Faults at random, but the same ones in every run. */
+function createDice(seed: number) {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Reads a page as the app does: again and again while there is no connection. */
@@ -78,6 +87,7 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
   const isWriting = { eve: true, fay: true };
 
   async function write(userID: 'eve' | 'fay', recvID: string): Promise<TestDevice> {
+    const random = createDice(userID === 'eve' ? 1 : 2);
     let device = await createTestDevice(server, userID);
     await device.login();
     // What could not be sent in time is seen to below.
@@ -85,9 +95,9 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
     for (let n = 0; n < texts; n += 1) {
       const text = `${userID} ${n}`;
       const sending = say(device, { recvID }, text).catch(unlessGivenUp);
-      if (Math.random() < 0.1) device.cut();
-      if (Math.random() < 0.05) {
-        await pause(Math.random() * 30);
+      if (random() < 0.1) device.cut();
+      if (random() < 0.05) {
+        await pause(random() * 30);
         device = device.reload();
         await device.login();
         // Somebody who misses a text in the chat types it again.
@@ -96,15 +106,16 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
           if (inChat.has(`${userID} ${typed}`)) continue;
           await say(device, { recvID }, `${userID} ${typed}`).catch(unlessGivenUp);
         }
-      } else if (Math.random() < 0.5) await sending;
+      } else if (random() < 0.5) await sending;
     }
     isWriting[userID] = false;
     return device;
   }
 
   async function restartServer() {
+    const random = createDice(3);
     while (isWriting.eve || isWriting.fay) {
-      await pause(500 + Math.random() * 500);
+      await pause(500 + random() * 500);
       await server.stop();
       await pause(100);
       await server.start();

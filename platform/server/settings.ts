@@ -1,6 +1,7 @@
 import type { IceServer, MediaServer } from './calls/mediaServer';
 
 const HOUR_MS = 3_600_000;
+const MB = 1024 * 1024;
 
 export interface Settings {
   /** Password of the demo accounts; '' keeps the present one, or makes one at the first start. */
@@ -26,6 +27,8 @@ export interface Settings {
   payPinLockMs: number;
   depositReviewMs: number;
   withdrawReviewMs: number;
+  uploadMaxBytes: number;
+  pictureMaxBytes: number;
   /** Whether callers have budgets of requests; wrong passwords are counted in any case. */
   rateLimits: boolean;
   /** Where calls meet; without one the two browsers send to each other. */
@@ -56,6 +59,8 @@ export const DEFAULT_SETTINGS: Settings = {
   payPinLockMs: 3 * HOUR_MS,
   depositReviewMs: 10_000,
   withdrawReviewMs: 30_000,
+  uploadMaxBytes: 100 * MB,
+  pictureMaxBytes: 10 * MB,
   rateLimits: true,
   mediaServer: null,
   iceServers: [],

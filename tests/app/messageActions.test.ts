@@ -1,5 +1,5 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
-import { openPhone } from './people';
+import { openPhone, pageWaits } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // The people of the demo data stay signed in from test to test; each goes through many screens.
@@ -54,8 +54,8 @@ async function holdFinger(page: Page, on: Locator): Promise<void> {
 async function choose(page: Page, text: string, action: string): Promise<void> {
   await holdFinger(page, bubble(page, text));
   await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click();
-  // For a moment after a menu has closed taps are ignored; nobody is as quick as a test.
-  await page.waitForTimeout(300);
+  // for a moment after a menu has closed taps are ignored; nobody is as quick as a test
+  await pageWaits(page, 300);
 }
 
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();

@@ -86,3 +86,10 @@ export async function write(page: Page, text: string): Promise<void> {
   await composerInput(page).fill(text);
   await sendButton(page).click();
 }
+
+/**
+ * Lets the page itself count the time. Its timers run in order, so that all it does within this time is done, however
+ * slow the machine is.
+ */
+export const pageWaits = (page: Page, ms: number) =>
+  page.evaluate((time) => new Promise<void>((resolve) => setTimeout(resolve, time)), ms);

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { rowOfBen, signInAsAlice, startLongChat } from './longChat';
+import { pageWaits } from './people';
 
 // One long chat serves all of them.
 test.describe.configure({ mode: 'default' });
@@ -79,7 +80,7 @@ async function pull(page: Page, px: number): Promise<void> {
     finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] });
   await touch('touchStart', 200);
   for (let moved = 0; moved <= px; moved += 10) await touch('touchMove', 200 + moved);
-  await page.waitForTimeout(200);
+  await pageWaits(page, 200);
   await touch('touchEnd');
   await finger.detach();
 }
@@ -97,7 +98,7 @@ for (const [place, px] of Object.entries({ 'near the oldest message': 300, 'at t
       const drift = await driftDuring(page, async () => {
         await expect.poll(() => countOf(page)).not.toBe(before);
         // the first rows of a page come at once, the others frame by frame
-        await page.waitForTimeout(300);
+        await pageWaits(page, 300);
       });
       expect(drift).toBeLessThanOrEqual(1);
     }
@@ -110,10 +111,10 @@ test('it stays while somebody writes, and a chip leads back down', async ({ page
   const drift = await driftDuring(page, async () => {
     for (let n = 0; n < 15; n += 1) {
       chat.write();
-      await page.waitForTimeout(30);
+      await pageWaits(page, 30);
     }
     await expect(chip).toBeVisible();
-    await page.waitForTimeout(300);
+    await pageWaits(page, 300);
   });
   expect(drift).toBeLessThanOrEqual(1);
   await chip.click();
@@ -129,10 +130,10 @@ test('it stays while the keyboard opens and the text grows', async ({ page }) =>
     await page.setViewportSize({ width: 390, height: 500 });
     await expect(page.locator('html[data-kb="open"]')).toHaveCount(1);
     await input.fill('one\ntwo\nthree');
-    await page.waitForTimeout(300);
+    await pageWaits(page, 300);
     await input.blur();
     await page.setViewportSize({ width: 390, height: 844 });
-    await page.waitForTimeout(300);
+    await pageWaits(page, 300);
   });
   expect(drift).toBeLessThanOrEqual(1);
 });

@@ -5,7 +5,7 @@ import { UPLOAD_BUDGET } from '@platform/server/http/budgets';
 import { envelope, tokenOf } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
-import { findObject, findUpload, MAX_BYTES, objectFile, storeObject } from './objectStore';
+import { findObject, findUpload, objectFile, storeObject } from './objectStore';
 import { scaledPicture, wantedBox } from './pictures';
 import { receiveFile } from './receiveFile';
 
@@ -22,12 +22,12 @@ function dispositionOf(mime: string, filename: string | undefined) {
 
 /** Uploads of the IM core, and everything under "/object/". */
 export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
-  const { db } = platform;
+  const { db, settings } = platform;
 
   app.post('/api/im/object/upload', async (request) => {
     const session = requireImSession(db, tokenOf(request));
     platform.budgets.spend(`upload ${session.userID}`, UPLOAD_BUDGET);
-    const limit = { maxBytes: MAX_BYTES, tooLarge: 1702 };
+    const limit = { maxBytes: settings.uploadMaxBytes, tooLarge: 1702 };
     return receiveFile(platform, request, limit, async ({ file, name, fields }) => {
       const upload = { ownerID: session.userID, uploadID: fields.uuid || newID(), name, file };
       const { key } = findUpload(db, upload) ?? (await storeObject(platform, upload));

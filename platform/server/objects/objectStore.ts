@@ -9,9 +9,6 @@ import type { Platform } from '@platform/server/platform';
 import { fileTypeOf } from './fileTypes';
 import { newUploadPath } from './receiveFile';
 
-export const MAX_BYTES = 100 * 1024 * 1024;
-const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
-
 export const objectTables = `
   create table if not exists objects (
     key text primary key,
@@ -83,11 +80,11 @@ export const findUpload = (db: Db, { ownerID, uploadID }: Pick<Upload, 'ownerID'
 
 /** Takes a file in when it is what its name says. Keys are unguessable, since whoever knows one may read the object. */
 export async function storeObject(platform: Platform, upload: Upload): Promise<StoredObject> {
-  const { db } = platform;
+  const { db, settings } = platform;
   const type = fileTypeOf(upload.name, await readHead(upload.file));
   if (!type) throw new Refusal(1703, 'Files of this type are not taken');
   const { size: bytes } = await stat(upload.file);
-  if (type.isPicture && bytes > MAX_PICTURE_BYTES) throw new Refusal(1702, 'The picture is too large');
+  if (type.isPicture && bytes > settings.pictureMaxBytes) throw new Refusal(1702, 'The picture is too large');
 
   const place = upload.place ?? new Date().toISOString().slice(0, 7).replace('-', '');
   const key = `${place}/${randomBytes(18).toString('base64url')}.${type.extension}`;

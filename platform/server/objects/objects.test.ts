@@ -1,3 +1,4 @@
+import type { Settings } from '@platform/server/settings';
 import { startTestPlatform } from '@platform/server/testing';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -8,8 +9,8 @@ const picture = (width = 1200, height = 600) =>
     .jpeg()
     .toBuffer();
 
-async function prepare() {
-  const platform = await startTestPlatform();
+async function prepare(settings: Partial<Settings> = {}) {
+  const platform = await startTestPlatform(settings);
   const { data } = await platform.register('sender');
   const upload = async (name: string, content: Uint8Array<ArrayBuffer> | string, uuid = '', token = data.imToken) => {
     const form = new FormData();
@@ -69,12 +70,11 @@ test('a file that is not what it says, a type that is not taken and a stranger a
 });
 
 test('what is too large is refused with an answer, and the server goes on', async () => {
-  const { upload, call } = await prepare();
-  const large = new Uint8Array(101 * 1024 * 1024).fill(97);
-  expect((await upload('log.txt', large)).errCode).toBe(1702);
-  const large2 = new Uint8Array(11 * 1024 * 1024);
-  large2.set(new Uint8Array(await picture(10, 10)));
-  expect((await upload('photo.jpg', large2)).errCode).toBe(1702);
+  const { upload, call } = await prepare({ uploadMaxBytes: 200_000, pictureMaxBytes: 20_000 });
+  expect((await upload('log.txt', new Uint8Array(200_001).fill(97))).errCode).toBe(1702);
+  const large = new Uint8Array(20_001);
+  large.set(new Uint8Array(await picture(10, 10)));
+  expect((await upload('photo.jpg', large)).errCode).toBe(1702);
   expect((await call('/account/check_username', `"${'x'.repeat(8 * 1024 * 1024)}"`)).errCode).toBe(1001);
   expect((await call('/account/check_username', { account: 'still1' })).data.available).toBe(true);
-}, 60_000);
+});

@@ -2,6 +2,7 @@ import {
   ConnectionQuality,
   ConnectionState,
   type Participant,
+  type RemoteParticipant,
   type RemoteTrack,
   Room,
   RoomEvent,
@@ -38,7 +39,7 @@ const cameraOf = (participant: Participant | undefined): RoomVideo | null => {
   return camera?.track && !camera.isMuted ? roomVideo(camera.track) : null;
 };
 
-async function countSoundPackets(peer: Participant | undefined): Promise<number | undefined> {
+async function countSoundPackets(peer: RemoteParticipant | undefined): Promise<number | undefined> {
   const sounds = Array.from(peer?.audioTrackPublications.values() ?? []);
   if (sounds.length === 0 || sounds.every(({ isMuted }) => isMuted)) return undefined;
   let packets: number | undefined;

@@ -37,10 +37,12 @@ test('an answer that was known already says nothing of later messages', () => {
 });
 
 test('what was read on another device loses its notification here', () => {
+  vi.useFakeTimers();
   onConversationsChanged([
     chat({}, { conversationID: 'read', unreadCount: 0 }),
     chat({}, { conversationID: 'unread' }),
     chat({}, { conversationID: 'on-screen', unreadCount: 0 }),
   ]);
   expect(clearNotification.mock.calls).toEqual([['read']]);
+  vi.useRealTimers();
 });

@@ -89,7 +89,8 @@ test('signs in, hears of new messages, and paints the last list at once after a 
   await sendText(alice, benID, 'yes');
   await expect.poll(() => listed(alice, benID)).toEqual({ text: 'yes', unread: 0 });
 
-  await alice.waitForTimeout(1200);
+  const storedList = () => alice.evaluate(() => JSON.stringify({ ...localStorage }));
+  await expect.poll(storedList).toContain('yes');
   await alice.reload();
   await alice.waitForFunction(() => 'session' in window);
   expect(await alice.evaluate(() => session.paintedAtStart())).toContain('Ben Castor');
@@ -164,12 +165,11 @@ test('a device that was removed while it was away learns why at its next start, 
 
 test('a page that hangs leaves a record of it', async ({ browser }) => {
   const page = await openPage(browser);
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
     session.probeWatchdog('test');
     session.markCheckpoint('before the loop');
-  });
-  await page.waitForTimeout(2500);
-  await page.evaluate(() => {
+    // the watchdog hears of it at the page's next sign of life
+    await new Promise((resolve) => setTimeout(resolve, 2500));
     for (const end = Date.now() + 9000; Date.now() < end; );
   });
   const readRecord = () =>
