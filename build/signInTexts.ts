@@ -1,9 +1,11 @@
 /** Picks the texts of the sign-in screens out of the packs: on a slow line nobody waits there for all the others. */
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { Plugin } from 'vite';
 import { mergeMobileKeys } from '../src/res/lang/mergeMobileKeys.ts';
 
+const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const MODULE_IDS = { en: 'virtual:sign-in-texts/en', zh: 'virtual:sign-in-texts/zh' };
 /** All that it imports at once runs before anybody has signed in. */
 const FIRST_MODULE = 'src/mobile/shell/app/main.tsx';
@@ -53,19 +55,15 @@ function pickTexts(texts: TextTree, isNeeded: (key: string) => boolean, path = '
 }
 
 export function signInTexts(): Plugin {
-  let root = process.cwd();
   return {
     name: 'vrelmoot-sign-in-texts',
-    configResolved(config) {
-      root = config.root;
-    },
     resolveId: (id) => (Object.values(MODULE_IDS).includes(id) ? `\0${id}` : undefined),
     load(id) {
       const language = Object.entries(MODULE_IDS).find(([, moduleId]) => id === `\0${moduleId}`)?.[0];
       if (!language) return undefined;
       const read = (table: string) =>
-        JSON.parse(readFileSync(join(root, `src/res/lang/${table}.${language}.json`), 'utf8'));
-      const isNeeded = createTextCheck(initialSources(root));
+        JSON.parse(readFileSync(join(ROOT, `src/res/lang/${table}.${language}.json`), 'utf8'));
+      const isNeeded = createTextCheck(initialSources(ROOT));
       const mobile = mergeMobileKeys(read('mobileFlat'), read('mobileHand'), language === 'zh' ? 'zh' : 'en');
       return [
         `export const translation = ${JSON.stringify(pickTexts(read('translation'), isNeeded))};`,

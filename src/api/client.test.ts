@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiClient, createApiClient } from './client';
 import { getChatToken, storeCredentials, useMustChangePasswordStore } from './credentials';
-import { resetSessionExpiryLimiter, setForceReloginNotifier, setSessionExpiredHandler } from './sessionPolicy';
+import { setSessionTerminator } from './sessionPolicy';
 import { setToastSink } from './toast';
 
 /** Answers with the body it was sent and keeps the headers. */
@@ -28,7 +28,6 @@ beforeEach(() => {
   storeCredentials({ chatToken: 'chat', imToken: 'im', userID: 'u1' });
   received.length = 0;
   toasts.length = 0;
-  resetSessionExpiryLimiter();
 });
 
 const answer = (envelope: object) => api.post('/x', envelope);
@@ -52,26 +51,13 @@ test('only code 0 is a success', async () => {
   expect(toasts).toEqual([]);
 });
 
-test('until a sign-in can end the session, its expiry is told once in ten seconds', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: 1_000_000 });
-  for (let n = 0; n < 3; n += 1) await expect(answer({ errCode: 1502 })).rejects.toBeDefined();
-  expect(toasts).toHaveLength(1);
-  vi.setSystemTime(1_010_000);
-  await expect(answer({ errCode: 1502 })).rejects.toBeDefined();
-  expect(toasts).toHaveLength(2);
-  vi.useRealTimers();
-});
-
-test('an expired session goes to the sign-in, a revoked account with the token of its request', async () => {
-  const onExpired = vi.fn();
-  const onRevoked = vi.fn();
-  setSessionExpiredHandler(onExpired);
-  setForceReloginNotifier(onRevoked);
+test('an expired session and a revoked account end the session, but not by the answer to an earlier one', async () => {
+  const terminate = vi.fn();
+  setSessionTerminator(terminate);
   await expect(answer({ errCode: 1501 })).rejects.toBeDefined();
-  expect(onExpired).toHaveBeenCalledWith({ messageKey: 'toast.loginExpiration', source: 'http', code: 1501 });
-  await expect(api.post('/x', { errCode: '20027' }, { headers: { token: 'old' } })).rejects.toBeDefined();
-  expect(onRevoked).toHaveBeenCalledWith(20027, 'old');
-  expect(onExpired).toHaveBeenCalledTimes(1);
+  await expect(answer({ errCode: '20027' })).rejects.toBeDefined();
+  await expect(api.post('/x', { errCode: 20012 }, { headers: { token: 'old' } })).rejects.toBeDefined();
+  expect(terminate.mock.calls).toEqual([['tokenExpired'], ['tenantSuspended']]);
   expect(toasts).toEqual([]);
   expect(getChatToken()).toBe('chat');
 });

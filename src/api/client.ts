@@ -1,15 +1,15 @@
 import axios, { AxiosHeaders, type AxiosResponse } from 'axios';
 import { apiBase, imApiBase } from '@/base/config';
 import { newOperationID } from '@/base/ids';
+import { diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { getChatToken, getImToken, useMustChangePasswordStore } from './credentials';
-import { toErrCode } from './errorText';
 import {
   isAccountRevokedCode,
   isSessionExpiredCode,
-  notifyAccountRevoked,
-  reportSessionExpired,
-  runSessionExpiryAction,
+  isStaleSessionToken,
+  sessionEndReasonOf,
+  terminateSession,
 } from './sessionPolicy';
 import { toast } from './toast';
 
@@ -40,14 +40,13 @@ const REQUEST_TIMEOUT_MS = 25_000;
 const PASSWORD_CHANGE_REQUIRED_CODE = 20904;
 
 /** What a refusal does to the session, beside failing the request. */
-function applySessionPolicy(errCode: unknown, requestToken: string | undefined): void {
-  if (isAccountRevokedCode(errCode)) {
-    notifyAccountRevoked(errCode, requestToken);
-  } else if (isSessionExpiredCode(errCode)) {
-    const messageKey = 'toast.loginExpiration';
-    runSessionExpiryAction(() => {
-      reportSessionExpired({ messageKey, source: 'http', code: toErrCode(errCode) }, () => toast.error(t(messageKey)));
-    });
+function applySessionPolicy(errCode: unknown, requestToken: unknown): void {
+  if (isSessionExpiredCode(errCode)) {
+    if (isAccountRevokedCode(errCode) && isStaleSessionToken(requestToken, [getChatToken(), getImToken()])) {
+      diagLog(`account revoked (errCode ${errCode}) ignored: response belongs to a previous session`, 'warn');
+      return;
+    }
+    terminateSession(sessionEndReasonOf(errCode));
   } else if (errCode === PASSWORD_CHANGE_REQUIRED_CODE) {
     const { mustChangePassword, setMustChangePassword } = useMustChangePasswordStore.getState();
     if (mustChangePassword) return;
@@ -78,8 +77,7 @@ export function createApiClient(baseURL: string, useImToken = true): ApiClient {
       },
     );
     if (envelope?.errCode === 0) return envelope;
-    const sent = config.headers.get('token');
-    applySessionPolicy(envelope?.errCode, typeof sent === 'string' && sent ? sent : undefined);
+    applySessionPolicy(envelope?.errCode, config.headers.get('token'));
     throw envelope;
   }
 

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { PASSWORD_CHANGED_REASON, runLocalSessionEnd } from '@/im/session/sessionCoordinator';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useUserStore } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
@@ -19,7 +18,7 @@ import { writeLoginNotice } from './accountMemory';
 import { isValidPassword } from './accountRules';
 import { setDeviceProtection, useDeviceProtection, useProtectionCountdown } from './deviceProtection';
 import { reloadDeviceTrust } from './deviceTrust';
-import { endSessionLocally, noteUnansweredPasswordChange } from './session';
+import { endSessionLocally, forgetUnansweredEnd, runLocalSessionEnd } from './session';
 
 const WRONG_CURRENT_PASSWORD_CODE = 20001;
 
@@ -66,10 +65,9 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
   const canSubmit =
     !protectedNow && current !== '' && next !== '' && next !== current && !issue && confirmation === next;
 
-  useEffect(() => () => noteUnansweredPasswordChange(false), []);
+  useEffect(() => forgetUnansweredEnd, []);
 
   const takeError = (error: unknown) => {
-    noteUnansweredPasswordChange(isNetworkError(error));
     const failure = classifyVerifyError(error);
     if (failure.kind === 'fresh') {
       if (failure.allowedAt) setDeviceProtection(failure.allowedAt);
@@ -87,7 +85,7 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
       setIsCurrentWrong(false);
       try {
         // The end of the session may be noticed before the reply is here.
-        await runLocalSessionEnd(PASSWORD_CHANGED_REASON, () =>
+        await runLocalSessionEnd('passwordChanged', () =>
           changePassword({
             userID: useUserStore.getState().selfInfo.userID,
             currentPassword: transformPassword(current),

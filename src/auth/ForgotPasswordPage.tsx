@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { readErrCode } from '@/api/errorText';
+import { terminateSession } from '@/api/sessionPolicy';
 import { formatDuration } from '@/format/duration';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -18,7 +19,7 @@ import type { SecurityForm } from './accountRules';
 import { popAuthStep, resetAuthFlow, useAuthFlowStore } from './authFlow';
 import { IdentityForm, NewPasswordForm } from './ForgotPasswordForms';
 import { secondsUntil, useTickingNow } from './rateLimits';
-import { terminateSession, useSignInBusy } from './session';
+import { useSignInBusy } from './session';
 
 const ANSWER_WRONG_CODE = 20018;
 const ANSWER_LOCKED_CODE = 20019;

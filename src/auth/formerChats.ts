@@ -17,6 +17,7 @@ function clearChats(): void {
   );
 }
 
+/** '' = nobody's. */
 export const keepChatsOfExpired = (userID: string) => void writeLocal(EXPIRED_USER_KEY, userID);
 
 /** The app has started and nobody is signed in. */

@@ -48,8 +48,9 @@ async function openPage() {
   vi.resetModules();
   const session = await import('./session');
   const { useSessionPhaseStore } = await import('./useSessionPhaseStore');
+  const { terminateSession } = await import('@/api/sessionPolicy');
   session.restoreSignInAtStart();
-  return { ...session, phase: () => useSessionPhaseStore.getState().phase.kind };
+  return { ...session, terminateSession, phase: () => useSessionPhaseStore.getState().phase.kind };
 }
 
 async function signIn(userID: string) {

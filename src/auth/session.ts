@@ -1,6 +1,8 @@
 import type { ApiEnvelope } from '@/api/client';
 import { clearProfile, getUserID, isSessionReplaced, useMustChangePasswordStore } from '@/api/credentials';
-import { setSessionExpiredHandler } from '@/api/sessionPolicy';
+import { clearDeviceBound } from '@/api/deviceBinding';
+import { isNetworkError } from '@/api/errorText';
+import { type SessionEndReason, setSessionTerminator, terminateSession } from '@/api/sessionPolicy';
 import { unsubscribeWebPush } from '@/api/webPush';
 import { dropPictures } from '@/base/pictureCache';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -20,7 +22,9 @@ import { clearCameraCapture } from '@/media/cameraMarks';
 import { stopShellPush } from '@/notifications/nativePush';
 import { closeShownNotifications } from '@/notifications/serviceWorkerBridge';
 import { clearPayoutMemory } from '@/store/payoutMemory';
-import { setLogoutOverride, useUserStore } from '@/store/useUserStore';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
+import { useUserStore } from '@/store/useUserStore';
 import { showSessionEnd } from '@/ui/feedback';
 import { applyLoginResponse, type LoginReply } from './accountApi';
 import {
@@ -34,7 +38,7 @@ import { useAuthFlowStore } from './authFlow';
 import { signOutThisDevice } from './deviceTrust';
 import { clearFormerChats, formerChatsCleared, keepChatsOfExpired, takeOverChats } from './formerChats';
 import { createSessionController } from './sessionMachine';
-import { type SessionEndReason, useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
+import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
 import { createWipe, useWipeStore } from './wipe';
 
 /** Keys of the `mobile` texts. */
@@ -50,27 +54,11 @@ const SESSION_END_TEXT_KEYS: Record<SessionEndReason, string> = {
   restoreFailed: 'errCodeSessionExpired',
 };
 
-const REASONS_BY_MESSAGE: Record<string, SessionEndReason> = {
-  'toast.sessionEnded': 'kicked',
-  'toast.loginExpiration': 'tokenExpired',
-  'session.deviceRemoved': 'deviceRemoved',
-  'errCode.accountSuspended': 'accountDisabled',
-  'errCode.tenantSuspended': 'tenantSuspended',
-  'changePwd.successReloginHint': 'passwordChanged',
-  'accountDeletion.sessionEnded': 'accountDeleted',
+/** What this device tried to do to the session without getting an answer: it may have been done. */
+let unansweredEnd: SessionEndReason | undefined;
+export const forgetUnansweredEnd = () => {
+  unansweredEnd = undefined;
 };
-
-/** Set while a change of the password has got no answer. */
-let mayHaveChangedPassword = false;
-export const noteUnansweredPasswordChange = (isUnanswered: boolean) => {
-  mayHaveChangedPassword = isUnanswered;
-};
-
-function endReasonOf(messageKey: string): SessionEndReason {
-  const reason = REASONS_BY_MESSAGE[messageKey] ?? 'tokenExpired';
-  // Whoever changes the password gets no other word of it than the answer.
-  return mayHaveChangedPassword && ['kicked', 'tokenExpired'].includes(reason) ? 'passwordChanged' : reason;
-}
 
 /** Who was signed in, also after the credentials have gone. */
 const formerUserID = () => getUserID() || useUserStore.getState().selfInfo.userID;
@@ -111,17 +99,28 @@ const wipeSession = createWipe({
   log: (line) => diagLog(line, 'warn'),
 });
 
+const keepChatsIfExpired = (reason: SessionEndReason) =>
+  keepChatsOfExpired(SESSION_END_TEXT_KEYS[reason] === 'errCodeSessionExpired' ? formerUserID() : '');
+
 const sessionController = createSessionController({
   onPhase: (phase, generation) => useSessionPhaseStore.setState({ phase, generation }),
-  showSessionEnd: (reason) =>
-    showSessionEnd({
+  showSessionEnd: (reason) => {
+    // A better reason than the first may have come.
+    keepChatsIfExpired(reason);
+    return showSessionEnd({
       title: tMobile(`session.end.${reason}.title`),
       content: tMobile(SESSION_END_TEXT_KEYS[reason]),
       okText: tMobile('session.end.ok'),
-    }),
+    });
+  },
   onTerminated: (reason) => {
-    if (SESSION_END_TEXT_KEYS[reason] === 'errCodeSessionExpired') keepChatsOfExpired(formerUserID());
+    keepChatsIfExpired(reason);
+    useConnectionStore.getState().onSessionInvalid();
+    clearDeviceBound();
+    useDeviceProtectionStore.getState().clearProtection();
     void clearUserTraces();
+    // The server takes the device off its list of pushes only for who is still signed in.
+    void unsubscribeWebPush().then(clearProfile);
   },
   clearSession: (reason) => {
     if (reason === 'deviceRemoved') writeLoginNotice(reason);
@@ -131,17 +130,40 @@ const sessionController = createSessionController({
 });
 
 /** The session was ended from outside: the person reads why, then this device is cleared. */
-export function terminateSession(reason: SessionEndReason): boolean {
+setSessionTerminator((heard) => {
+  // There may be no other word of it than the end of the session.
+  const reason = unansweredEnd && ['kicked', 'tokenExpired'].includes(heard) ? unansweredEnd : heard;
   const isExecuted = sessionController.terminate(reason);
   diagLog(`session terminate(${reason}) ${isExecuted ? 'executed' : 'absorbed'}`, isExecuted ? 'warn' : 'info');
-  return isExecuted;
-}
+});
 
 /** The person signs out. */
 export async function signOut(): Promise<void> {
   markSigningOut();
   sessionController.signOut();
   await wipeSession(true);
+}
+
+/**
+ * Runs work after which the session is over, such as a change of the password; gives its result and whether it was
+ * this that ended it. Signs of the end that come before the result are no news.
+ */
+export async function runLocalSessionEnd<T>(
+  reason: SessionEndReason,
+  work: () => Promise<T>,
+): Promise<[result: T, committed: boolean]> {
+  const end = sessionController.beginLocalEnd(reason);
+  try {
+    const result = await work();
+    const isCommitted = end.commit();
+    if (isCommitted) useConnectionStore.getState().onSessionInvalid();
+    return [result, isCommitted];
+  } catch (error) {
+    unansweredEnd = isNetworkError(error) ? reason : undefined;
+    const heard = end.abort();
+    if (heard) terminateSession(heard);
+    throw error;
+  }
 }
 
 /** The app itself ends the session; the credentials go at once, the rest when the returned function is called. */
@@ -168,19 +190,6 @@ function followOtherTabs(): void {
   showAnew();
 }
 
-function installSessionHooks(): void {
-  addEventListener('storage', followOtherTabs);
-  setSessionExpiredHandler(({ messageKey, source }) => {
-    terminateSession(source === 'restore' ? 'restoreFailed' : endReasonOf(messageKey));
-  });
-  setLogoutOverride((forced) => {
-    // A forced end comes with a report, which does the rest.
-    if (forced) return;
-    sessionController.signOut();
-    return wipeSession(false);
-  });
-}
-
 /** The app was closed while somebody signed out; the server may not have heard of it. */
 function finishSignOut(): void {
   void clearUserTraces();
@@ -195,7 +204,7 @@ let isRestored = false;
 export function restoreSignInAtStart(): void {
   if (isRestored) return;
   isRestored = true;
-  installSessionHooks();
+  addEventListener('storage', followOtherTabs);
   if (isSigningOutMarked()) finishSignOut();
   const { generation } = sessionController;
   const stored = readStoredSession();

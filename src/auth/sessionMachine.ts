@@ -1,4 +1,5 @@
-import type { SessionEndReason, SessionPhase } from './useSessionPhaseStore';
+import type { SessionEndReason } from '@/api/sessionPolicy';
+import type { SessionPhase } from './useSessionPhaseStore';
 
 type PhaseKind = SessionPhase['kind'];
 
@@ -13,6 +14,23 @@ const PHASE_TRANSITIONS: Record<PhaseKind, readonly PhaseKind[]> = {
 
 /** The phases that an attempt to sign in can end in. */
 type SettledPhase = 'ready' | 'needDeviceVerify' | 'needPasswordChange' | 'signedOut';
+
+/** The server often says why right after the session has ended: that long its word is waited for. */
+const EXPLANATION_WAIT_MS = 1500;
+const EXPLANATIONS: readonly SessionEndReason[] = [
+  'deviceRemoved',
+  'accountDisabled',
+  'tenantSuspended',
+  'passwordChanged',
+  'accountDeleted',
+];
+const isExplanation = (reason: SessionEndReason) => EXPLANATIONS.includes(reason);
+
+/** A session that this device ends itself, and what it has heard of that from elsewhere. */
+interface LocalEnd {
+  reason: SessionEndReason;
+  heard?: SessionEndReason;
+}
 
 interface SessionControllerConfig {
   onPhase(phase: SessionPhase, generation: number): void;
@@ -34,6 +52,9 @@ export function createSessionController(config: SessionControllerConfig) {
   let generation = 0;
   let terminatedGeneration = -1;
   let terminateCount = 0;
+  let localEnd: LocalEnd | null = null;
+  /** set while a reason for the end may still come */
+  let explain: ((reason: SessionEndReason) => void) | null = null;
 
   const enter = (next: SessionPhase) => {
     phase = next;
@@ -54,8 +75,23 @@ export function createSessionController(config: SessionControllerConfig) {
       phase.kind === 'needPasswordChange' ||
       (phase.kind === 'signingIn' && phase.via === 'restore'));
 
-  async function showAndClear(reason: SessionEndReason): Promise<void> {
+  const betterReasonThan = (reason: SessionEndReason) =>
+    new Promise<SessionEndReason>((resolve) => {
+      const timer = setTimeout(() => resolve(reason), EXPLANATION_WAIT_MS);
+      explain = (better) => {
+        clearTimeout(timer);
+        enter({ kind: 'terminated', reason: better });
+        resolve(better);
+      };
+    }).finally(() => {
+      explain = null;
+    });
+
+  async function showAndClear(firstReason: SessionEndReason): Promise<void> {
     const own = generation;
+    const reason = isExplanation(firstReason) ? firstReason : await betterReasonThan(firstReason);
+    // Who has signed out meanwhile needs no explanation, and the sign-out clears.
+    if (generation !== own) return;
     try {
       await config.showSessionEnd(reason);
     } catch (error) {
@@ -94,9 +130,19 @@ export function createSessionController(config: SessionControllerConfig) {
     settleSignIn: (attempt: number, kind: SettledPhase): boolean =>
       attempt === generation && phase.kind === 'signingIn' && transition({ kind }),
 
-    /** Ends the session from outside, once however many signals say so. */
+    /** Ends the session from outside, once however many signals say so; of several reasons the best one is told. */
     terminate(reason: SessionEndReason): boolean {
+      if (localEnd && (reason === localEnd.reason || !isExplanation(reason))) {
+        // The server's echo of what this device is doing.
+        if (localEnd.heard !== localEnd.reason) localEnd.heard = reason;
+        return false;
+      }
+      if (explain && phase.kind === 'terminated' && isExplanation(reason)) {
+        explain(reason);
+        return true;
+      }
       if (!canTerminate()) return false;
+      localEnd = null;
       terminatedGeneration = generation;
       terminateCount += 1;
       enter({ kind: 'terminated', reason });
@@ -107,6 +153,27 @@ export function createSessionController(config: SessionControllerConfig) {
       }
       void showAndClear(reason);
       return true;
+    },
+
+    /** This device is about to end the session itself: until that has been decided, no sign of it ends anything. */
+    beginLocalEnd(reason: SessionEndReason) {
+      const own: LocalEnd | null = canTerminate() ? { reason } : null;
+      localEnd = own;
+      const finish = () => {
+        const isCurrent = own !== null && localEnd === own;
+        if (isCurrent) localEnd = null;
+        return isCurrent;
+      };
+      return {
+        /** False when the session has ended in another way meanwhile. */
+        commit(): boolean {
+          const isCommitted = finish();
+          if (isCommitted) terminatedGeneration = generation;
+          return isCommitted;
+        },
+        /** The session goes on, unless something was heard that ends it. */
+        abort: (): SessionEndReason | undefined => (finish() ? own?.heard : undefined),
+      };
     },
 
     signOut(): boolean {

@@ -1,15 +1,5 @@
 import { create } from 'zustand';
-
-export type SessionEndReason =
-  | 'kicked'
-  | 'tokenExpired'
-  | 'tokenInvalid'
-  | 'deviceRemoved'
-  | 'accountDisabled'
-  | 'tenantSuspended'
-  | 'passwordChanged'
-  | 'accountDeleted'
-  | 'restoreFailed';
+import type { SessionEndReason } from '@/api/sessionPolicy';
 
 export type SessionPhase =
   | { kind: 'signedOut' }

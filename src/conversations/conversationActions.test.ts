@@ -6,7 +6,6 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 vi.mock('@/notifications/conversationNotifications', () => ({ updateConversationNotification: async () => {} }));
 
 import { useConversationStore } from '@/store/useConversationStore';
-import { runUserCleared } from '@/store/userScope';
 import { toggleReadState } from './conversationActions';
 
 const { updateConversationList } = useConversationStore.getState();
@@ -14,7 +13,7 @@ const chat = (unreadCount: number) =>
   ({ conversationID: 'sg_1', groupID: '1', conversationType: 3, latestMsgSendTime: 5, unreadCount }) as ImConversation;
 const listed = () => useConversationStore.getState().conversationList[0] ?? chat(0);
 
-afterEach(runUserCleared);
+afterEach(() => useConversationStore.getState().clearConversationStore());
 
 test('a chat that was marked as unread can be marked as read again, though the core knows of neither', async () => {
   updateConversationList([chat(0)], 'push');

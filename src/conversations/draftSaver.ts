@@ -10,7 +10,6 @@ import {
 } from '@/store/draftSync';
 import { parseDraftText } from '@/store/draftText';
 import { findConversation } from '@/store/useConversationStore';
-import { onUserCleared } from '@/store/userScope';
 
 const DRAFT_COMMIT_DELAY_MS = 1500;
 
@@ -41,10 +40,6 @@ export function createDraftSaver(commit: Commit, delayMs = DRAFT_COMMIT_DELAY_MS
       await Promise.all([...pending.keys()].map(flush));
     },
     pendingText: (conversationID: string): string | undefined => pending.get(conversationID)?.text,
-    reset(): void {
-      for (const { timer } of pending.values()) clearTimeout(timer);
-      pending.clear();
-    },
   };
 }
 
@@ -56,8 +51,6 @@ const draftSaver = createDraftSaver((conversationID, text) => {
   savedEvents.emit('saved', conversationID);
   return saving;
 });
-
-onUserCleared(draftSaver.reset);
 
 const isPageHidden = () => typeof document !== 'undefined' && document.hidden;
 

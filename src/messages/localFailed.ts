@@ -1,5 +1,4 @@
 import type { ImMessage } from '@/im/types';
-import { onUserCleared } from '@/store/userScope';
 
 /**
  * Texts that the IM core could not even build. They stand in the chat as failed messages until they are built
@@ -39,8 +38,3 @@ export function takeLocalFailedRebuild(clientMsgID: string): (() => Promise<void
   rebuilds.delete(clientMsgID);
   return rebuild;
 }
-
-onUserCleared(() => {
-  placeholders.clear();
-  rebuilds.clear();
-});

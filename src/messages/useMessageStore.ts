@@ -2,7 +2,6 @@ import { create } from 'zustand';
 import { forgetReadWatermark } from '@/diagnostics/readWatermark';
 import type { ImMessage } from '@/im/types';
 import { forgetUnreadCarryOver } from '@/store/conversationOrder';
-import { onUserCleared } from '@/store/userScope';
 import { localFailedPlaceholdersNotIn } from './localFailed';
 import {
   isListableMessage,
@@ -293,8 +292,6 @@ export const useMessageStore = create<MessageState>()((set, get) => {
     },
   };
 });
-
-onUserCleared(() => useMessageStore.setState({ shards: {}, activeConversationID: '' }));
 
 export const selectMessageShard =
   (conversationID: string) =>

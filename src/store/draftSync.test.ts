@@ -14,9 +14,9 @@ import {
   localDraftText,
   reconcileDraftsOnColdStart,
   refreshDraftFromServer,
+  resetDrafts,
   setLocalDraft,
 } from './draftSync';
-import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 const CHAT = 'si_me_ann';
@@ -44,7 +44,7 @@ beforeEach(() => {
   useUserStore.getState().updateSelfInfo({ userID: 'me' });
 });
 afterEach(() => {
-  runUserCleared();
+  resetDrafts();
   globalThis.localStorage?.clear();
   vi.useRealTimers();
   vi.resetAllMocks();
@@ -132,7 +132,7 @@ test("an answer that comes after the sign-out does not touch the next user's dra
   post.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const refresh = refreshDraftFromServer(CHAT);
   await vi.runAllTimersAsync();
-  runUserCleared();
+  resetDrafts();
   useUserStore.getState().updateSelfInfo({ userID: 'ann' });
   answer({ data: { text: 'secret of the last user', updatedAt: 1 } });
   expect(await refresh).toBe('skipped');

@@ -16,7 +16,6 @@ import {
 import { formatDraftText, parseDraftText } from './draftText';
 import { createDraftUploadQueue } from './draftUploadQueue';
 import { useConversationStore } from './useConversationStore';
-import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 /** `skipped`: nothing could be decided; `kept`: what was typed here stays. */
@@ -300,5 +299,3 @@ export function resetDrafts(): void {
   refusals.clear();
   pendingMirrors.clear();
 }
-
-onUserCleared(resetDrafts);

@@ -21,7 +21,7 @@ import { useAddMemberLockedIds, useGroupProfile } from './groupViews';
 import { useCanViewMemberInfo, useCapabilities } from './useCapabilities';
 import { useConnectionStore } from './useConnectionStore';
 import { useContactStore } from './useContactStore';
-import { runUserCleared } from './userScope';
+import { usePeopleStore } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
 const member = (userID: string, fields: Partial<ImGroupMember> = {}) =>
@@ -52,7 +52,8 @@ beforeEach(() => {
 afterEach(() => {
   cleanup();
   act(() => {
-    runUserCleared();
+    useContactStore.getState().clearContactStore();
+    usePeopleStore.setState({ people: {} });
     useConnectionStore.getState().reset();
   });
   vi.resetAllMocks();

@@ -1,5 +1,3 @@
-import { onUserCleared } from './userScope';
-
 const GROUP_ARRIVAL_WAIT_MS = 8000;
 const GROUP_FILTER_CONCURRENCY = 8;
 
@@ -62,8 +60,6 @@ export function resetGroupJoinMarks(): void {
   recentlyJoined.clear();
   arrivals.clear();
 }
-
-onUserCleared(resetGroupJoinMarks);
 
 /** Drops the groups that the check denies; one that cannot be checked stays. Order is kept. */
 export async function filterGroupsByMembership<T extends { groupID: string }>(

@@ -2,7 +2,6 @@ import { create } from 'zustand';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
-import { onUserCleared } from './userScope';
 
 /** What a member is called and looks like in one group; `empty` when there is nothing of the kind. */
 interface GroupMemberName {
@@ -195,5 +194,3 @@ export function setGroupMemberNamesOwner(userID: string | undefined): void {
   if (owner) clearGroupMemberNames();
   owner = next;
 }
-
-onUserCleared(clearGroupMemberNames);

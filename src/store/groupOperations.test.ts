@@ -20,7 +20,6 @@ import { createGroupWithMembers, declineGroupApplication, inviteToGroup } from '
 import { useConnectionStore } from './useConnectionStore';
 import { useContactStore } from './useContactStore';
 import { useMembershipStore } from './useMembershipStore';
-import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 /** Levels of the group's members, by user ID. */
@@ -41,7 +40,7 @@ beforeEach(() => {
   useConnectionStore.getState().onSyncFinish();
 });
 afterEach(() => {
-  runUserCleared();
+  useContactStore.getState().clearContactStore();
   useConnectionStore.getState().reset();
   vi.resetAllMocks();
 });

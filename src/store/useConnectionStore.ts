@@ -10,8 +10,6 @@ interface ConnectionFacts {
   reinstall: boolean;
   /** the first sync of this session has ended, or was not needed */
   firstSyncSettled: boolean;
-  /** the person has been told why the session ended */
-  sessionInvalidExplained: boolean;
 }
 
 interface ConnectionState extends ConnectionFacts {
@@ -24,7 +22,6 @@ interface ConnectionState extends ConnectionFacts {
   onSyncFailed(): void;
   onSessionReused(): void;
   onSessionInvalid(): void;
-  onSessionInvalidExplained(): void;
   reset(): void;
 }
 
@@ -33,7 +30,6 @@ const START: ConnectionFacts = {
   syncProgress: 0,
   reinstall: true,
   firstSyncSettled: false,
-  sessionInvalidExplained: false,
 };
 
 export const useConnectionStore = create<ConnectionState>()((set) => {
@@ -53,7 +49,6 @@ export const useConnectionStore = create<ConnectionState>()((set) => {
     onSyncFailed: settle,
     onSessionReused: settle,
     onSessionInvalid: () => set({ state: 'sessionInvalid', syncProgress: 0 }),
-    onSessionInvalidExplained: () => set({ sessionInvalidExplained: true }),
     reset: () => set(START),
   };
 });

@@ -15,7 +15,6 @@ import { markRecentlyJoinedGroup } from './groupJoinMarks';
 import { useContactStore } from './useContactStore';
 import { useMembershipStore } from './useMembershipStore';
 import { usePeopleStore } from './usePeopleStore';
-import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 const friend = (userID: string, fields: Partial<ImFriend> = {}) =>
@@ -41,7 +40,7 @@ beforeEach(() => {
 
 afterEach(() => {
   usePeopleStore.setState({ people: {} });
-  runUserCleared();
+  store().clearContactStore();
   vi.resetAllMocks();
 });
 
@@ -104,7 +103,7 @@ test('the newest load wins, and a sign-out drops them all', async () => {
   const black = heldAnswer<ImBlockedUser[]>();
   sdk.getBlackList.mockReturnValue(black.promise);
   const lateBlack = store().getBlackListByReq();
-  runUserCleared();
+  store().clearContactStore();
   foreign.answer([friend('foreign')]);
   black.answer([blocked('foreign')]);
   await Promise.all([late, lateBlack]);

@@ -9,7 +9,6 @@ import { retryWhileSyncing } from './retryWhileSyncing';
 import { useConnectionStore } from './useConnectionStore';
 import { isGroupEnd, readOwnMember, useMembershipStore } from './useMembershipStore';
 import { ensurePeople, usePeopleStore } from './usePeopleStore';
-import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 export type LoadState = 'loading' | 'ready' | 'error';
@@ -357,8 +356,6 @@ export const useContactStore = create<ContactState>()((set, get) => {
     },
   };
 });
-
-onUserCleared(() => useContactStore.getState().clearContactStore());
 
 usePeopleStore.subscribe((now, before) => {
   const { friendList } = useContactStore.getState();

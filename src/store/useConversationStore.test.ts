@@ -22,7 +22,6 @@ import {
 import { isSoftDeleted, writeDeletionTombstone } from './deletionTombstone';
 import { useConnectionStore } from './useConnectionStore';
 import { findConversation, useConversationStore } from './useConversationStore';
-import { runUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 const chat = (conversationID: string, fields: Partial<ImConversation> = {}) =>
@@ -51,7 +50,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  runUserCleared();
+  store().clearConversationStore();
   useConnectionStore.getState().reset();
   vi.clearAllMocks();
 });
@@ -129,7 +128,7 @@ test('answers of earlier loads and of a user who has signed out are dropped', as
 
   const loads = store().freshLoads;
   const foreign = store().getConversationListByReq();
-  runUserCleared();
+  store().clearConversationStore();
   answers[2]?.([chat('foreign')]);
   await foreign;
   expect(store()).toMatchObject({ conversationList: [], conversationListLoaded: false, freshLoads: loads });

@@ -10,7 +10,6 @@ import { resetGroupJoinMarks } from './groupJoinMarks';
 import { groupNameCache } from './groupNameCache';
 import { keepUnchanged } from './keepUnchanged';
 import { ensurePeople } from './usePeopleStore';
-import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 const CONVERSATION_PAGE_SIZE = 500;
@@ -200,8 +199,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     },
   };
 });
-
-onUserCleared(() => useConversationStore.getState().clearConversationStore());
 
 /** What is known of a conversation: the list's record, else that of a chat that was opened without it. */
 export function findConversation(

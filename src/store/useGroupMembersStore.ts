@@ -6,7 +6,6 @@ import type { ImGroupMember } from '@/im/types';
 import { updateGroupMemberName } from './groupMemberNames';
 import { keepUnchanged } from './keepUnchanged';
 import type { LoadState } from './useContactStore';
-import { onUserCleared } from './userScope';
 
 export interface GroupMemberList {
   /** owner, admins, then the others, each by the time they joined */
@@ -29,11 +28,6 @@ export const useGroupMembersStore = create<{ byGroup: Record<string, GroupMember
 export const runGroupOperation = createSingleFlight();
 
 const loads = new Map<string, number>();
-
-onUserCleared(() => {
-  for (const [groupID, load] of loads) loads.set(groupID, load + 1);
-  useGroupMembersStore.setState({ byGroup: {} });
-});
 
 const rankOf = ({ roleLevel }: ImGroupMember) => (roleLevel === 100 ? 0 : roleLevel === 60 ? 1 : 2);
 

@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 import { fetchMomentNotifySummary, type MomentAuthor, readMomentNotifications } from '@/api/momentsApi';
-import { onUserCleared } from './userScope';
 
 interface MomentNotifyFacts {
   unreadCount: number;
@@ -54,5 +53,3 @@ export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
     }
   },
 }));
-
-onUserCleared(() => useMomentNotifyStore.setState(EMPTY));

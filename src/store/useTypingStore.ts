@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 import type { ImMessage } from '@/im/types';
-import { onUserCleared } from './userScope';
 
 const TYPING_SHOWN_MS = 5000;
 const TYPING_CONTENT_TYPE = 113;
@@ -43,8 +42,6 @@ export const useTypingStore = create<TypingState>()((set, get) => ({
     set({ typingMap: {} });
   },
 }));
-
-onUserCleared(() => useTypingStore.getState().resetTyping());
 
 export function isPeerTypingMessage(message: ImMessage, selfUserID: string): boolean {
   if (message.contentType !== TYPING_CONTENT_TYPE || message.sessionType !== 1) return false;

@@ -5,7 +5,6 @@ import { IMSDK } from '@/im/imsdk';
 import { capabilitiesOf } from './capabilities';
 import { collectPresenceTargets, createPresenceInterest, type PresenceSource } from './presenceInterest';
 import { useConnectionStore } from './useConnectionStore';
-import { onUserCleared } from './userScope';
 import { useUserStore } from './useUserStore';
 
 const ONLINE = 1;
@@ -102,10 +101,6 @@ export function setUserPlatforms(userID: string, platformIDs: number[] | undefin
 const shownUsers = createPresenceInterest({
   schedule: (publish) => void setTimeout(publish, 0),
   onChange: (userIDs) => setStatusSource('list', userIDs),
-});
-
-onUserCleared(() => {
-  useUserStatusStore.setState({ statusMap: {}, platforms: {} });
 });
 
 /** Whether a user is online and where; only operators ever learn it. */

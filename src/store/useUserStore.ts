@@ -1,29 +1,13 @@
 import { create } from 'zustand';
-import { clearProfile, getChatToken, getImToken, useMustChangePasswordStore } from '@/api/credentials';
-import { signOutDeviceQuietly } from '@/api/deviceApi';
-import { clearDeviceBound } from '@/api/deviceBinding';
 import { readErrCode } from '@/api/errorText';
-import {
-  isSessionExpiredError,
-  isStaleSessionToken,
-  reportSessionExpired,
-  runSessionExpiryAction,
-  type SessionExpiredReport,
-  sessionEndMessageKey,
-  setForceReloginNotifier,
-} from '@/api/sessionPolicy';
-import { toast } from '@/api/toast';
+import { isSessionExpiredError, sessionEndReasonOf, terminateSession } from '@/api/sessionPolicy';
 import { type BusinessUser, type ProfileChanges, updateUserProfile } from '@/api/userApi';
-import { unsubscribeWebPush } from '@/api/webPush';
 import { readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { t } from '@/i18n/i18n';
 import { type AppLocale, effectiveLanguage, setStoredLocale } from '@/i18n/localePreference';
 import { IMSDK } from '@/im/imsdk';
 import type { ImUser } from '@/im/types';
-import { useDeviceProtectionStore } from './useDeviceProtectionStore';
 import { ensurePeople, patchPerson, usePeopleStore } from './usePeopleStore';
-import { runUserCleared } from './userScope';
 
 /** The signed-in user as the IM core and the business server know them; `userID` is '' while signed out. */
 export type SelfInfo = BusinessUser &
@@ -48,30 +32,14 @@ interface UserState {
   getSelfInfoByReq(): Promise<void>;
   updateSelfInfo(fields: Partial<SelfInfo>): void;
   updateAppSettings(fields: Partial<AppSettings>): void;
-  /** `forced`: the server or an error ended the session, not the person. */
-  userLogout(forced?: boolean): Promise<void>;
 }
 
 const SHOW_DETAIL_KEY = 'vq.showMessageDetail';
 const NOBODY: SelfInfo = { userID: '', nickname: '', faceURL: '' };
 const SELF_RETRY_MS = [5000, 15_000, 30_000];
-const REVOCATION_GUARD_MS = 5000;
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let retryPosition = 0;
-/** Grows with every sign-out: what was asked before it belongs to somebody else. */
-let signOuts = 0;
-let logoutOverride: ((forced: boolean) => void | Promise<void>) | undefined;
-
-/** The sign-in flow takes over the last part of the sign-out. */
-export function setLogoutOverride(override: (forced: boolean) => void | Promise<void>): void {
-  logoutOverride = override;
-}
-
-function endSession(report: SessionExpiredReport): void {
-  reportSessionExpired(report, () => toast.error(t(report.messageKey)));
-  void useUserStore.getState().userLogout(true);
-}
 
 export const useUserStore = create<UserState>()((set, get) => ({
   isLogining: false,
@@ -91,21 +59,16 @@ export const useUserStore = create<UserState>()((set, get) => ({
 
   getSelfInfoByReq: async () => {
     clearTimeout(retryTimer);
-    const scope = signOuts;
-    const isStale = () => scope !== signOuts;
     try {
       const { data } = await IMSDK.getSelfUserInfo();
-      if (isStale()) return;
       retryPosition = 0;
       // What the business server has said about the user stays in force.
       get().updateSelfInfo({ ...data, ...usePeopleStore.getState().people[data.userID] });
       ensurePeople([data.userID]);
     } catch (error) {
-      if (isStale()) return;
       if (isSessionExpiredError(error)) {
         diagLog(`getSelfInfo session invalid: ${describeError(error)}`, 'error');
-        const messageKey = sessionEndMessageKey(readErrCode(error));
-        runSessionExpiryAction(() => endSession({ messageKey, source: 'selfInfo' }));
+        terminateSession(sessionEndReasonOf(readErrCode(error)));
         return;
       }
       diagLog(`getSelfInfo failed (non-auth, session kept): ${describeError(error)}`, 'warn');
@@ -114,31 +77,6 @@ export const useUserStore = create<UserState>()((set, get) => ({
       retryPosition += 1;
       retryTimer = setTimeout(() => void get().getSelfInfoByReq(), delay);
     }
-  },
-
-  userLogout: async (forced = false) => {
-    clearTimeout(retryTimer);
-    retryPosition = 0;
-    signOuts += 1;
-    if (!forced) {
-      try {
-        await IMSDK.logout();
-      } catch (error) {
-        diagLog(`IMSDK.logout failed, continue local cleanup: ${describeError(error)}`, 'warn');
-      }
-    }
-    await unsubscribeWebPush();
-    if (!forced) await signOutDeviceQuietly();
-    clearDeviceBound();
-    useDeviceProtectionStore.getState().clearProtection();
-    clearProfile();
-    if (logoutOverride) {
-      await logoutOverride(forced);
-      return;
-    }
-    set({ selfInfo: NOBODY });
-    runUserCleared();
-    useMustChangePasswordStore.getState().setMustChangePassword(false);
   },
 }));
 
@@ -155,19 +93,3 @@ export async function saveOwnProfile(changes: ProfileChanges): Promise<void> {
   updateSelfInfo(changes);
   patchPerson(selfInfo.userID, changes);
 }
-
-let lastRevocationAt = Number.NEGATIVE_INFINITY;
-
-/** The business server says that the account or its sessions are over. */
-export function onAccountRevoked(code: number, requestToken?: string): void {
-  if (Date.now() - lastRevocationAt < REVOCATION_GUARD_MS || !getChatToken()) return;
-  if (isStaleSessionToken(requestToken, [getChatToken(), getImToken()])) {
-    diagLog(`account revoked (errCode ${code}) ignored: response belongs to a previous session`, 'warn');
-    return;
-  }
-  lastRevocationAt = Date.now();
-  diagLog(`account revoked (errCode ${code}): clearing session`, 'warn');
-  endSession({ messageKey: sessionEndMessageKey(code), source: 'http', code });
-}
-
-setForceReloginNotifier((code, requestToken) => runSessionExpiryAction(() => onAccountRevoked(code, requestToken)));

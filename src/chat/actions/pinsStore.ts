@@ -12,7 +12,6 @@ import { draftEvents } from '@/im/appEvents';
 import type { ImMessage, SessionType } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { onUserCleared } from '@/store/userScope';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { type PinChoice, pinTypeFor, sortPins } from './pinHelpers';
 import { createReconnectObserver } from './reconnectObserver';
@@ -53,7 +52,6 @@ const INITIAL: PinsState = { items: [], phase: 'loading', loadFailed: false, gen
 
 /** By conversation, for the whole session: a chat that is opened again shows its pins at once. */
 const usePinsStore = create<Record<string, PinsState>>()(() => ({}));
-onUserCleared(() => usePinsStore.setState({}, true));
 
 const pinsStateOf = (conversationID: string): PinsState => usePinsStore.getState()[conversationID] ?? INITIAL;
 const update = (conversationID: string, change: Partial<PinsState>) =>

@@ -1,5 +1,3 @@
-import { onUserCleared } from '@/store/userScope';
-
 export interface Mention {
   userID: string;
   /** stands in the text after the "@" */
@@ -11,7 +9,6 @@ export interface Mention {
  * who is meant.
  */
 const picked = new Map<string, readonly Mention[]>();
-onUserCleared(() => picked.clear());
 
 export const mentionsOf = (conversationID: string): readonly Mention[] => picked.get(conversationID) ?? [];
 

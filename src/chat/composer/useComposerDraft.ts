@@ -2,13 +2,10 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { messageTextOf } from '@/chat/bubbles/RichText';
 import { draftTextOf, flushAllDrafts, saveDraft, useDraftState } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
-import { onUserCleared } from '@/store/userScope';
 import type { ComposerInputHandle } from './useComposerText';
 
 /** Edits that were not stored, by message: left with the chat, or refused. They are there at the next try. */
 const unfinishedEdits = new Map<string, string>();
-
-onUserCleared(() => unfinishedEdits.clear());
 
 export const finishEdit = ({ clientMsgID }: ImMessage): void => void unfinishedEdits.delete(clientMsgID);
 export const keepEdit = ({ clientMsgID }: ImMessage, text: string): void => void unfinishedEdits.set(clientMsgID, text);

@@ -3,7 +3,6 @@ import { create } from 'zustand';
 import { getUserID } from '@/api/credentials';
 import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { onUserCleared } from '@/store/userScope';
 import {
   type FavoriteAdded,
   type ListAnswer,
@@ -36,7 +35,6 @@ const INITIAL: StickerState = { packs: NOTHING, packItems: {}, favorites: NOTHIN
 
 const useStickerStore = create<StickerState>()(() => INITIAL);
 const { getState, setState } = useStickerStore;
-onUserCleared(() => setState(INITIAL, true));
 
 const once = createSingleFlight();
 

@@ -1,25 +1,31 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
+import { setSessionTerminator } from '@/api/sessionPolicy';
 import { handleBusinessSignal, subscribeWalletSignal } from './businessSignals';
 
-const endSession = vi.hoisted(() => vi.fn());
-vi.mock('./sessionCoordinator', () => ({ sessionCoordinator: { onRevoked: endSession } }));
+const terminate = vi.fn();
+setSessionTerminator(terminate);
 
 const revoked = (data: object) => ({ key: 'vrel.session.revoked', data });
 
-beforeEach(() => endSession.mockClear());
+beforeEach(() => terminate.mockClear());
 
 test.each([
-  ['this device was removed', revoked({ reason: 'device_removed', deviceID: getLocalDeviceId() }), true],
-  ['another device was removed', revoked({ reason: 'device_removed', deviceID: 'another-device' }), false],
-  ['a removal that names nobody', revoked({ reason: 'device_removed' }), false],
-  ['a new password ends all of them', revoked({ reason: 'password_changed', deviceID: 'another-device' }), true],
-  ['a signal as text', JSON.stringify(revoked({ reason: 'account_banned' })), true],
-  ['something else', { key: 'vrel.user.status_changed', data: { reason: 'account_banned' } }, false],
-  ['nonsense', 'revoked', false],
-])('%s', (_, signal, ends) => {
+  ['this device was removed', revoked({ reason: 'device_removed', deviceID: getLocalDeviceId() }), 'deviceRemoved'],
+  ['another device was removed', revoked({ reason: 'device_removed', deviceID: 'another-device' }), undefined],
+  ['a removal that names nobody', revoked({ reason: 'device_removed' }), undefined],
+  [
+    'a new password ends all of them',
+    revoked({ reason: 'password_changed', deviceID: 'another-device' }),
+    'passwordChanged',
+  ],
+  ['a signal as text', JSON.stringify(revoked({ reason: ' Account_Banned' })), 'accountDisabled'],
+  ['a reason that the app does not know', revoked({ reason: 'something new' }), 'tokenExpired'],
+  ['something else', { key: 'vrel.user.status_changed', data: { reason: 'account_banned' } }, undefined],
+  ['nonsense', 'revoked', undefined],
+])('%s', (_, signal, reason) => {
   handleBusinessSignal(signal);
-  expect(endSession).toHaveBeenCalledTimes(ends ? 1 : 0);
+  expect(terminate.mock.calls).toEqual(reason ? [[reason]] : []);
 });
 
 test('everybody who waits for the wallet hears of a change, also when one of them fails', () => {

@@ -1,8 +1,7 @@
 import { getLocalDeviceId } from '@/api/deviceIdentity';
+import { type SessionEndReason, terminateSession } from '@/api/sessionPolicy';
 import { type JsonRecord, recordOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
-import { sessionCoordinator } from './sessionCoordinator';
-import { DEVICE_REMOVED_REASON } from './sessionEndSignals';
 
 interface SessionRevoked {
   reason: string;
@@ -42,6 +41,20 @@ function parseWalletChanged(signal: unknown): WalletSignal | null {
   };
 }
 
+const DEVICE_REMOVED_REASON = 'device_removed';
+
+const REVOKE_REASONS: [SessionEndReason, string[]][] = [
+  ['tenantSuspended', ['tenant_suspended', 'tenantsuspended', 'tenant_disabled', 'tenant', 'suspended']],
+  ['accountDisabled', ['account_banned', 'accountbanned', 'banned', 'forbidden', 'user_banned']],
+  ['passwordChanged', ['password_changed', 'passwordchanged', 'password_reset', 'password', 'device_reset']],
+  ['accountDeleted', ['account_deletion']],
+  ['deviceRemoved', [DEVICE_REMOVED_REASON]],
+];
+
+/** The server's word for why it revoked a session. */
+export const revokeReasonOf = (word: string): SessionEndReason =>
+  REVOKE_REASONS.find(([, words]) => words.includes(word))?.[0] ?? 'tokenExpired';
+
 /** Only the removal of a device is meant for one device; every other reason ends them all. */
 export const isRevokeForThisDevice = ({ reason, deviceID }: SessionRevoked) =>
   reason !== DEVICE_REMOVED_REASON || deviceID === getLocalDeviceId();
@@ -62,7 +75,7 @@ export function handleBusinessSignal(signal: unknown): void {
       return;
     }
     diagLog(`session revoked signal: reason=${revoked.reason || '(none)'}`, 'warn');
-    sessionCoordinator.onRevoked(revoked.reason);
+    terminateSession(revokeReasonOf(revoked.reason));
     return;
   }
   const wallet = parseWalletChanged(signal);

@@ -1,5 +1,5 @@
 import { checkImTokenValidity } from '@/api/deviceApi';
-import { resetSessionExpiryLimiter } from '@/api/sessionPolicy';
+import { terminateSession } from '@/api/sessionPolicy';
 import { diagLog } from '@/diagnostics/diagLog';
 import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint } from '@/diagnostics/watchdog';
@@ -29,11 +29,10 @@ import { handleBusinessSignal } from './businessSignals';
 import { onConversationsChanged, onNewConversations } from './conversationEvents';
 import { conversationIdOf, handleIncomingMessage } from './incomingMessages';
 import { onKeepaliveConnected } from './keepalive';
-import { createImTokenWatchdog, kickBudget, runKickRecovery } from './kickRecovery';
+import { createImTokenWatchdog, handleKick } from './kickRecovery';
 import { catchUpOpenChat, noteOpenChat } from './openChatCatchUp';
 import { onPresenceConnected } from './presenceFocus';
 import { isSilenced } from './sdkGate';
-import { endSessionGeneric, nextSessionGeneration, sessionCoordinator } from './sessionCoordinator';
 import { tellWhenStorageIsFull } from './storageFull';
 
 const SESSION_OVER = 705;
@@ -44,12 +43,14 @@ const contacts = () => useContactStore.getState();
 const conversations = () => useConversationStore.getState();
 const isSelf = (userID: string) => userID === useUserStore.getState().selfInfo.userID;
 
+const endExpiredSession = () => terminateSession('tokenExpired');
+
 const tokenWatchdog = createImTokenWatchdog({
   check: checkImTokenValidity,
   isDone: () => connection().state === 'sessionInvalid',
   onInvalid: () => {
     diagLog('connect watchdog: IM token rejected by server → session invalid', 'warn');
-    endSessionGeneric();
+    endExpiredSession();
   },
 });
 
@@ -145,9 +146,9 @@ export const dataLayerHandlers = {
     onPresenceConnected();
     void useUserStatusStore.getState().resyncUserStatusSubscription();
   },
-  OnKickedOffline: () => sessionCoordinator.onKicked('toast.sessionEnded', runKickRecovery),
-  OnUserTokenExpired: endSessionGeneric,
-  OnUserTokenInvalid: endSessionGeneric,
+  OnKickedOffline: handleKick,
+  OnUserTokenExpired: endExpiredSession,
+  OnUserTokenInvalid: endExpiredSession,
   OnSyncServerStart: (isFull) => {
     markCheckpoint('sync:start');
     noteOpenChat();
@@ -245,7 +246,7 @@ const onConnectFailed: SdkEventHandler<'OnConnectFailed'> = ({ errCode, errMsg }
   markCheckpoint(`connect:failed(${errCode})`);
   diagLog(`sdk connect failed: ${errCode} ${errMsg}`, 'error');
   if (errCode === SESSION_OVER) {
-    endSessionGeneric();
+    endExpiredSession();
     return;
   }
   connection().onConnectFailed();
@@ -255,10 +256,6 @@ const onConnectFailed: SdkEventHandler<'OnConnectFailed'> = ({ errCode, errMsg }
 /** Once per page: the page reloads when a session has ended. */
 export function attachDataLayerHandlers(): void {
   connection().reset();
-  resetSessionExpiryLimiter();
-  sessionCoordinator.reset();
-  kickBudget.reset();
-  nextSessionGeneration();
   IMSDK.on('OnConnectFailed', onConnectFailed);
   IMSDK.on('OnSyncServerFailed', tellWhenStorageIsFull);
   for (const [event, handle] of Object.entries(dataLayerHandlers) as [SdkEventName, (data: never) => void][]) {

@@ -15,7 +15,7 @@ function ports(changes: Partial<Ports> = {}): Ports {
     }),
     checkToken: async () => 'valid',
     relogin: vi.fn(async () => {}),
-    generation: () => 1,
+    isOver: () => false,
     discardRelogin: vi.fn(async () => {}),
     ...changes,
   };

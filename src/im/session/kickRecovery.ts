@@ -1,12 +1,14 @@
 import { checkImTokenValidity, type DeviceList, type DeviceProbe, probeDevicesQuietly } from '@/api/deviceApi';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
+import { terminateSession } from '@/api/sessionPolicy';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type ReloginGuard, silentRelogin } from './imLogin';
 import { withTimeout } from './sdkGate';
-import { sessionGeneration } from './sessionCoordinator';
 
+/** The server may still say why. */
+const KICK_GRACE_MS = 1500;
 const RECOVERY_LIMIT_MS = 45_000;
 const BUDGET_ATTEMPTS = 2;
 const BUDGET_WINDOW_MS = 60_000;
@@ -25,13 +27,10 @@ export function createKickBudget() {
       attempts.push(now);
       return true;
     },
-    reset(): void {
-      attempts = [];
-    },
   };
 }
 
-export const kickBudget = createKickBudget();
+const kickBudget = createKickBudget();
 
 const isDeviceStillTrusted = (list: DeviceList | undefined, deviceID: string) =>
   Boolean(deviceID) &&
@@ -43,7 +42,8 @@ interface RecoveryPorts {
   probeDevices(): Promise<DeviceProbe>;
   checkToken(): Promise<TokenValidity>;
   relogin(guard: ReloginGuard): Promise<void>;
-  generation(): number;
+  /** the session has ended for another reason */
+  isOver(): boolean;
   discardRelogin(): Promise<void>;
 }
 
@@ -55,10 +55,9 @@ export async function recoverFromKick(ports: RecoveryPorts): Promise<boolean> {
     log('attempt limit reached (2 per 60s), end session');
     return false;
   }
-  const generation = ports.generation();
   let isGivenUp = false;
   let isDiscarded = false;
-  const isStale = () => isGivenUp || ports.generation() !== generation;
+  const isStale = () => isGivenUp || ports.isOver();
   const discard = () => {
     if (isDiscarded) return;
     isDiscarded = true;
@@ -109,8 +108,10 @@ export async function recoverFromKick(ports: RecoveryPorts): Promise<boolean> {
   return Promise.race([recover(), deadline]).finally(() => clearTimeout(timer));
 }
 
+const isOver = () => useConnectionStore.getState().state === 'sessionInvalid';
+
 async function discardLateRelogin(): Promise<void> {
-  if (useConnectionStore.getState().state !== 'sessionInvalid') {
+  if (!isOver()) {
     log('late relogin dropped, a new session is active');
     return;
   }
@@ -118,16 +119,29 @@ async function discardLateRelogin(): Promise<void> {
   log('late relogin discarded, SDK logged out');
 }
 
-export const runKickRecovery = () =>
+const runKickRecovery = () =>
   recoverFromKick({
     deviceID: getLocalDeviceId(),
     budget: kickBudget,
     probeDevices: probeDevicesQuietly,
     checkToken: checkImTokenValidity,
     relogin: silentRelogin,
-    generation: sessionGeneration,
+    isOver,
     discardRelogin: discardLateRelogin,
   });
+
+let isHandlingKick = false;
+
+/** A kick may have been meant for another device: the session ends only when it cannot be taken up again. */
+export function handleKick(): void {
+  if (isHandlingKick || isOver()) return;
+  isHandlingKick = true;
+  setTimeout(async () => {
+    const isRestored = !isOver() && (await runKickRecovery().catch(() => false));
+    isHandlingKick = false;
+    if (!isRestored) terminateSession('kicked');
+  }, KICK_GRACE_MS);
+}
 
 const FAILURES_BEFORE_CHECK = 3;
 const CHECK_GAP_MS = 30_000;

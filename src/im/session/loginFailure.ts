@@ -1,11 +1,7 @@
-import { readErrCode } from '@/api/errorText';
-import { isSessionExpiredError, reportSessionExpired, sessionEndMessageKey } from '@/api/sessionPolicy';
-import { toast } from '@/api/toast';
+import { isSessionExpiredError, terminateSession } from '@/api/sessionPolicy';
 import { fieldsOf } from '@/base/records';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
-import { useConnectionStore } from '@/store/useConnectionStore';
-import { useUserStore } from '@/store/useUserStore';
 import { showConfirm } from '@/ui/feedback';
 import { CallTimeoutError } from './sdkGate';
 import { isStorageFull, STORAGE_FULL_TEXT } from './storageFull';
@@ -48,11 +44,7 @@ export function handleLoginFailure(error: unknown): void {
 
   if (isSessionExpiredError(error)) {
     diagLog('login failed: session invalid, clearing credentials', 'error');
-    // The server has said why before it refused the login.
-    if (useConnectionStore.getState().state === 'sessionInvalid') return;
-    const messageKey = sessionEndMessageKey(readErrCode(error));
-    reportSessionExpired({ messageKey, source: 'restore' }, () => toast.error(t(messageKey)));
-    void useUserStore.getState().userLogout(true);
+    terminateSession('restoreFailed');
     return;
   }
   const { title, content } = loginFailureTexts(error);

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { copySqlite, leaveSqliteOut } from '../../../build/copySqlite';
 import { buildServiceWorker } from '../../../build/serviceWorker';
+import { signInTexts } from '../../../build/signInTexts';
 
 const ROOT = fileURLToPath(new URL('../../../', import.meta.url));
 
@@ -24,6 +25,7 @@ export async function buildPage(page = 'tests/browser/session/page'): Promise<{ 
         { find: /^@platform\//, replacement: `${ROOT}platform/` },
       ],
     },
+    plugins: [signInTexts()],
     worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
     build: { outDir: dir, emptyOutDir: true, target: 'es2022', reportCompressedSize: false },
   });

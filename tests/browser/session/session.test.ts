@@ -142,10 +142,10 @@ test('an open chat has no hole after the network was away', async ({ browser }) 
 test('a removed device learns why, once', async ({ browser }) => {
   const [phone, laptop] = [await signIn(browser, 'alice'), await signIn(browser, 'alice')];
   await laptop.evaluate(() => session.removeOtherDevices());
-  await expect.poll(() => phone.evaluate(() => session.ended)).toEqual(['session.deviceRemoved']);
+  await expect.poll(() => phone.evaluate(() => session.ended)).toEqual(['deviceRemoved']);
   await phone.waitForTimeout(3000);
   expect(await phone.evaluate(() => [session.ended, session.connection().state])).toEqual([
-    ['session.deviceRemoved'],
+    ['deviceRemoved'],
     'sessionInvalid',
   ]);
   expect(await laptop.evaluate(() => [session.ended, session.connection().state])).toEqual([[], 'connected']);
@@ -160,7 +160,7 @@ test('a device that was removed while it was away learns why at its next start, 
   await phone.waitForFunction(() => 'session' in window);
   await expect.poll(() => phone.evaluate(() => session.ended.length)).toBeGreaterThan(0);
   await phone.waitForTimeout(3000);
-  expect(await phone.evaluate(() => session.ended)).toEqual(['session.deviceRemoved']);
+  expect(await phone.evaluate(() => session.ended)).toEqual(['deviceRemoved']);
 });
 
 test('a page that hangs leaves a record of it', async ({ browser }) => {

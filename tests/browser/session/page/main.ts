@@ -3,8 +3,9 @@ import { createApiClient } from '@/api/client';
 import { storeCredentials } from '@/api/credentials';
 import { removeOtherDevices } from '@/api/deviceApi';
 import { currentPlatformID, devicePayload } from '@/api/deviceIdentity';
-import { setSessionExpiredHandler } from '@/api/sessionPolicy';
+import { setSessionTerminator } from '@/api/sessionPolicy';
 import { transformPassword } from '@/api/transformPassword';
+import { createSessionController } from '@/auth/sessionMachine';
 import { apiBase } from '@/base/config';
 import { diagText } from '@/diagnostics/diagLog';
 import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
@@ -24,7 +25,15 @@ import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
 
 const ended: string[] = [];
-setSessionExpiredHandler(({ messageKey }) => ended.push(messageKey));
+const controller = createSessionController({
+  onPhase: () => {},
+  onTerminated: () => useConnectionStore.getState().onSessionInvalid(),
+  showSessionEnd: async (reason) => void ended.push(reason),
+  clearSession: async () => {},
+  onError: console.error,
+});
+controller.settleSignIn(controller.generation, 'ready');
+setSessionTerminator(controller.terminate);
 
 /** What the page showed before the IM core had anything to say. */
 let paintedAtStart: string[] = [];
