@@ -21,7 +21,9 @@ export interface CallViewProps {
 }
 
 const LOADING_PHASES: readonly CallPhase[] = ['dialing', 'connecting'];
-const RINGING_PHASES: readonly CallPhase[] = ['ringingIn', 'ringingOut'];
+/** Behind an incoming video call there is one's own picture instead. */
+const hasRings = ({ phase, mediaType }: CallUi) =>
+  phase === 'ringingOut' || (phase === 'ringingIn' && mediaType === 'audio');
 
 export function useCallStatusTexts({ phase, mediaType, reconnect, durationSec }: CallUi) {
   const { t } = useTranslation(MOBILE_NS);
@@ -86,10 +88,11 @@ export const CallIconButton = ({ icon, label, onClick }: Pick<CallButtonProps, '
 );
 
 /** Who the call is with, and how it stands. */
-export function CallPeerBlock({ ui: { phase, peer }, name, avatarUrl, status }: CallViewProps & { status: string }) {
+export function CallPeerBlock({ ui, name, avatarUrl, status }: CallViewProps & { status: string }) {
+  const { phase, peer } = ui;
   return (
     <div className="vq-call-peer">
-      {RINGING_PHASES.includes(phase) && (
+      {hasRings(ui) && (
         <span className="vq-call__rings" aria-hidden="true">
           <i />
           <i />

@@ -20,12 +20,6 @@ interface PeerConnectionOptions {
 
 export type PeerConnection = ReturnType<typeof createPeerConnection>;
 
-function preferCodec(transceiver: RTCRtpTransceiver, mimeType: string): void {
-  const codecs = RTCRtpReceiver.getCapabilities?.('video')?.codecs ?? [];
-  const rank = (codec: { mimeType: string }) => (codec.mimeType === mimeType ? 0 : 1);
-  if (codecs.length > 0) transceiver.setCodecPreferences?.(codecs.toSorted((a, b) => rank(a) - rank(b)));
-}
-
 async function limitVideo(sender: RTCRtpSender): Promise<void> {
   const parameters = sender.getParameters();
   const [encoding] = parameters.encodings ?? [];
@@ -83,7 +77,7 @@ export function createPeerConnection({ peerID, offers, iceServers, tracks, send,
     async start() {
       if (!offers) return;
       pc.addTransceiver('audio', { direction: 'sendrecv' });
-      preferCodec(pc.addTransceiver('video', { direction: 'sendrecv' }), 'video/VP9');
+      pc.addTransceiver('video', { direction: 'sendrecv' });
       await sendTracks();
       await offer(false);
     },
