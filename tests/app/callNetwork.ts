@@ -1,29 +1,24 @@
-/** Lets a test take the network away from one side of a call: its room socket and all that the two browsers send. */
+/** Takes the network away from one side of a call: its room socket, and all that the two browsers send each other. */
 import { createSocket, type Socket } from 'node:dgram';
 import type { Page, WebSocketRoute } from '@playwright/test';
 
-interface Line {
-  cut(): void;
-  mend(): void;
-  close(): void;
-}
-
-/** Stands before an address and passes packets both ways, each sender by a socket of its own. */
-function relay(host: string, port: number, isCut: () => boolean) {
+/** Stands before an address and passes packets both ways, those of each sender by a socket of its own. */
+function relayTo(host: string, port: number, isCut: () => boolean) {
   const outside = createSocket('udp4');
   const inside = new Map<string, Socket>();
+  const socketFor = (senderPort: number, sender: string) => {
+    const key = `${sender}:${senderPort}`;
+    const known = inside.get(key);
+    if (known) return known;
+    const socket = createSocket('udp4');
+    socket.on('message', (answer) => {
+      if (!isCut()) outside.send(answer, senderPort, sender);
+    });
+    inside.set(key, socket);
+    return socket;
+  };
   outside.on('message', (packet, sender) => {
-    if (isCut()) return;
-    const key = `${sender.address}:${sender.port}`;
-    let socket = inside.get(key);
-    if (!socket) {
-      socket = createSocket('udp4');
-      socket.on('message', (answer) => {
-        if (!isCut()) outside.send(answer, sender.port, sender.address);
-      });
-      inside.set(key, socket);
-    }
-    socket.send(packet, port, host);
+    if (!isCut()) socketFor(sender.port, sender.address).send(packet, port, host);
   });
   return {
     port: new Promise<number>((resolve) => outside.bind(0, host, () => resolve(outside.address().port))),
@@ -33,52 +28,52 @@ function relay(host: string, port: number, isCut: () => boolean) {
   };
 }
 
-/** Call it for both pages before the call, with the same `network`, so that no packet finds a way around. */
-export async function routeCall(page: Page, network: { isCut: boolean; relays: { close(): void }[] }, isOwnLine: boolean) {
-  /** "udp" candidates get the address of a relay; all others are left out */
+/** Call it before the two talk. `cut` is what the owner of the line notices as a lost network. */
+export async function cuttableCall(owner: Page, peer: Page) {
+  let isCut = false;
+  const relays: { close(): void }[] = [];
+
+  /** The address of a relay in place of the browser's own; nothing for what no relay can stand before. */
   const behindRelay = async (candidate: string) => {
     const parts = candidate.split(' ');
-    if (parts[2]?.toLowerCase() !== 'udp' || !/^\d+\.\d+\.\d+\.\d+$/.test(parts[4] ?? '')) return undefined;
-    const between = relay(String(parts[4]), Number(parts[5]), () => network.isCut);
-    network.relays.push(between);
-    parts[5] = String(await between.port);
-    return parts.join(' ');
+    const [, , protocol, , host = '', port] = parts;
+    if (protocol?.toLowerCase() !== 'udp' || !/^[\d.]+$/.test(host)) return undefined;
+    const relay = relayTo(host, Number(port), () => isCut);
+    relays.push(relay);
+    return parts.with(5, String(await relay.port)).join(' ');
   };
+
   const passOn = async (text: string, server: WebSocketRoute) => {
     const frame = JSON.parse(text);
     if (frame.t === 'sdp') frame.description.sdp = frame.description.sdp.replace(/a=candidate.*\r\n/g, '');
     if (frame.t === 'ice') {
-      const candidate = await behindRelay(frame.candidate.candidate);
-      if (!candidate) return;
-      frame.candidate.candidate = candidate;
+      frame.candidate.candidate = await behindRelay(frame.candidate.candidate);
+      if (!frame.candidate.candidate) return;
     }
     server.send(JSON.stringify(frame));
   };
-  await page.routeWebSocket(/\/ws\/room$/, (socket) => {
-    const server = socket.connectToServer();
-    socket.onMessage((text) => {
-      if (!(isOwnLine && network.isCut)) void passOn(String(text), server);
-    });
-    server.onMessage((text) => {
-      if (!(isOwnLine && network.isCut)) socket.send(text);
-    });
-  });
-}
 
-/** The network of the first page can be cut. */
-export async function cuttableCall(page: Page, peer: Page): Promise<Line> {
-  const network = { isCut: false, relays: [] as { close(): void }[] };
-  await routeCall(page, network, true);
-  await routeCall(peer, network, false);
+  for (const page of [owner, peer]) {
+    const isLost = () => isCut && page === owner;
+    await page.routeWebSocket(/\/ws\/room$/, (socket) => {
+      const server = socket.connectToServer();
+      socket.onMessage((text) => {
+        if (!isLost()) void passOn(String(text), server);
+      });
+      server.onMessage((text) => {
+        if (!isLost()) socket.send(text);
+      });
+    });
+  }
   return {
     cut() {
-      network.isCut = true;
+      isCut = true;
     },
     mend() {
-      network.isCut = false;
+      isCut = false;
     },
     close() {
-      for (const { close } of network.relays) close();
+      for (const relay of relays) relay.close();
     },
   };
 }
