@@ -14,7 +14,7 @@ async function loadClients(url: string) {
 }
 
 test('the app reads and changes its user, however many people it asks for', async () => {
-  const platform = await startTestPlatform();
+  const platform = await startTestPlatform({ rateLimits: false });
   const [ann, bob] = [await platform.register('annabel'), await platform.register('bobby')];
   const app = await loadClients(platform.url());
   app.storeCredentials({ chatToken: ann.token, imToken: ann.data.imToken, userID: ann.userID });

@@ -67,6 +67,10 @@ export const findUsers = (db: Db, userIDs: string[]) =>
     JSON.stringify(userIDs),
   );
 
+/** How many of the IDs were never anybody's. */
+export const countUnknownUsers = (db: Db, userIDs: string[]): number =>
+  db.all('select 1 from json_each(?) where value not in (select userID from users)', JSON.stringify(userIDs)).length;
+
 /** A user name, '+' with country code and number, or the national number alone: several accounts may fit. */
 export const findByAccount = (db: Db, account: string) =>
   db.all<UserRow>(

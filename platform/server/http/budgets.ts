@@ -11,6 +11,10 @@ export const UPLOAD_BUDGET: Budget = [
   [3000, 86_400_000, TOO_FREQUENT],
 ];
 
+/** IDs that name nothing: an app has a few of them, somebody who tries all numbers has nothing else. */
+const UNKNOWN_IDS = 100;
+const UNKNOWN_WITHIN_MS = 60_000;
+
 export type Budgets = ReturnType<typeof createBudgets>;
 
 /** Counts requests in memory: a restart forgives them. */
@@ -40,6 +44,14 @@ export function createBudgets({ enabled }: { enabled: boolean }) {
         window.count += amount;
         if (window.count > count) throw new Refusal(errCode, 'Too many requests');
       }
+    },
+    /** Whoever has named too much that does not exist learns nothing of anything else for a while. */
+    requireKnowing(userID: string, now = Date.now()) {
+      const { count } = windowOf(`unknown ${userID}`, UNKNOWN_WITHIN_MS, now);
+      if (enabled && count >= UNKNOWN_IDS) throw new Refusal(TOO_FREQUENT, 'Too many unknown IDs');
+    },
+    noteUnknown(userID: string, count: number, now = Date.now()) {
+      windowOf(`unknown ${userID}`, UNKNOWN_WITHIN_MS, now).count += count;
     },
     /** For what is not refused: 0 and the request is counted, or the milliseconds after which to ask again. */
     waitFor(key: string, count: number, windowMs: number, now = Date.now()): number {

@@ -6,7 +6,7 @@ import { CODE } from './codes';
 import type { Device } from './devices';
 import type { Im } from './im';
 import { ImError } from './imError';
-import { waitOf } from './pace';
+import { noteRefusal, waitOf } from './pace';
 import type { Presence } from './presence';
 import { isRequestName, runRequest } from './requests';
 import { requireUser, selfRecord } from './users';
@@ -87,6 +87,7 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
       send({ t: 'res', id, d });
     } catch (error) {
       if (error instanceof ImError || error instanceof Refusal) {
+        if (device) noteRefusal(im, device.userID, error.errCode);
         send({ t: 'res', id, err: { errCode: error.errCode, errMsg: error.message } });
       } else {
         console.error(`im: ${m} failed`, error);

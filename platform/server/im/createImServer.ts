@@ -16,7 +16,7 @@ import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './grou
 import { type Im, openIm, tell } from './im';
 import { ImError } from './imError';
 import { editText, messageFor, removeMessages, takesPart } from './messages';
-import { countUnknown, waitOf } from './pace';
+import { waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
 import { LOOK_UP_MAX, runRequest } from './requests';
@@ -78,7 +78,7 @@ export function createImServer({ db, host, budgets, now = Date.now }: ImServerOp
         waitOf(im, userID, 'getUsersInfo');
         const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(LOOK_UP_MAX) }), body);
         const known = userIDs.flatMap((id) => userRow(im, id) ?? []);
-        countUnknown(im, { userID }, userIDs.length, known.length);
+        im.budgets.noteUnknown(userID, userIDs.length - known.length);
         return { usersInfo: known.filter(({ gone }) => !gone).map(publicUser) };
       },
       getReadAndMaxSeqs(imToken, body) {

@@ -25,11 +25,10 @@ import { groupRecord, groupRow, memberRow, publicGroupRecord } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { history } from './messages';
-import { countUnknown } from './pace';
 import type { Presence } from './presence';
 import { sendMessage } from './sending';
 import { sync } from './sync';
-import { publicUser, requireUser, userRow } from './users';
+import { publicUser, requireUser } from './users';
 
 interface Context {
   im: Im;
@@ -71,10 +70,7 @@ const friendAnswer = z.object({ toUserID: id, handleMsg: note });
 const OPERATIONS: { [M in RequestName]: Operation<M> } = {
   getUsersInfo: {
     argument: lookUp,
-    run(userIDs, { im, caller }) {
-      countUnknown(im, caller, userIDs.length, userIDs.filter((userID) => userRow(im, userID)).length);
-      return userIDs.map((userID) => publicUser(requireUser(im, userID)));
-    },
+    run: (userIDs, { im }) => userIDs.map((userID) => publicUser(requireUser(im, userID))),
   },
   setAppBackgroundStatus: {
     argument: z.boolean(),
@@ -182,7 +178,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
     argument: lookUp,
     run(groupIDs, { im, caller }) {
       const groups = groupIDs.flatMap((groupID) => groupRow(im, groupID) ?? []);
-      countUnknown(im, caller, groupIDs.length, groups.length);
+      im.budgets.noteUnknown(caller.userID, groupIDs.length - groups.length);
       return groups.map((group) =>
         memberRow(im, group.groupID, caller.userID) ? groupRecord(group) : publicGroupRecord(group),
       );

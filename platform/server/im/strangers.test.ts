@@ -114,7 +114,9 @@ test('too many messages wait and arrive in order; too many look-ups are refused'
   expect(seqs).toEqual(seqs.toSorted((a, b) => a - b));
 
   const unknown = (count: number) => Array.from({ length: count }, (_, index) => `${1_000_000_000 + index}`);
-  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(100)))).toBe(0);
-  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(1)))).toBe(20005);
   expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(201)))).toBe(1001);
+  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(99)))).toBe(0);
+  expect(await codeOf(ben.ask('joinGroup', { groupID: '1', reqMsg: '', joinSource: 3 }))).toBe(1201);
+  // whatever he asks for now
+  expect(await codeOf(ben.ask('getUsersInfo', ['alice']))).toBe(20005);
 });

@@ -9,6 +9,7 @@ import type { Im } from './im';
 import { rowsFor } from './messages';
 
 const PAGE = 500;
+const PAGE_LENGTH = 2 * 1024 * 1024;
 
 interface Query {
   userID: string;
@@ -23,10 +24,16 @@ type PartReader<P extends SyncPart> = (im: Im, query: Query) => SyncAnswer<P>;
 function pageOf<Row, Item>(rows: Row[], toItem: (row: Row) => Item, goneID: (row: Row) => string | null = () => null) {
   const items: Item[] = [];
   const gone: string[] = [];
+  let length = 0;
   for (const row of rows) {
+    // the newest messages of a few hundred chats may be long ones
+    if (length > PAGE_LENGTH) return { items, gone, more: true };
     const id = goneID(row);
-    if (id === null) items.push(toItem(row));
-    else gone.push(id);
+    if (id === null) {
+      const item = toItem(row);
+      items.push(item);
+      length += JSON.stringify(item).length;
+    } else gone.push(id);
   }
   return { items, gone, more: rows.length === PAGE };
 }

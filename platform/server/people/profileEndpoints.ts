@@ -1,4 +1,4 @@
-import { findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
+import { countUnknownUsers, findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import { nicknameField } from '@platform/server/names';
@@ -52,13 +52,15 @@ const ownProfile = (user: UserRow) => ({
 });
 
 export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
-  const { db, im } = platform;
+  const { budgets, db, im } = platform;
 
   user(
     '/user/find/full',
     z.object({ userIDs: z.array(z.string()) }),
     ({ userIDs }, { userID }) => {
       if (userIDs.length > 200) throw new Refusal(21004, 'Too many users at once');
+      budgets.requireKnowing(userID);
+      budgets.noteUnknown(userID, countUnknownUsers(db, userIDs));
       return {
         users: findUsers(db, userIDs).map((row) => (row.userID === userID ? ownProfile(row) : publicProfile(row))),
       };
