@@ -190,7 +190,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     ...friends.reads,
     ...groups.reads,
     ...members.reads,
-    ...chatReads({ db, conversations, tables, openConversation, written: outbox.written }),
+    ...chatReads({ conversations, tables, openConversation, written: outbox.written }),
     ...serverOperations(request),
 
     getSelfUserInfo: async () => self,

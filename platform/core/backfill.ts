@@ -11,6 +11,12 @@ const MESSAGES_PER_REQUEST = 500;
 const START_AFTER_MS = 2000;
 const PAUSE_MS = 50;
 const FETCH_WITHIN_MS = 20_000;
+const NOTES_PER_COMMIT = 100;
+
+interface Note {
+  conversationID: string;
+  seq: number;
+}
 
 interface BackfillParts {
   env: CoreEnvironment;
@@ -22,8 +28,6 @@ interface BackfillParts {
 
 /** Fetches the histories that were never read, one request at a time: the search finds only what is stored. */
 export function createBackfill({ env, db, conversations, tables, request }: BackfillParts) {
-  /** the `maxSeq` up to which a chat is complete */
-  const complete = new Map<string, number>();
   let stopped = false;
   let running = false;
 
@@ -36,10 +40,10 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
     return wanted.reverse().find((seq) => !stored.has(seq));
   }
 
-  async function fill(conversationID: string) {
+  /** `upTo`: the chat is complete up to there. Gives how far it is now. */
+  async function fill(conversationID: string, upTo: number): Promise<number> {
     const { minSeq = 0, maxSeq = 0 } = conversations.get(conversationID) ?? {};
-    if (complete.get(conversationID) === maxSeq) return;
-    const low = Math.max(minSeq, 1, maxSeq - MESSAGES_PER_CHAT + 1);
+    const low = Math.max(minSeq, 1, upTo < maxSeq ? upTo + 1 : 1, maxSeq - MESSAGES_PER_CHAT + 1);
     for (let above = maxSeq + 1; !stopped; ) {
       const missing = await newestMissing(conversationID, low, maxSeq);
       // Asked for before and still missing: the server does not have it either.
@@ -53,7 +57,31 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
       });
       await pause(PAUSE_MS);
     }
-    complete.set(conversationID, maxSeq);
+    return stopped ? upTo : maxSeq;
+  }
+
+  /** What is complete is noted in the database, so that not every start reads all histories again. */
+  async function fillAll() {
+    const notes = await db.list<Note>('getNotificationAllSeqs');
+    const known = new Map(notes.map(({ conversationID, seq }) => [conversationID, seq]));
+    let added: Note[] = [];
+    const saveAdded = async () => {
+      if (added.length > 0) await db.run('batchInsertNotificationSeq', added);
+      added = [];
+    };
+    const newestFirst = conversations.all().sort((a, b) => b.latestMsgSendTime - a.latestMsgSendTime);
+    try {
+      for (const { conversationID } of newestFirst) {
+        const upTo = known.get(conversationID);
+        if (stopped || upTo === conversations.get(conversationID)?.maxSeq) continue;
+        const seq = await fill(conversationID, upTo ?? 0);
+        if (upTo === undefined) added.push({ conversationID, seq });
+        else await db.run('setNotificationSeq', conversationID, seq);
+        if (added.length >= NOTES_PER_COMMIT) await saveAdded();
+      }
+    } finally {
+      if (!stopped) await saveAdded();
+    }
   }
 
   return {
@@ -62,9 +90,8 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
       if (running) return;
       running = true;
       await pause(START_AFTER_MS);
-      const newestFirst = conversations.all().sort((a, b) => b.latestMsgSendTime - a.latestMsgSendTime);
       try {
-        for (const { conversationID } of newestFirst) if (!stopped) await fill(conversationID);
+        await fillAll();
       } catch (error) {
         if (!isNoConnection(error)) env.logError('im: histories were not fetched', error);
       } finally {

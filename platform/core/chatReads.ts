@@ -1,12 +1,9 @@
 import type { ImConversation } from '@/im/types';
 import type { Conversations } from './conversations';
-import type { LocalDatabase } from './localDatabase';
 import type { MessageTables } from './messageTables';
 import type { OpenConversation } from './openConversation';
-import { conversationRecord } from './records';
 
 interface ChatReadParts {
-  db: LocalDatabase;
   conversations: Conversations;
   tables: MessageTables;
   openConversation: OpenConversation;
@@ -17,14 +14,20 @@ interface ChatReadParts {
 const GROUP = 3;
 
 /** What the app reads of chats without asking the server, while a sync runs as well. */
-export function chatReads({ db, conversations, tables, openConversation, written }: ChatReadParts) {
-  const listFrom = async (method: string, ...params: unknown[]) =>
-    (await db.list<ImConversation>(method, ...params)).map(conversationRecord);
+export function chatReads({ conversations, tables, openConversation, written }: ChatReadParts) {
+  const placeOf = ({ latestMsgSendTime, draftTextTime }: ImConversation) => Math.max(latestMsgSendTime, draftTextTime);
+
+  /** As they are listed: pinned ones first, then what was written or drafted last. */
+  const shownInOrder = () =>
+    conversations
+      .all()
+      .filter(({ latestMsgSendTime }) => latestMsgSendTime > 0)
+      .sort((a, b) => Number(b.isPinned) - Number(a.isPinned) || placeOf(b) - placeOf(a));
 
   return {
-    getConversationListSplit: ({ offset, count }: { offset: number; count: number }) =>
-      listFrom('getConversationListSplit', offset, count),
-    getAllConversationList: () => listFrom('getAllConversationList'),
+    getConversationListSplit: async ({ offset, count }: { offset: number; count: number }) =>
+      shownInOrder().slice(offset, offset + count),
+    getAllConversationList: async () => shownInOrder(),
     getMultipleConversation: async (ids: string[]) => ids.flatMap((id) => conversations.get(id) ?? []),
     getOneConversation: ({ sourceID, sessionType }: { sourceID: string; sessionType: number }) =>
       openConversation(sessionType === GROUP ? { userID: '', groupID: sourceID } : { userID: sourceID, groupID: '' }),

@@ -19,8 +19,8 @@ export interface MessageTables {
   find(conversationID: string, clientMsgID: string): Promise<ImMessage | null>;
   findMany(conversationID: string, clientMsgIDs: string[]): Promise<ImMessage[]>;
   clear(conversationID: string): Promise<void>;
-  /** Leaves what only this device has. */
-  clearSent(conversationID: string): Promise<void>;
+  /** Leaves in all conversations what only this device has. */
+  clearSent(): Promise<void>;
   /** The newest message that is stored and not deleted. */
   newest(conversationID: string): Promise<ImMessage | null>;
 }
@@ -90,7 +90,7 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
       return rows.map((row) => toMessage(conversationID, row)).reverse();
     },
     clear: (conversationID) => db.runOnMessages('deleteConversationAllMessages', conversationID),
-    clearSent: (conversationID) => db.runOnMessages('deleteConversationServerMessages', conversationID),
+    clearSent: () => db.run('deleteServerMessages'),
     async newest(conversationID) {
       const rows = await db.list<StoredRow>('getMessageListNoTime', conversationID, 20, false);
       const row = rows.find(({ status }) => status < DELETED);

@@ -5,6 +5,7 @@ import type { LocalDatabase } from './localDatabase';
 import { type MessageRow, toMessage } from './messageRows';
 
 const ANY_KEYWORD = 0;
+const ENOUGH_AFTER_MS = 300;
 
 interface SearchArgument {
   /** '' = everywhere */
@@ -24,66 +25,48 @@ interface SearchParts {
   now: CoreEnvironment['now'];
 }
 
-/** What a person reads in a message; the stored JSON holds names and addresses as well. */
-function readableText(message: ImMessage): string {
-  const { textElem, atTextElem, quoteElem, fileElem } = message;
-  const quoted = quoteElem?.quoteMessage;
-  return [textElem?.content, atTextElem?.text, quoteElem?.text, quoted ? readableText(quoted) : '', fileElem?.fileName]
-    .filter(Boolean)
-    .join('\n');
-}
-
-/** Texts lie in the database as JSON writes them. */
-const asStored = (keyword: string) => JSON.stringify(keyword).slice(1, -1);
+const newestFirst = (a: { sendTime: number }, b: { sendTime: number }) => b.sendTime - a.sendTime;
 
 export function createSearch({ db, conversations, now }: SearchParts) {
+  /** what is searched for in all chats */
+  let latestKeywords = '';
+
   return async function searchLocalMessages(asked: SearchArgument) {
     const { messageTypeList, pageIndex, count } = asked;
     const keywords = asked.keywordList.filter((keyword) => keyword !== '');
     const endTime = asked.searchTimePosition > 0 ? Math.min(asked.searchTimePosition * 1000, now()) : now();
     const offset = (Math.max(pageIndex, 1) - 1) * count;
 
-    const isHit = (message: ImMessage) => {
-      const text = readableText(message).toLowerCase();
-      return keywords.length === 0 || keywords.some((keyword) => text.includes(keyword.toLowerCase()));
-    };
-
-    async function hitsIn(conversationID: string): Promise<ImMessage[]> {
-      const stored = keywords.map(asStored);
-      const rows = await db.list<MessageRow>(
-        'searchMessageByContentTypeAndKeyword',
-        conversationID,
-        messageTypeList,
-        stored,
-        ANY_KEYWORD,
-        0,
-        endTime,
-      );
-      return rows.map((row) => toMessage(conversationID, row)).filter(isHit);
-    }
-
-    async function pageIn(conversationID: string): Promise<ImMessage[]> {
-      if (keywords.length > 0) return (await hitsIn(conversationID)).slice(offset, offset + count);
-      const rows = await db.list<MessageRow>(
-        'searchMessageByContentType',
-        conversationID,
-        messageTypeList,
-        0,
-        endTime,
-        offset,
-        count,
-      );
+    async function hitsIn(conversationID: string, startTime: number, skip: number, limit: number) {
+      const times = [startTime, endTime] as const;
+      const query = [conversationID, messageTypeList, keywords, ANY_KEYWORD, ...times, skip, limit] as const;
+      const rows = await db.list<MessageRow>('searchMessageByKeyword', ...query);
       return rows.map((row) => toMessage(conversationID, row));
     }
 
+    /** Chat after chat, so that others can use the database in between. */
     async function pageEverywhere(): Promise<ImMessage[]> {
-      const ids = await db.list<string>('getAllConversationIDList');
-      const hits = (await Promise.all(ids.map(hitsIn))).flat();
-      return hits.sort((a, b) => b.sendTime - a.sendTime).slice(offset, offset + count);
+      const search = keywords.join('\n');
+      latestKeywords = search;
+      const startedAt = now();
+      const limit = offset + count;
+      const chats = conversations.all().sort((a, b) => b.latestMsgSendTime - a.latestMsgSendTime);
+      let hits: ImMessage[] = [];
+      for (const { conversationID, latestMsgSendTime } of chats) {
+        const oldest = hits[limit - 1]?.sendTime;
+        // No chat that follows can hold a newer one; and the person is not to wait for the proof that none does.
+        if (oldest && (oldest > latestMsgSendTime || now() - startedAt > ENOUGH_AFTER_MS)) break;
+        // The next letter was typed.
+        if (latestKeywords !== search) break;
+        hits = [...hits, ...(await hitsIn(conversationID, oldest ?? 0, 0, limit))].sort(newestFirst).slice(0, limit);
+      }
+      return hits.slice(offset);
     }
 
+    const { conversationID } = asked;
+    const page = await (conversationID ? hitsIn(conversationID, 0, offset, count) : pageEverywhere());
     const found = new Map<string, ImMessage[]>();
-    for (const message of await (asked.conversationID ? pageIn(asked.conversationID) : pageEverywhere())) {
+    for (const message of page) {
       const id = message.conversationID ?? '';
       found.set(id, [...(found.get(id) ?? []), message]);
     }

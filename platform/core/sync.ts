@@ -66,13 +66,13 @@ export function createSync(parts: SyncParts) {
   }
 
   async function forgetServer(isOtherServer: boolean) {
+    if (isOtherServer) await tables.clearSent();
     await friends.clear();
     await groups.clear();
     const emptied: ImConversation[] = [];
     for (const conversation of conversations.all()) {
       const { conversationID, conversationType, userID, groupID, showName, faceURL, draftText, draftTextTime } =
         conversation;
-      if (isOtherServer) await tables.clearSent(conversationID);
       const unsent = isOtherServer ? await tables.newest(conversationID) : null;
       emptied.push(
         conversationRecord({

@@ -1,9 +1,9 @@
-import { ensureMessageTable, MESSAGE_SHAPE, messageTable } from './messageTable';
+import { ensureMessageTable, MESSAGE_SHAPE, messageTable, messageTables } from './messageTable';
 import { databaseMethod } from './openDatabase';
 import { objectToRow } from './rows';
 import type { SqliteDatabase, SqlValue } from './sqliteConnection';
-import { __vqLike, insertSql, sql, updateSql } from './sqlText';
-import { countChanged, foundRecord, run, selectRecords, selectValues, updateFound } from './statements';
+import { insertSql, sql, updateSql } from './sqlText';
+import { countChanged, foundRecord, inOneCommit, run, selectRecords, selectValues, updateFound } from './statements';
 
 const numbersOf = (json: string): number[] => JSON.parse(json).map(Number);
 
@@ -21,11 +21,11 @@ async function selectLatestSeq(database: SqliteDatabase, conversationID: string,
 
 /** The condition for a search by content types, keywords and times. */
 function searchCondition(types: string, keywords: string[], matchType: number, startTime: number, endTime: number) {
-  const likes = keywords.map(() => "content LIKE ? ESCAPE '!'").join(matchType === 0 ? ' OR ' : ' AND ');
+  const matches = keywords.map(() => 'vq_shows(content, ?)').join(matchType === 0 ? ' OR ' : ' AND ');
   return (
     sql`WHERE send_time BETWEEN ${Number(startTime)} AND ${Number(endTime) || Date.now()} AND status <= 3` +
     sql` AND content_type IN (${numbersOf(types)})` +
-    (likes && ` AND (${likes})`) +
+    (matches && ` AND (${matches})`) +
     ' ORDER BY send_time DESC'
   );
 }
@@ -81,8 +81,9 @@ export const messageMethods = {
   }),
 
   batchInsertMessageList: databaseMethod(async (database, conversationID: string, messages: string) => {
-    await ensureMessageTable(database, conversationID);
-    return database.exec(insertSql(messageTable(conversationID), JSON.parse(messages).map(objectToRow)));
+    const insertion = insertSql(messageTable(conversationID), JSON.parse(messages).map(objectToRow));
+    const isNew = await ensureMessageTable(database, conversationID, insertion);
+    return isNew ? [] : database.exec(insertion);
   }),
 
   messageIfExists: databaseMethod(async (database, conversationID: string, clientMsgID: string) => {
@@ -104,7 +105,7 @@ export const messageMethods = {
     ) => {
       const words: string[] = JSON.parse(keywords);
       const condition = searchCondition(contentTypes, words, matchType, startTime, endTime) + page(offset, count);
-      return select(database, conversationID, condition, words.map(__vqLike));
+      return select(database, conversationID, condition, words);
     },
   ),
 
@@ -133,7 +134,7 @@ export const messageMethods = {
     ) => {
       const words: string[] = JSON.parse(keywords);
       const condition = searchCondition(contentTypes, words, matchType, startTime, endTime);
-      return select(database, conversationID, condition, words.map(__vqLike));
+      return select(database, conversationID, condition, words);
     },
   ),
 
@@ -149,8 +150,8 @@ export const messageMethods = {
   ),
 
   getAlreadyExistSeqList: databaseMethod(async (database, conversationID: string, seqs: string) => {
-    const found = await select(database, conversationID, sql`WHERE seq IN (${numbersOf(seqs)}) ORDER BY rowid`);
-    return found.map(({ seq }) => seq);
+    const statement = sql`SELECT seq FROM ${messageTable(conversationID)} WHERE seq IN (${numbersOf(seqs)}) ORDER BY rowid`;
+    return selectValues(database, statement);
   }),
 
   getLatestValidServerMessage: databaseMethod(
@@ -195,27 +196,24 @@ export const messageMethods = {
 
   /** What was written here and has not reached the server, of all conversations. */
   getUnsentMessages: databaseMethod(async (database) => {
-    const tables = await selectValues(
-      database,
-      sql`SELECT name FROM sqlite_master WHERE name LIKE 'chat!_logs!_%' ESCAPE '!'`,
-    );
     const unsent = [];
-    for (const table of tables) {
-      const rows = await selectRecords(
-        database,
-        sql`SELECT * FROM ${table} WHERE seq = 0 AND status IN (1, 3)`,
-        MESSAGE_SHAPE,
-      );
-      const conversationID = String(table).slice(messageTable('').length);
+    for (const table of await messageTables(database)) {
+      const statement = sql`SELECT * FROM ${table} WHERE seq = 0 AND status IN (1, 3)`;
+      const conversationID = table.slice(messageTable('').length);
+      const rows = await selectRecords(database, statement, MESSAGE_SHAPE);
       unsent.push(...rows.map((row) => ({ ...row, conversationID })));
     }
     return unsent;
   }),
 
-  /** Leaves what only this device has. */
-  deleteConversationServerMessages: databaseMethod((database, conversationID: string) =>
-    run(database, sql`DELETE FROM ${messageTable(conversationID)} WHERE seq > 0`),
-  ),
+  /** Leaves what only this device has, and forgets how far the histories were complete. */
+  deleteServerMessages: databaseMethod(async (database) => {
+    const tables = await messageTables(database);
+    return inOneCommit(database, async () => {
+      for (const table of tables) await database.exec(sql`DELETE FROM ${table} WHERE seq > 0`);
+      await database.exec('DELETE FROM local_notification_seqs');
+    });
+  }),
 
   markDeleteConversationAllMessages: databaseMethod((database, conversationID: string) =>
     run(database, sql`UPDATE ${messageTable(conversationID)} SET status = 2`),

@@ -1,7 +1,14 @@
 import type { SqliteDatabase } from './sqliteConnection';
 import { __vqS, sql } from './sqlText';
+import { selectValues } from './statements';
 
 export const messageTable = (conversationID: string) => `chat_logs_${conversationID}`;
+
+/** Those of all conversations. */
+export async function messageTables(database: SqliteDatabase): Promise<string[]> {
+  const names = await selectValues(database, "SELECT name FROM sqlite_master WHERE type = 'table'");
+  return names.map(String).filter((name) => name.startsWith(messageTable('')));
+}
 
 const COLUMNS = `
   client_msg_id char(32), server_msg_id char(32), send_id char(32), recv_id char(32), sender_platform_id smallint,
@@ -36,11 +43,18 @@ async function __vqEnsure(database: SqliteDatabase, conversationID: string): Pro
   `);
 }
 
-/** Makes sure that the conversation has its message table, complete with indexes and anchors. */
-export async function ensureMessageTable(database: SqliteDatabase, conversationID: string): Promise<void> {
+/**
+ * Makes sure that the conversation has its message table, complete with indexes and anchors. The first time it runs
+ * `andThen` in the same commit, and gives true.
+ */
+export async function ensureMessageTable(
+  database: SqliteDatabase,
+  conversationID: string,
+  andThen = '',
+): Promise<boolean> {
   const ready = __vqAnchorReady.get(database) ?? new Set();
   __vqAnchorReady.set(database, ready);
-  if (ready.has(conversationID)) return;
+  if (ready.has(conversationID)) return false;
   const id = __vqS(conversationID);
   // One transaction: a first sync touches hundreds of conversations, and every commit waits for the storage.
   await database.exec('BEGIN');
@@ -51,12 +65,14 @@ export async function ensureMessageTable(database: SqliteDatabase, conversationI
       CREATE INDEX IF NOT EXISTS 'index_send_time_${id}' ON 'chat_logs_${id}' (send_time);
     `);
     await __vqEnsure(database, conversationID);
+    if (andThen) await database.exec(andThen);
     await database.exec('COMMIT');
   } catch (failure) {
     await database.exec('ROLLBACK').catch(() => {});
     throw failure;
   }
   ready.add(conversationID);
+  return true;
 }
 
 export const MESSAGE_SHAPE = { booleans: ['isRead', 'isReact', 'isExternalExtensions'] };

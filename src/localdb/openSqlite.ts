@@ -10,7 +10,7 @@ export const STORAGE_SETTINGS = `
   PRAGMA locking_mode=EXCLUSIVE;
   PRAGMA synchronous=NORMAL;
   PRAGMA temp_store=MEMORY;
-  PRAGMA cache_size=-32768;
+  PRAGMA cache_size=-65536;
 `;
 
 const DIRECTORY = '/sql/';

@@ -1,4 +1,5 @@
 const STORE = 'pages';
+const READ_AHEAD = 16;
 
 function settled<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
@@ -46,6 +47,9 @@ export class PageFile {
   #storedSize: number;
   #pageSize: number;
   #hasFailed = false;
+  #lastLoaded = 0;
+  /** pages that were fetched with the last one */
+  #ahead = new Map<number, Uint8Array>();
   size: number;
 
   private constructor(database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
@@ -84,7 +88,26 @@ export class PageFile {
     return true;
   }
 
-  #load(start: number): Promise<Uint8Array | undefined> {
+  /** Every request takes its time, so whoever reads on, in either direction, gets several pages with one. */
+  async #load(start: number): Promise<Uint8Array | undefined> {
+    const held = this.#ahead.get(start);
+    const distance = (start - this.#lastLoaded) / this.#pageSize;
+    this.#lastLoaded = start;
+    if (held) return held;
+    if (distance === 0 || Math.abs(distance) > READ_AHEAD) return this.#loadOne(start);
+    const span = (READ_AHEAD - 1) * this.#pageSize;
+    const first = distance > 0 ? start : Math.max(0, start - span);
+    const last = Math.min(first + span, this.#storedSize - this.#pageSize);
+    const found: Uint8Array[] = await settled(
+      this.#database.transaction(STORE).objectStore(STORE).getAll(IDBKeyRange.bound(first, last)),
+    );
+    // SQLite leaves out pages that it does not use: then it cannot be told which these are.
+    if (found.length !== (last - first) / this.#pageSize + 1) return this.#loadOne(start);
+    this.#ahead = new Map(found.map((page, index) => [first + index * this.#pageSize, page]));
+    return this.#ahead.get(start);
+  }
+
+  #loadOne(start: number): Promise<Uint8Array | undefined> {
     return settled(this.#database.transaction(STORE).objectStore(STORE).get(start));
   }
 
@@ -92,11 +115,13 @@ export class PageFile {
     this.#pageSize ||= page.byteLength;
     if (page.byteLength !== this.#pageSize || offset % this.#pageSize !== 0) throw new Error('not a whole page');
     this.#written.set(offset, page);
+    this.#ahead.delete(offset);
     this.size = Math.max(this.size, offset + page.byteLength);
   }
 
   truncate(size: number): void {
     this.size = Math.min(this.size, size);
+    this.#ahead.clear();
     for (const offset of this.#written.keys()) if (offset >= size) this.#written.delete(offset);
   }
 

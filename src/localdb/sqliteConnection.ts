@@ -1,4 +1,5 @@
 import * as SQLite from '@journeyapps/wa-sqlite';
+import { showsWords } from './readableText';
 
 export type SqlValue = string | number | null;
 
@@ -34,6 +35,10 @@ export async function openConnection(
   exportFile: () => Promise<Blob>,
 ): Promise<SqliteDatabase> {
   const handle = await api.open_v2(path).catch((failure) => Promise.reject(plainError(failure)));
+  const textType = SQLite.SQLITE_UTF8 | SQLite.SQLITE_DETERMINISTIC;
+  api.create_function(handle, 'vq_shows', 2, textType, 0, (context, [content = 0, words = 0]) => {
+    api.result(context, showsWords(api.value_text(content), api.value_text(words)) ? 1 : 0);
+  });
 
   async function runStatement(statement: number, parameters: SqlValue[]): Promise<ResultSet | undefined> {
     try {

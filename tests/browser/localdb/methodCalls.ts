@@ -75,7 +75,7 @@ const messages: Call[] = [
   ['getLatestActiveMessage', [CHAT, true], finds({ senderNickname: "Ben O'Hara", attachedInfo: "it's" }, {}, {})],
   ['deleteConversationMsgs', [CHAT, '["m3"]'], NONE],
   ['markDeleteConversationAllMessages', [CHAT], DONE],
-  ['deleteConversationServerMessages', [CHAT], DONE],
+  ['deleteServerMessages', [], DONE],
   ['deleteConversationAllMessages', [CHAT], DONE],
   ['deleteConversationAllMessages', ['si_nobody'], fails()],
   ['insertSendingMessage', [json({ conversationID: CHAT, clientMsgID: 'm1', ex: '' })], NONE],

@@ -70,7 +70,8 @@ test('a full storage is told, and what was stored stays', async ({ tab, context 
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: stored * BATCH });
 
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
-  expect(await tab.call('batchInsertMessageList', CHAT, batch(stored))).toMatchObject({ errCode: 0 });
+  // The browser may go by the old size for a moment.
+  await expect.poll(async () => (await tab.call('batchInsertMessageList', CHAT, batch(stored)))?.errCode).toBe(0);
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: (stored + 1) * BATCH });
 });
 
