@@ -62,14 +62,19 @@ async function readToOpen(growth: number): Promise<number> {
   if (errMsg) throw new Error(`the file did not grow: ${errMsg}`);
   await methods.close();
   let pagesRead = 0;
-  const { get } = IDBObjectStore.prototype;
+  const { get, getAll } = IDBObjectStore.prototype;
   IDBObjectStore.prototype.get = function (key) {
     pagesRead++;
     return get.call(this, key);
   };
+  IDBObjectStore.prototype.getAll = function (range) {
+    const { lower, upper } = range as IDBKeyRange;
+    pagesRead += (upper - lower) / 8192 + 1;
+    return getAll.call(this, range);
+  };
   await methods.initDB('bench', '');
   await methods.getMessageListNoTime(CHAT, PAGE);
-  IDBObjectStore.prototype.get = get;
+  Object.assign(IDBObjectStore.prototype, { get, getAll });
   return (100 * pagesRead) / (growth / 8192);
 }
 

@@ -16,6 +16,7 @@ function tidy(platform: Platform) {
   forgetOldFailures(db, now);
   db.run('delete from challenges where expiresAt < ?', now);
   db.run('delete from resetTokens where expiresAt < ?', now);
+  db.run('delete from spentSecrets where expiresAt < ?', now);
   db.run('delete from payTickets where expiresAt < ?', now);
   db.run('delete from depositQuotes where expiresAt < ?', now);
   db.run('delete from moneyKeys where createdAt < ?', now - KEEP_MONEY_KEYS_MS);

@@ -10,6 +10,7 @@ import { deviceTables } from './account/devices';
 import { failureTables } from './account/failures';
 import { addPasswordEndpoints, resetTables } from './account/passwordEndpoints';
 import { invitationTables } from './account/registration';
+import { repeatTables } from './account/repeats';
 import { securityTables } from './account/security';
 import { sessionTables } from './account/sessions';
 import { userTables } from './account/users';
@@ -64,6 +65,7 @@ const TABLES = [
   failureTables,
   invitationTables,
   resetTables,
+  repeatTables,
   deletionTables,
   objectTables,
   groupTables,

@@ -4,6 +4,7 @@ import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useReloadHold } from '@/store/reloadHold';
 import { useUserStore } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
@@ -60,6 +61,7 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
     if (isCurrentWrong && !busy) currentField.current?.focus();
   }, [isCurrentWrong, busy]);
 
+  useReloadHold(current !== '' || next !== '');
   const issue = newPasswordIssue(current, next);
   const isMismatch = confirmation !== '' && confirmation !== next;
   const canSubmit =

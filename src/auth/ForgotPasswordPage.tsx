@@ -7,6 +7,7 @@ import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
+import { useReloadHold } from '@/store/reloadHold';
 import { useUserStore } from '@/store/useUserStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -48,6 +49,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
   const answer = useRef<TextFieldHandle>(null);
   const lockSeconds = secondsUntil(lockedUntil, useTickingNow(lockedUntil > Date.now()));
   const isBusy = busy || isSignInBusy;
+  useReloadHold(identity !== undefined || form.questionID !== undefined || form.answer !== '');
 
   const backToIdentity = () => {
     setIdentity(undefined);

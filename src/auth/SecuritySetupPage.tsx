@@ -5,6 +5,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
+import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
 import { PhoneField } from '@/ui/PhoneField';
@@ -45,6 +46,7 @@ export default function SecuritySetupPage() {
   });
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
+  useReloadHold(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '');
   const canSubmit = securitySetupIssue(form, needPhone) === undefined;
   const phoneError = phoneRefusal || (isPhoneWrong ? t('register.phone.invalid') : '');
 

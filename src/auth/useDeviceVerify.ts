@@ -10,6 +10,7 @@ import {
 } from '@/api/deviceApi';
 import { diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
+import { useReloadHold } from '@/store/reloadHold';
 import type { CodeFieldHandle } from '@/ui/CodeField';
 import type { TextFieldHandle } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
@@ -39,6 +40,8 @@ const deadlineIn = (seconds = 0) => Date.now() + seconds * 1000;
 /** The verification of a new device: its views, their requests, and what follows from each failure. */
 export function useDeviceVerify({ code, answer }: VerifyFields) {
   const { busy, run } = useExclusive();
+  // The challenge lives with the page.
+  useReloadHold(true);
   const [challenge, setChallenge] = useState<DeviceChallenge | null>(() => useAuthFlowStore.getState().challenge);
   const [limit, setLimit] = useState<DeviceLimit | null>(() => useAuthFlowStore.getState().limit);
   const [view, setView] = useState<DeviceVerifyMode>(() => deviceVerifyMode(challenge, limit !== null, Date.now()));

@@ -3,6 +3,7 @@ import { isNetworkError } from '@/api/errorText';
 import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { tMobile } from '@/i18n/i18n';
+import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
 import { isUsernameAvailable, loginRequest, type Registration, registerAccount } from './accountApi';
@@ -37,8 +38,11 @@ const EMPTY_FORM: RegisterForm = {
   agreed: false,
 };
 
-/** Asks whether the typed name is free; an answer for an older text counts for nothing. */
-function useAccountCheck(onStatus: (status: AccountStatus) => void) {
+/**
+ * Asks whether the typed name is free; an answer for an older text counts for nothing. `isOwn` tells whether the person
+ * may have registered it a moment ago: it is theirs to send again.
+ */
+function useAccountCheck(onStatus: (status: AccountStatus) => void, isOwn: (account: string) => boolean) {
   const sequence = useRef(0);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -59,7 +63,8 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void) {
     onStatus('checking');
     const isAvailable = await isUsernameAvailable(text.trim());
     if (own !== sequence.current) return undefined;
-    const status = isAvailable === undefined ? 'idle' : isAvailable ? 'available' : 'taken';
+    const isFree = isAvailable === undefined ? undefined : isAvailable || isOwn(text.trim());
+    const status = isFree === undefined ? 'idle' : isFree ? 'available' : 'taken';
     onStatus(status);
     return status;
   };
@@ -79,13 +84,14 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void) {
  */
 function useRegistration() {
   const unanswered = useRef('');
-  return async (form: Registration) => {
+  const isUnanswered = (account: string) => account !== '' && account === unanswered.current;
+  const register = async (form: Registration) => {
     const { account, password } = form;
     try {
       return await registerAccount(form);
     } catch (error) {
       if (isNetworkError(error)) unanswered.current = account;
-      if (unanswered.current !== account || errorField(error) !== 'account') throw error;
+      if (!isUnanswered(account) || errorField(error) !== 'account') throw error;
       try {
         return { needSignIn: false, envelope: await loginRequest({ account, password }) };
       } catch (refusal) {
@@ -93,12 +99,13 @@ function useRegistration() {
       }
     }
   };
+  return { register, isUnanswered };
 }
 
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
   const { run } = useExclusive();
-  const register = useRegistration();
+  const { register, isUnanswered } = useRegistration();
   const [form, setForm] = useState(EMPTY_FORM);
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
@@ -108,7 +115,9 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     change({ accountStatus });
     // What was pointed out belongs to the state before.
     setIssue((current) => (current?.field === 'account' ? undefined : current));
-  });
+  }, isUnanswered);
+  const { accountStatus: _, areaCode: __, ...typed } = form;
+  useReloadHold(Object.values(typed).some(Boolean));
 
   /** An edit takes back what was said about the field. */
   const edit = (field: RegisterField, fields: Partial<RegisterForm>) => {

@@ -93,7 +93,7 @@ export class PageFile {
     const held = this.#ahead.get(start);
     const distance = (start - this.#lastLoaded) / this.#pageSize;
     this.#lastLoaded = start;
-    if (held) return held;
+    if (held || start >= this.#storedSize) return held;
     if (distance === 0 || Math.abs(distance) > READ_AHEAD) return this.#loadOne(start);
     const span = (READ_AHEAD - 1) * this.#pageSize;
     const first = distance > 0 ? start : Math.max(0, start - span);
@@ -115,7 +115,6 @@ export class PageFile {
     this.#pageSize ||= page.byteLength;
     if (page.byteLength !== this.#pageSize || offset % this.#pageSize !== 0) throw new Error('not a whole page');
     this.#written.set(offset, page);
-    this.#ahead.delete(offset);
     this.size = Math.max(this.size, offset + page.byteLength);
   }
 
@@ -127,6 +126,8 @@ export class PageFile {
 
   /** On failure the file is again what it was after the last successful sync. */
   async sync(): Promise<void> {
+    // Some of them may be among those that are written now.
+    this.#ahead.clear();
     if (this.#hasFailed) await this.#dropUnchanged();
     if (this.#written.size === 0 && this.size === this.#storedSize) return;
     try {
@@ -150,7 +151,7 @@ export class PageFile {
   /** After a failed commit SQLite writes the old pages back. They are stored: a full storage must not refuse them. */
   async #dropUnchanged(): Promise<void> {
     for (const [offset, page] of this.#written) {
-      const stored = await this.#load(offset);
+      const stored = await this.#loadOne(offset);
       if (stored?.every((byte, index) => byte === page[index])) this.#written.delete(offset);
     }
   }

@@ -153,7 +153,7 @@ test('a message that comes while the list is being read is not undone by what wa
   expect(store().conversationList[2]?.showName).toBe('c');
 });
 
-test('every chat is in the list once, whatever changes while page after page is read', async () => {
+test('every chat is in the list once, whatever changes while it is read', async () => {
   let core = Array.from({ length: 1200 }, (_, index) => chat(`c${index}`, { latestMsgSendTime: 5000 - index }));
   sdk.getConversationListSplit.mockImplementation(async ({ offset, count }: { offset: number; count: number }) => ({
     data: core.slice(offset, offset + count),
@@ -171,11 +171,9 @@ test('every chat is in the list once, whatever changes while page after page is 
   change('c5', { ex: '{"vrelDeletedAt":7000}' });
   const more = store().getConversationListByReq(true);
   change('c501', { latestMsgSendTime: 6001 });
-  expect(await more).toBe(true);
+  expect(await more).toBe(false);
   // A pin reads the list anew: who has scrolled down keeps the chats there.
   await store().getConversationListByReq();
-  expect(listedIDs().length).toBeGreaterThan(900);
-  expect(await store().getConversationListByReq(true)).toBe(false);
   expect(listedIDs()).toEqual(core.map(({ conversationID }) => conversationID).filter((id) => id !== 'c5'));
 });
 
@@ -189,7 +187,7 @@ test('chats behind the first page are read without anybody scrolling there: they
   expect(store().conversationList).toHaveLength(500);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(store().conversationList).toHaveLength(1200);
-  expect(sdk.getConversationListSplit).toHaveBeenCalledTimes(3);
+  expect(sdk.getConversationListSplit).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
 

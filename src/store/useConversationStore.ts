@@ -12,7 +12,9 @@ import { keepUnchanged } from './keepUnchanged';
 import { ensurePeople } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
+/** What shows at first is there soon; then one more load reads all the rest. */
 const CONVERSATION_PAGE_SIZE = 500;
+const ALL_CONVERSATIONS = 1_000_000;
 const RECEIVE_NOTHING = 1;
 const RECEIVE_SILENTLY = 2;
 
@@ -127,7 +129,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const load = generation;
       const { conversationList, conversationListLoaded } = get();
       if (!loadMore && conversationListLoaded && conversationList.length === 0) set({ conversationListLoaded: false });
-      const count = loadMore ? pagedCount + CONVERSATION_PAGE_SIZE : Math.max(pagedCount, CONVERSATION_PAGE_SIZE);
+      const count = loadMore ? ALL_CONVERSATIONS : Math.max(pagedCount, CONVERSATION_PAGE_SIZE);
       let read: ImConversation[];
       try {
         read = (await IMSDK.getConversationListSplit({ offset: 0, count })).data;

@@ -31,6 +31,17 @@ const chooseQuestion = async (page: Page, field: string) => {
 };
 const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
 
+/** The server does what the next request of this kind asks for, and its answer gets lost. */
+const loseReply = (page: Page, path: string) =>
+  page.route(
+    `**/account/${path}`,
+    async (route: Route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+
 /** What the browser keeps of a session, read as the next user of it could. */
 const keptOf = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name) ?? '', key);
 
@@ -94,11 +105,10 @@ test('an account from its invitation to a second phone, a new password and a pho
   await test.step('let a second phone in by the code that the first one shows', async () => {
     await signIn(second, ACCOUNT, PASSWORD);
     await expect(second.getByTestId('verify-code')).toBeVisible();
-    // sent while the network is down, the code stays and can be sent again
-    await second.context().setOffline(true);
+    // without an answer the code stays and can be sent again, although it has done its work
+    await loseReply(second, 'device/verify');
     await second.getByTestId('verify-code').fill(await loginCodeOn(first));
     await expect(second.getByText('Your connection is unstable')).toBeVisible();
-    await second.context().setOffline(false);
     await second.getByTestId('verify-code-submit').click();
     await expectSignedIn(second);
   });
@@ -127,6 +137,9 @@ test('an account from its invitation to a second phone, a new password and a pho
     await second.getByTestId('forgot-answer').fill(ANSWER);
     await second.getByTestId('forgot-next').click();
     await fillIn(second, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
+    await loseReply(second, 'password/reset/confirm');
+    await second.getByTestId('forgot-submit').click();
+    await expect(second.getByText('Your connection is unstable')).toBeVisible();
     await second.getByTestId('forgot-submit').click();
     await second.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
     await expect(second.getByTestId('login-submit')).toBeInViewport({ ratio: 1 });
@@ -139,14 +152,13 @@ test('an account from its invitation to a second phone, a new password and a pho
 
 test('a registration whose reply gets lost is finished by the next try', async ({ browser }) => {
   const page = await openUnusedPhone(browser);
-  const lose = async (route: Route) => {
-    await route.fetch();
-    await route.abort();
-  };
-  await page.route('**/account/register', lose, { times: 1 });
+  await loseReply(page, 'register');
   await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
   await page.getByTestId('register-submit').click();
   await expect(page.getByText('Your connection is unstable')).toBeVisible();
+  // The name is taken now, by the person who types it again.
+  await page.getByTestId('register-account').fill('liv7');
+  await page.getByTestId('register-account').fill('liv77');
   await page.getByTestId('register-submit').click();
   await expectSignedIn(page);
 });

@@ -77,7 +77,12 @@ test('whoever holds a session only cannot replace the answer that resets the pas
   const { register, call } = await startTestPlatform();
   const { token } = await register('settled');
   const answer = { areaCode: '', phoneNumber: '', questionID: 1, answer: 'mine now' };
-  expect((await call('/account/security/bind', answer, token)).errCode).toBe(1002);
+  expect((await call('/account/security/bind', answer, token)).errCode).toBe(20018);
+  // as it was set: the reply to the first time may have been lost
+  const same = { ...answer, questionID: 4, answer: 'Rex' };
+  expect((await call('/account/security/bind', same, token)).errCode).toBe(0);
+  const otherPhone = { ...same, areaCode: '+1', phoneNumber: '2025559999' };
+  expect((await call('/account/security/bind', otherPhone, token)).errCode).toBe(1002);
 });
 
 test('a new password ends the other sessions and replaces the old one', async () => {
@@ -103,10 +108,13 @@ test('a forgotten password is reset by the security answer, once', async () => {
     (await call('/account/password/reset/verify', { ...identity, phoneNumber: '999999', answer: 'Rex' })).errCode,
   ).toBe(20018);
   const { resetToken } = (await call('/account/password/reset/verify', { ...identity, answer: ' rEX ' })).data;
-  const confirm = () =>
-    call('/account/password/reset/confirm', { resetToken, newPassword: passwordOf('other'), deviceID: 'new-phone' });
-  expect((await confirm()).errCode).toBe(0);
-  expect((await confirm()).errCode).toBe(20020);
+  const confirm = (password: string) =>
+    call('/account/password/reset/confirm', { resetToken, newPassword: passwordOf(password), deviceID: 'new-phone' });
+  expect((await confirm('other')).errCode).toBe(0);
+  // the reply may have been lost; another password is another try, and the last one
+  expect((await confirm('other')).errCode).toBe(0);
+  expect((await confirm('third')).errCode).toBe(20020);
+  expect((await confirm('other')).errCode).toBe(20020);
   expect((await signIn('forgetful')).errCode).toBe(20001);
   expect((await call('/account/devices', {}, token)).errCode).toBe(1506);
 });

@@ -9,7 +9,7 @@ import { requireSettledDevice } from './devices';
 import { isAccountName, isPhone } from './names';
 import { requireOwnPassword } from './passwords';
 import { register } from './registration';
-import { hashAnswer, hasSecurityQuestion, SECURITY_QUESTIONS, storeAnswer } from './security';
+import { hashAnswer, hasSecurityQuestion, requireAnswer, SECURITY_QUESTIONS, storeAnswer } from './security';
 import { endAllSessions } from './sessions';
 import { signIn } from './signIn';
 import { findByPhone, findUser, isAccountTaken } from './users';
@@ -88,6 +88,14 @@ export function addAccountEndpoints(platform: Platform, { open, user }: Endpoint
     securityBody,
     async ({ areaCode, phoneNumber, questionID, answer }, { userID, session }) => {
       const answerHash = await hashAnswer(questionID, answer);
+      if (findUser(db, userID)?.phoneNumber && hasSecurityQuestion(db, userID)) {
+        // All is done when this is what was set a moment ago, and only the reply got lost.
+        await requireAnswer(db, { userID, name: userID }, questionID, answer);
+        if (phoneNumber && findByPhone(db, areaCode, phoneNumber)?.userID !== userID) {
+          throw notAllowed('Phone number and question are set');
+        }
+        return;
+      }
       db.transact(() => {
         const isPhoneMissing = findUser(db, userID)?.phoneNumber === '';
         // both together reset the password: whoever holds a session only must not replace them

@@ -84,6 +84,7 @@ const PERSONAL_TABLES = [
   'sessions',
   'challenges',
   'recoveries',
+  'spentSecrets',
   'drafts',
   'favoriteStickers',
   'favoriteRevisions',

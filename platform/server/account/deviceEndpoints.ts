@@ -14,12 +14,15 @@ import {
   trustDevice,
   trustedDevices,
 } from './devices';
+import { findSpent, noteSpent } from './repeats';
 import { deviceHandle } from './secrets';
 import { requireAnswer } from './security';
 import { endSessions, imSession } from './sessions';
 import { enter } from './signIn';
 
 const challengeField = z.string().max(64);
+/** Longer than any code. */
+const SECURITY_ANSWER = 'passed by the security answer';
 
 export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints) {
   const { db, settings } = platform;
@@ -27,15 +30,30 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
   const forced = { budget, whenForced: true };
 
   /** The device is the one that started the challenge, whoever sends the code. */
-  const pass = (challenge: ReturnType<typeof requireChallenge>, visitor: Visitor) => {
-    const device = JSON.parse(challenge.device) as DeviceFacts;
-    return enter(platform, challenge.userID, { device, withdrawDeletion: challenge.withdrawDeletion === 1 }, visitor);
+  const pass = (challenge: ReturnType<typeof requireChallenge>, code: string, visitor: Visitor) => {
+    const { challengeID, userID } = challenge;
+    const entry = {
+      device: JSON.parse(challenge.device) as DeviceFacts,
+      withdrawDeletion: !!challenge.withdrawDeletion,
+    };
+    const reply = enter(platform, userID, entry, visitor);
+    noteSpent(db, `${challengeID} ${code}`, { userID, data: JSON.stringify(entry) });
+    return reply;
+  };
+
+  /** New tokens for a device that has passed a moment ago and did not hear of it; null for any other. */
+  const passAgain = (challengeID: string, code: string, visitor: Visitor) => {
+    const spent = findSpent(db, `${challengeID} ${code}`);
+    const entry = spent && (JSON.parse(spent.data) as Parameters<typeof enter>[2]);
+    const isTrusted = entry && findDevice(db, spent.userID, entry.device.deviceID);
+    return isTrusted ? enter(platform, spent.userID, entry, visitor) : null;
   };
 
   open(
     '/account/device/verify',
     z.object({ challengeID: challengeField, code: z.string().max(16) }),
-    ({ challengeID, code }, visitor) => pass(requireCode(db, challengeID, code), visitor),
+    ({ challengeID, code }, visitor) =>
+      passAgain(challengeID, code, visitor) ?? pass(requireCode(db, challengeID, code), code, visitor),
     { budget },
   );
 
@@ -43,10 +61,16 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
     '/account/device/verify_security',
     z.object({ challengeID: challengeField, questionID: z.number().int(), answer: z.string().max(1000) }),
     async ({ challengeID, questionID, answer }, visitor) => {
+      const spent = findSpent(db, `${challengeID} ${SECURITY_ANSWER}`);
+      if (spent) {
+        await requireAnswer(db, { userID: spent.userID, name: spent.userID }, questionID, answer);
+        const reply = passAgain(challengeID, SECURITY_ANSWER, visitor);
+        if (reply) return reply;
+      }
       const { userID, fallback } = requireChallenge(db, challengeID);
       if (fallback !== 'security_question') throw notAllowed('The code is asked for here');
       await requireAnswer(db, { userID, name: userID }, questionID, answer);
-      return pass(requireChallenge(db, challengeID), visitor);
+      return pass(requireChallenge(db, challengeID), SECURITY_ANSWER, visitor);
     },
     { budget },
   );

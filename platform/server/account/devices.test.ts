@@ -24,9 +24,11 @@ test('a new device needs the code that the signed-in one receives, and is held b
     data: { attemptsLeft: 4 },
   });
   expect((await call('/account/device/resend', { challengeID })).errCode).toBe(21507);
+  expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(0);
+  expect((await call('/account/device/verify', { challengeID, code: wrong })).errCode).toBe(21504);
+  // the reply may have been lost
   const laptop = await call('/account/device/verify', { challengeID, code });
   expect(laptop.errCode).toBe(0);
-  expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(21504);
 
   const held = { currentPassword: passwordOf(PASSWORD), newPassword: 'x' };
   const { protectionUntil } = laptop.data.deviceTrust;
@@ -48,6 +50,7 @@ test('a new device needs the code that the signed-in one receives, and is held b
   expect(told.map(({ deviceID }) => deviceID)).toEqual([other.deviceID, 'new-laptop']);
   expect((await call('/account/devices', {}, laptop.data.chatToken)).errCode).toBe(1506);
   expect((await signIn('owner', 'new-laptop')).errCode).toBe(21501);
+  expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(21504);
 });
 
 test('codes cannot be guessed over many verifications', async () => {

@@ -7,6 +7,7 @@ import { endChallenges } from './challenges';
 import { deviceNameOf } from './deviceFacts';
 import { requireSettledDevice, trustDevice } from './devices';
 import { requireOwnPassword } from './passwords';
+import { findSpent, forgetSpent, noteSpent } from './repeats';
 import { hashSecret, isSecret, newToken, tokenHash } from './secrets';
 import { requireAnswer } from './security';
 import { endAllSessions } from './sessions';
@@ -28,6 +29,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
   const storePassword = (userID: string, pwHash: string, callingSession?: string) => {
     db.run('update users set pwHash = ?, mustChangePassword = 0 where userID = ?', pwHash, userID);
     db.run('delete from resetTokens where userID = ?', userID);
+    forgetSpent(db, userID);
     endChallenges(db, userID);
     endAllSessions(platform, userID, 'password_changed', callingSession);
   };
@@ -82,6 +84,11 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
     '/account/password/reset/confirm',
     z.object({ ...entryFields, resetToken: z.string().max(256), newPassword: passwordField }),
     async (body, visitor) => {
+      const spent = findSpent(db, body.resetToken);
+      if (spent) {
+        if (await isSecret(body.newPassword, findUser(db, spent.userID)?.pwHash ?? '')) return;
+        forgetSpent(db, spent.userID);
+      }
       const pwHash = await hashSecret(body.newPassword);
       const user = findUser(db, ownerOf(body.resetToken));
       // the password that somebody else gave or has seen must go, also on this way
@@ -91,6 +98,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
       db.transact(() => {
         const userID = ownerOf(body.resetToken);
         storePassword(userID, pwHash);
+        noteSpent(db, body.resetToken, { userID, data: '' });
         // its owner has just given the answer that the next sign-in would ask for
         const device = deviceOf(body);
         trustDevice(platform, userID, device, deviceNameOf(device, visitor.userAgent), false);

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useReloadHold } from '@/store/reloadHold';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { SearchField } from '@/ui/SearchField';
 import { TopBar } from '@/ui/TopBar';
@@ -40,6 +41,8 @@ export default function PickerPage() {
   const selection = usePickerSelection({ initialIDs, sources, settled, limit, locked: lockedIDs });
   const picked = selection.items;
   useBarColors(PICKER_BARS);
+  // Who asked is waiting on this page.
+  useReloadHold(true);
   useEffect(() => () => cancelPickerRequest(requestID), [requestID]);
 
   const isAsking = useRef(false);
