@@ -1,4 +1,5 @@
 import type { ImConversation, ImMessage } from '@/im/types';
+import type { DatabaseCall } from '@/localdb/methods';
 import type { Connection } from './connection';
 import { parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
@@ -28,10 +29,10 @@ export function createChatActions(parts: ChatActionParts) {
   const { db, lane, conversations, tables, openConversation, unsentFiles, request } = parts;
 
   /** A database method that changes a conversation's row by itself. */
-  const changeRow = (conversationID: string, method: string, ...params: unknown[]) =>
+  const changeRow = (...change: DatabaseCall) =>
     lane(async () => {
-      await db.run(method, conversationID, ...params);
-      await conversations.reread(conversationID);
+      await db.run(...change);
+      await conversations.reread(String(change[1]));
     });
 
   async function deleteHistory(
@@ -42,7 +43,7 @@ export function createChatActions(parts: ChatActionParts) {
     await lane(() => tables.clear(conversationID));
     unsentFiles.forgetChat(conversationID);
     const isCleared = operation === 'clearConversationAndDeleteAllMsg';
-    await changeRow(conversationID, isCleared ? 'clearConversation' : 'resetConversation');
+    await changeRow(isCleared ? 'clearConversation' : 'resetConversation', conversationID);
     conversations.announceUnread();
   }
 
@@ -75,16 +76,16 @@ export function createChatActions(parts: ChatActionParts) {
     setConversation,
     async pinConversation({ conversationID, isPinned }: { conversationID: string; isPinned: boolean }) {
       await setConversation({ conversationID, isPinned });
-      if (!isPinned) await changeRow(conversationID, 'unPinConversation', false);
+      if (!isPinned) await changeRow('unPinConversation', conversationID, 0);
     },
     setConversationRecvMessageOpt: ({ conversationID, opt }: { conversationID: string; opt: 0 | 1 | 2 }) =>
       setConversation({ conversationID, recvMsgOpt: opt }),
     resetConversationGroupAtType: (conversationID: string) => setConversation({ conversationID, groupAtType: 0 }),
     setConversationDraft: ({ conversationID, draftText }: { conversationID: string; draftText: string }) =>
       draftText
-        ? changeRow(conversationID, 'setConversationDraft', draftText)
-        : changeRow(conversationID, 'removeConversationDraft', ''),
-    hideConversation: (conversationID: string) => changeRow(conversationID, 'resetConversation'),
+        ? changeRow('setConversationDraft', conversationID, draftText)
+        : changeRow('removeConversationDraft', conversationID, ''),
+    hideConversation: (conversationID: string) => changeRow('resetConversation', conversationID),
     clearConversationAndDeleteAllMsg: (conversationID: string) =>
       deleteHistory('clearConversationAndDeleteAllMsg', conversationID),
     deleteConversationAndDeleteAllMsg: (conversationID: string) =>

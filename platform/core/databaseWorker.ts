@@ -1,17 +1,19 @@
 import { randomUuid } from '@/base/ids';
-import type { DatabaseAnswer, DatabaseChannel } from './environment';
+import type { DbResult } from '@/localdb/dbResult';
+import type { MethodName } from '@/localdb/methods';
+import type { DatabaseChannel } from './environment';
 
 const ANSWER_WITHIN_MS = 5_000_000;
 const CONNECT_EVENT = 'syn:__rpc_connect_event';
 
 interface Reply {
   id: string;
-  result?: DatabaseAnswer;
+  result?: DbResult;
   error?: { code: number; message: string };
 }
 
 interface Waiting {
-  resolve(answer: DatabaseAnswer): void;
+  resolve(answer: DbResult): void;
   reject(error: Error): void;
   timer: ReturnType<typeof setTimeout>;
 }
@@ -62,7 +64,7 @@ export function createDatabaseWorker(sqlWasmPath: string): DatabaseChannel {
     return started;
   }
 
-  function post({ worker, waiting }: RunningWorker, method: string, params: unknown[]): Promise<DatabaseAnswer> {
+  function post({ worker, waiting }: RunningWorker, method: MethodName, params: unknown[]): Promise<DbResult> {
     return new Promise((resolve, reject) => {
       const id = randomUuid();
       const timer = setTimeout(() => end('database maybe damaged'), ANSWER_WITHIN_MS);

@@ -1,3 +1,5 @@
+import type { DbResult } from '@/localdb/dbResult';
+import type { MethodName } from '@/localdb/methods';
 import type { MessageFiles } from './attachments';
 
 /** What the core needs from the place where it runs; tests bring their own. */
@@ -14,14 +16,8 @@ export interface SocketHandlers {
 }
 
 /** The answer of a database method: `data` is JSON text for records and lists. */
-export interface DatabaseAnswer {
-  data: unknown;
-  errCode: number;
-  errMsg: string;
-}
-
 export interface DatabaseChannel {
-  call(method: string, params: unknown[]): Promise<DatabaseAnswer>;
+  call(method: MethodName, params: unknown[]): Promise<DbResult>;
   /** Ends a database that failed to open; the next call starts afresh. */
   restart(): void;
 }

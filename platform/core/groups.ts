@@ -89,7 +89,8 @@ export function createGroups({ selfID, db, conversations, members, request, emit
     await Promise.all(items.map(putRequest));
   };
 
-  const requestsFrom = async (method: string) => (await db.list<ImGroupApplication>(method)).map(groupRequestRecord);
+  const requestsFrom = async (method: 'getSendGroupApplication' | 'getAdminGroupApplication') =>
+    (await db.list<ImGroupApplication>(method)).map(groupRequestRecord);
 
   return {
     events,

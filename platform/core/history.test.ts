@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
+import type { DbResult } from '@/localdb/dbResult';
 import { methods } from '@/localdb/methods';
 import type { Connection } from './connection';
 import { createConversations } from './conversations';
 import { noConnection } from './coreError';
-import type { DatabaseAnswer } from './environment';
 import { createHistory } from './history';
 import { createLane } from './lane';
 import { createLocalDatabase } from './localDatabase';
@@ -13,7 +13,7 @@ import { conversationRecord } from './records';
 
 vi.mock('@/localdb/openSqlite', () => import('@/localdb/memorySqlite'));
 
-const database = methods as unknown as Record<string, (...params: unknown[]) => Promise<DatabaseAnswer>>;
+const database = methods as unknown as Record<string, (...params: unknown[]) => Promise<DbResult>>;
 const db = createLocalDatabase({
   call: (method, params) => database[method]?.(...params) ?? Promise.reject(new Error(method)),
   restart() {},

@@ -1,3 +1,4 @@
+import type { DatabaseCall } from '@/localdb/methods';
 import { CODE, CoreError } from './coreError';
 import type { DatabaseChannel } from './environment';
 
@@ -15,17 +16,17 @@ function toParameter(value: unknown): unknown {
 
 export interface LocalDatabase {
   /** Fails with 10001 when the method does. */
-  run(method: string, ...params: unknown[]): Promise<void>;
+  run(...call: DatabaseCall): Promise<void>;
   /** For methods that change the messages of a chat and fail while it has no table. */
-  runOnMessages(method: string, conversationID: string, ...params: unknown[]): Promise<void>;
-  number(method: string, ...params: unknown[]): Promise<number>;
-  record<T>(method: string, ...params: unknown[]): Promise<T | null>;
-  list<T>(method: string, ...params: unknown[]): Promise<T[]>;
+  runOnMessages(...call: DatabaseCall): Promise<void>;
+  number(...call: DatabaseCall): Promise<number>;
+  record<T>(...call: DatabaseCall): Promise<T | null>;
+  list<T>(...call: DatabaseCall): Promise<T[]>;
 }
 
 /** The methods of the database worker, records and lists in their own form. `onDamage` is called with every failure of a damaged file. */
 export function createLocalDatabase(channel: DatabaseChannel, onDamage = () => {}): LocalDatabase {
-  async function call(method: string, params: unknown[]): Promise<unknown> {
+  async function call(...[method, ...params]: DatabaseCall): Promise<unknown> {
     const answer = await channel.call(method, params.map(toParameter));
     if (answer.errCode === NO_RECORD) return null;
     if (isDamage(answer.errMsg)) onDamage();
@@ -35,21 +36,18 @@ export function createLocalDatabase(channel: DatabaseChannel, onDamage = () => {
   const parse = (data: unknown) => (typeof data === 'string' && data !== '' ? JSON.parse(data) : null);
 
   return {
-    run: async (method, ...params) => {
-      await call(method, params);
+    run: async (...asked) => {
+      await call(...asked);
     },
-    runOnMessages: async (method, conversationID, ...params) => {
+    runOnMessages: async (...asked) => {
       // Any of the methods that make the table does.
-      await Promise.all([
-        call('getConversationNormalMsgSeq', [conversationID]),
-        call(method, [conversationID, ...params]),
-      ]);
+      await Promise.all([call('getConversationNormalMsgSeq', String(asked[1])), call(...asked)]);
     },
-    number: async (method, ...params) => Number(await call(method, params)),
-    record: async (method, ...params) => {
-      const found = parse(await call(method, params));
+    number: async (...asked) => Number(await call(...asked)),
+    record: async (...asked) => {
+      const found = parse(await call(...asked));
       return found && Object.keys(found).length > 0 ? found : null;
     },
-    list: async (method, ...params) => parse(await call(method, params)) ?? [],
+    list: async (...asked) => parse(await call(...asked)) ?? [],
   };
 }

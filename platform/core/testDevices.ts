@@ -10,10 +10,11 @@ import type { ImPort, RefusedSession } from '@platform/server/ports';
 import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { ImConversation, ImMessage } from '@/im/types';
+import type { DbResult } from '@/localdb/dbResult';
 import type { Operations } from './account';
 import { noConnection } from './coreError';
 import { createCore } from './createCore';
-import type { CoreEnvironment, DatabaseAnswer, FileStorage, StoredFiles } from './environment';
+import type { CoreEnvironment, FileStorage, StoredFiles } from './environment';
 import { createFacade } from './facade';
 import { createLane } from './lane';
 
@@ -121,7 +122,7 @@ const EVENTS = [
   'OnRecvCustomBusinessMessage',
 ];
 
-type DatabaseMethods = Record<string, (...params: unknown[]) => Promise<DatabaseAnswer>>;
+type DatabaseMethods = Record<string, (...params: unknown[]) => Promise<DbResult>>;
 
 const oneByOne = createLane();
 

@@ -1,6 +1,8 @@
 import type { ImMessage } from '@/im/types';
+import type { DbResult } from '@/localdb/dbResult';
+import type { DatabaseCall } from '@/localdb/methods';
 import { CODE, CoreError } from './coreError';
-import type { CoreEnvironment, DatabaseAnswer, DatabaseClaim } from './environment';
+import type { CoreEnvironment, DatabaseClaim } from './environment';
 import type { Lane } from './lane';
 import { isDamage } from './localDatabase';
 import { type MessageRow, toMessage } from './messageRows';
@@ -31,7 +33,7 @@ export async function openUserDatabase(
   /** Files of windows that were closed. */
   const left: DatabaseClaim[] = prefix === '' ? await env.claimLeftDatabases(userID) : [];
 
-  const call = (method: string, ...params: unknown[]): Promise<DatabaseAnswer> =>
+  const call = (...[method, ...params]: DatabaseCall): Promise<DbResult> =>
     env.database.call(method, params).catch((error) => ({ data: '', errCode: CODE.Database, errMsg: String(error) }));
   const open = () => call('initDB', userID, prefix);
 

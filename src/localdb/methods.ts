@@ -24,3 +24,13 @@ export const methods = {
   ...memberMethods,
   ...maintenanceMethods,
 };
+
+type Methods = typeof methods;
+export type MethodName = keyof Methods;
+
+/** The methods take records and lists as their JSON text; the caller gives them as they are. */
+type Given<Value> = string extends Value ? string | object : Value;
+type GivenAll<Values extends unknown[]> = { [Index in keyof Values]: Given<Values[Index]> };
+
+/** The name of a method, and what it takes. */
+export type DatabaseCall = { [Name in MethodName]: [method: Name, ...GivenAll<Parameters<Methods[Name]>>] }[MethodName];
