@@ -1,4 +1,4 @@
-import type { ImConversation, ImMessage } from '@/im/types';
+import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { DatabaseCall } from '@/localdb/methods';
 import type { Connection } from './connection';
 import { parseLatest } from './conversationState';
@@ -8,8 +8,6 @@ import type { LocalDatabase } from './localDatabase';
 import type { MessageTables } from './messageTables';
 import type { OpenConversation, Target } from './openConversation';
 import type { UnsentFiles } from './unsentFiles';
-
-const SENT = 2;
 
 interface ChatActionParts {
   db: LocalDatabase;
@@ -55,7 +53,7 @@ export function createChatActions(parts: ChatActionParts) {
       recvID: target.userID,
       groupID: target.groupID,
       sessionType: target.groupID ? 3 : 1,
-      status: SENT,
+      status: MESSAGE_STATUS.sent,
       seq: 0,
       conversationID,
     };

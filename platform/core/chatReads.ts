@@ -1,4 +1,4 @@
-import type { ImConversation } from '@/im/types';
+import { type ImConversation, SESSION_TYPE } from '@/im/types';
 import type { Conversations } from './conversations';
 import type { MessageTables } from './messageTables';
 import type { OpenConversation } from './openConversation';
@@ -10,8 +10,6 @@ interface ChatReadParts {
   /** Resolves when these messages are stored, in case they are being sent. */
   written(clientMsgIDs: string[]): Promise<unknown>;
 }
-
-const GROUP = 3;
 
 /** What the app reads of chats without asking the server, while a sync runs as well. */
 export function chatReads({ conversations, tables, openConversation, written }: ChatReadParts) {
@@ -30,7 +28,9 @@ export function chatReads({ conversations, tables, openConversation, written }: 
     getAllConversationList: async () => shownInOrder(),
     getMultipleConversation: async (ids: string[]) => ids.flatMap((id) => conversations.get(id) ?? []),
     getOneConversation: ({ sourceID, sessionType }: { sourceID: string; sessionType: number }) =>
-      openConversation(sessionType === GROUP ? { userID: '', groupID: sourceID } : { userID: sourceID, groupID: '' }),
+      openConversation(
+        sessionType === SESSION_TYPE.group ? { userID: '', groupID: sourceID } : { userID: sourceID, groupID: '' },
+      ),
     findMessageList: async (wanted: { conversationID: string; clientMsgIDList: string[] }[]) => ({
       findResultItems: await Promise.all(
         wanted.map(async ({ conversationID, clientMsgIDList }) => {

@@ -1,4 +1,4 @@
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection } from './coreError';
@@ -10,7 +10,6 @@ import type { MessageTables } from './messageTables';
 const FETCH_MIN = 50;
 const FETCH_MAX = 500;
 const FETCH_WITHIN_MS = 20_000;
-const DELETED = 4;
 
 export interface HistoryPage {
   /** oldest first */
@@ -128,7 +127,7 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
       const missing = count - found.length;
       // In the lane, so that rows and conversation belong together.
       const { rows, more, gapAt } = await lane(() => step(conversationID, walk, missing));
-      found.push(...rows.filter(({ status }) => status < DELETED));
+      found.push(...rows.filter(({ status }) => status < MESSAGE_STATUS.deleted));
       isEnd = !more;
       if (gapAt === null || found.length >= count) continue;
       if (gapAt === fetchedAt) {

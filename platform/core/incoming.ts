@@ -1,6 +1,6 @@
 import type { ConvState, ImEvents, MessageChange } from '@platform/wire';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
-import type { ImConversation, ImMessage } from '@/im/types';
+import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { mergeState } from './conversationState';
 import type { Conversations } from './conversations';
 import type { CoreEnvironment } from './environment';
@@ -9,7 +9,6 @@ import type { MessageRow } from './messageRows';
 import type { MessageTables } from './messageTables';
 import { isCallSignal } from './signals';
 
-const DELETED = 4;
 const REMEMBERED_SIGNALS = 500;
 
 const conversationIDOf = ({ groupID, sendID, recvID }: ImMessage) =>
@@ -129,11 +128,11 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
       await Promise.all(writes);
     },
     async change({ conversationID, items, conversation }, held) {
-      const deleted = items.filter(({ status }) => status === DELETED).map(withConversationID);
-      const edited = items.filter(({ status }) => status !== DELETED);
+      const deleted = items.filter(({ status }) => status === MESSAGE_STATUS.deleted).map(withConversationID);
+      const edited = items.filter(({ status }) => status !== MESSAGE_STATUS.deleted);
       const deletedIDs = deleted.map(({ clientMsgID }) => clientMsgID);
       for (const { clientMsgID } of await tables.findMany(conversationID, deletedIDs)) {
-        await tables.update(conversationID, clientMsgID, { status: DELETED, content: '' });
+        await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.deleted, content: '' });
       }
       await tables.store(conversationID, edited);
       await conversationStates([conversation], held);

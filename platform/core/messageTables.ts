@@ -1,9 +1,8 @@
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { LocalDatabase } from './localDatabase';
 import { type MessageRow, type StoredRow, toMessage, toRow } from './messageRows';
 
 const ROWS_PER_INSERT = 500;
-const DELETED = 4;
 
 export interface MessageTables {
   /** Stores messages as the server has them. */
@@ -93,7 +92,7 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
     clearSent: () => db.run('deleteServerMessages'),
     async newest(conversationID) {
       const rows = await db.list<StoredRow>('getMessageListNoTime', conversationID, 20, false);
-      const row = rows.find(({ status }) => status < DELETED);
+      const row = rows.find(({ status }) => status < MESSAGE_STATUS.deleted);
       return row ? toMessage(conversationID, row) : null;
     },
   };

@@ -1,6 +1,6 @@
 import type { ConvState, ImRequests } from '@platform/wire';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { hasLocalMedia, type UploadFile, uploadAttachments, withLocalAddresses } from './attachments';
 import type { Connection } from './connection';
 import { mergeState, parseLatest } from './conversationState';
@@ -20,9 +20,6 @@ const GIVE_UP_MS = 25_000;
 const UPLOAD_PAUSES_MS = [1000, 2000, 4000, 8000];
 /** A message whose sending the end of the page interrupted is sent after all, unless it has grown old. */
 const RESUME_WITHIN_MS = 5 * 60_000;
-
-const SENDING = 1;
-const FAILED = 3;
 
 interface SendArgument {
   recvID: string;
@@ -132,9 +129,10 @@ export function createOutbox(parts: OutboxParts): Outbox {
     await db.run('deleteSendingMessage', conversationID, clientMsgID);
     if (!stored) return null;
     if (stored.seq > 0) return stored;
-    await tables.update(conversationID, clientMsgID, { status: FAILED });
+    await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.failed });
     // For the open chat: nobody waits for what an earlier page had begun to send.
-    if (!(await showUnsent({ ...message, status: FAILED }))) conversations.announceChanged([conversationID]);
+    if (!(await showUnsent({ ...message, status: MESSAGE_STATUS.failed })))
+      conversations.announceChanged([conversationID]);
     return null;
   }
 
@@ -264,7 +262,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
       groupID,
       sessionType: groupID ? 3 : 1,
       conversationID: groupID ? groupConversationID(groupID) : pairConversationID(selfID, recvID),
-      status: SENDING,
+      status: MESSAGE_STATUS.sending,
     };
     if (isCallSignal(message)) {
       return { written: Promise.resolve(), outcome: deliver(addressed, true) };
@@ -300,13 +298,13 @@ export function createOutbox(parts: OutboxParts): Outbox {
     async adopt(unsent) {
       for (const message of unsent) {
         const isStored = await tables.find(message.conversationID ?? '', message.clientMsgID);
-        if (!isStored) await writeDown({ ...message, status: SENDING });
+        if (!isStored) await writeDown({ ...message, status: MESSAGE_STATUS.sending });
       }
     },
     async resume(stored) {
       for (const { conversationID, clientMsgID, files } of stored) {
         const message = await tables.find(conversationID, clientMsgID);
-        if (!message || message.seq > 0 || message.status > FAILED) unsentFiles.forget(clientMsgID);
+        if (!message || message.seq > 0 || message.status > MESSAGE_STATUS.failed) unsentFiles.forget(clientMsgID);
         else {
           const { content } = toRow(withLocalAddresses(message, files));
           await tables.update(conversationID, clientMsgID, { content });

@@ -2,7 +2,7 @@ import { businessApi } from '@/api/client';
 import { readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
 import { IMSDK } from '@/im/imsdk';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, SESSION_TYPE } from '@/im/types';
 import { useContactStore } from '@/store/useContactStore';
 import { useUserStore } from '@/store/useUserStore';
 
@@ -10,7 +10,6 @@ import { useUserStore } from '@/store/useUserStore';
 const LOCAL_SEARCH_TIME_BOUND = 4_102_444_800;
 const MESSAGES_MAX = 40;
 const SERVER_FRIENDS_MAX = 10;
-const SINGLE = 1;
 
 const { text, atText, quote, file } = CHAT_CONTENT_TYPES;
 const CONTENT_TYPES = { messages: [text, atText, quote], files: [file] };
@@ -145,7 +144,7 @@ export async function searchMessagesSource(
       }),
     );
     const items = (data.searchResultItems ?? []).flatMap((chat) => {
-      const isGroup = chat.conversationType !== SINGLE;
+      const isGroup = chat.conversationType !== SESSION_TYPE.single;
       return chat.messageList.map((message) => ({
         conversationID: chat.conversationID,
         conversationName: chat.showName,

@@ -1,5 +1,5 @@
 import { useEffect, useReducer } from 'react';
-import type { ImConversation } from '@/im/types';
+import { GROUP_STATUS, type ImConversation } from '@/im/types';
 import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
 import { useGroupView } from '@/store/entityViews';
 import { type SelfGroupRole, useOwnMember, useSelfGroupRole } from '@/store/selfGroupRole';
@@ -23,8 +23,6 @@ interface ComposeFacts {
   now: number;
 }
 
-const GROUP_DISMISSED = 2;
-const GROUP_MUTED = 3;
 /** The mode is looked at again this long after a mute has ended. */
 const MUTE_END_MARGIN_MS = 50;
 
@@ -33,10 +31,10 @@ export function composeModeOf(facts: ComposeFacts): ComposeMode {
   if (kind === 'official') return { mode: 'official' };
   if (kind === 'single' && goneKind === 'deletedAccount') return { mode: 'deletedPeer' };
   if (kind !== 'group') return { mode: 'normal' };
-  if (groupStatus === GROUP_DISMISSED || goneKind === 'groupDismissed') return { mode: 'disbanded' };
+  if (groupStatus === GROUP_STATUS.dismissed || goneKind === 'groupDismissed') return { mode: 'disbanded' };
   if (role === 'left' || goneKind === 'groupLeft') return { mode: 'removed' };
   if (role !== 'owner' && selfMuteEndTime > now) return { mode: 'muted', mutedUntil: selfMuteEndTime };
-  if (groupStatus === GROUP_MUTED && role === 'member') return { mode: 'muted', allMuted: true };
+  if (groupStatus === GROUP_STATUS.muted && role === 'member') return { mode: 'muted', allMuted: true };
   return { mode: 'normal' };
 }
 

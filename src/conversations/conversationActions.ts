@@ -2,7 +2,7 @@ import { toast } from '@/api/toast';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t, tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation } from '@/im/types';
+import { type ImConversation, RECEIVE_OPTION } from '@/im/types';
 import { clearStoredConversation } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { writeDeletionTombstone } from '@/store/deletionTombstone';
@@ -10,9 +10,6 @@ import { findConversation, useConversationStore } from '@/store/useConversationS
 import { showConfirm, showToast } from '@/ui/feedback';
 import { reloadConversationList } from './conversationList';
 import { conversationKind, isConversationMuted } from './conversationTexts';
-
-const NOTIFY = 0;
-const MUTED = 2;
 
 /* Every action fails with the error of the core; who started it reports that. */
 
@@ -25,7 +22,10 @@ export const togglePinConversation = ({ conversationID }: ImConversation, isPinn
   setConversationPinned(conversationID, isPinned);
 
 export async function setConversationMuted(conversationID: string, muted: boolean): Promise<void> {
-  await IMSDK.setConversationRecvMessageOpt({ conversationID, opt: muted ? MUTED : NOTIFY });
+  await IMSDK.setConversationRecvMessageOpt({
+    conversationID,
+    opt: muted ? RECEIVE_OPTION.silently : RECEIVE_OPTION.notify,
+  });
 }
 
 export const toggleConversationMute = (conversation: ImConversation): Promise<void> =>

@@ -1,7 +1,7 @@
 import { groupNameFromDismissNotice, isDeletedUserName, OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { formatListDay } from '@/format/time';
 import { t } from '@/i18n/i18n';
-import type { ImConversation, ImMessage } from '@/im/types';
+import { type ImConversation, type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
 import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessagePreview, summaryContext } from '@/messages/summary';
@@ -12,9 +12,6 @@ import { trimmedDraftTextOf } from './draftSaver';
 
 export type ConversationKind = 'official' | 'saved' | 'single' | 'group';
 
-const ONE_TO_ONE = 1;
-const NOTIFICATION = 4;
-
 const selfID = () => useUserStore.getState().selfInfo.userID;
 
 export function conversationKindOf(
@@ -23,8 +20,8 @@ export function conversationKindOf(
 ): ConversationKind {
   if (!conversation) return 'single';
   const { conversationType, userID } = conversation;
-  if (conversationType === NOTIFICATION) return 'official';
-  if (conversationType !== ONE_TO_ONE) return 'group';
+  if (conversationType === SESSION_TYPE.notices) return 'official';
+  if (conversationType !== SESSION_TYPE.single) return 'group';
   if (userID === OFFICIAL_ACCOUNT_ID) return 'official';
   return userID && userID === selfUserID ? 'saved' : 'single';
 }
@@ -101,10 +98,8 @@ export function conversationPreview(conversation: ImConversation): string {
   return conversationPreviewText(message, options, summaryContext());
 }
 
-const FAILED = 3;
-
 /** The chat ends with a message that this device could not send. */
 export const endsUnsent = ({ latestMsg }: Pick<ImConversation, 'latestMsg'>): boolean =>
-  parseMessage(latestMsg)?.status === FAILED;
+  parseMessage(latestMsg)?.status === MESSAGE_STATUS.failed;
 
 export const conversationTimeText = ({ latestMsgSendTime }: ImConversation): string => formatListDay(latestMsgSendTime);

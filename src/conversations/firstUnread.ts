@@ -2,7 +2,7 @@ import { getImToken, getUserID } from '@/api/credentials';
 import { postQuietly } from '@/api/quietPost';
 import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { countsAsUnread, HISTORY_CONTEXT_COUNT, type UnreadFacts } from '@/messages/unreadDivider';
 import { readOlder } from './readHistory';
 
@@ -10,7 +10,6 @@ const READ_POSITION_TIMEOUT_MS = 3000;
 const SCAN_PAGE = 200;
 const SCAN_EXTRA = 50;
 const SCAN_MAX = 5000;
-const DELETED = 4;
 
 interface ReadPositions {
   seqs?: Record<string, { hasReadSeq?: unknown }>;
@@ -69,7 +68,7 @@ async function freshCopy(conversationID: string, message: ImMessage): Promise<Im
   try {
     const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
     const copy = data.findResultItems?.[0]?.messageList[0];
-    return copy?.clientMsgID === clientMsgID && copy.status !== DELETED ? copy : undefined;
+    return copy?.clientMsgID === clientMsgID && copy.status !== MESSAGE_STATUS.deleted ? copy : undefined;
   } catch {
     return message;
   }

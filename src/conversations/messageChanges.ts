@@ -1,6 +1,6 @@
 import { editMessageOnServer } from '@/api/messageApi';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import {
   forgetLocalFailedPlaceholder,
   isLocalFailedID,
@@ -14,8 +14,6 @@ import { createInflightSet } from './idempotency';
 import { resolveMessageSeq } from './resolveMessageSeq';
 import { findLocalMessage, isBeingSent, noteSendingStart, type SendOutcome, sendPrepared } from './sendPrepared';
 
-const SENDING = 1;
-const FAILED = 3;
 /** Marks a text as edited, for everybody who reads it. */
 const EDITED_EX = JSON.stringify({ edited: true });
 
@@ -25,13 +23,13 @@ async function rebuildPlaceholder(clientMsgID: string): Promise<SendOutcome> {
   const rebuild = takeLocalFailedRebuild(clientMsgID);
   if (!rebuild) return { clientMsgID, status: 'failed' };
   noteSendingStart(clientMsgID);
-  updateStoredMessage({ clientMsgID, status: SENDING });
+  updateStoredMessage({ clientMsgID, status: MESSAGE_STATUS.sending });
   try {
     await rebuild();
     return { clientMsgID, status: 'sent' };
   } catch (error) {
     setLocalFailedRebuild(clientMsgID, rebuild);
-    updateStoredMessage({ clientMsgID, status: FAILED });
+    updateStoredMessage({ clientMsgID, status: MESSAGE_STATUS.failed });
     diagLog(`messages: text could still not be built ${describeError(error)}`, 'warn');
     return { clientMsgID, status: 'failed' };
   }
@@ -50,15 +48,15 @@ async function resend(target: SendTarget, message: ImMessage): Promise<SendOutco
   if (isBeingSent(clientMsgID)) return { clientMsgID, status: 'pending' };
   const stored = await findLocalMessage(target.conversationID, clientMsgID);
   const status = stored?.status ?? message.status;
-  if (stored && status !== SENDING && status !== FAILED) {
+  if (stored && status !== MESSAGE_STATUS.sending && status !== MESSAGE_STATUS.failed) {
     updateStoredMessage(stored);
     return { clientMsgID, status: 'sent' };
   }
   noteSendingStart(clientMsgID);
-  updateStoredMessage({ ...message, status: SENDING });
-  return status === SENDING
+  updateStoredMessage({ ...message, status: MESSAGE_STATUS.sending });
+  return status === MESSAGE_STATUS.sending
     ? { clientMsgID, status: 'pending' }
-    : sendPrepared(addressOf(message, target), { ...message, status: SENDING });
+    : sendPrepared(addressOf(message, target), { ...message, status: MESSAGE_STATUS.sending });
 }
 
 /** Sends a failed message again, once however often it is tapped. Never fails: the outcome tells. */

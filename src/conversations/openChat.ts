@@ -1,11 +1,8 @@
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation } from '@/im/types';
+import { type ImConversation, SESSION_TYPE } from '@/im/types';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { rememberUnreadCarryOver } from '@/store/conversationOrder';
 import { useConversationStore } from '@/store/useConversationStore';
-
-const SINGLE = 1;
-const GROUP = 3;
 
 const chatPath = ({ conversationID }: ImConversation) => `/chat/${encodeURIComponent(conversationID)}`;
 
@@ -30,13 +27,13 @@ const conversationWith = async (sourceID: string, sessionType: number): Promise<
 
 /** These three fail with the error of the core. */
 export async function openSingleChat(userID: string, clientMsgID?: string): Promise<void> {
-  openChat(await conversationWith(userID, SINGLE), clientMsgID);
+  openChat(await conversationWith(userID, SESSION_TYPE.single), clientMsgID);
 }
 
 export async function openGroupConversation(groupID: string, clientMsgID?: string): Promise<void> {
-  openChat(await conversationWith(groupID, GROUP), clientMsgID);
+  openChat(await conversationWith(groupID, SESSION_TYPE.group), clientMsgID);
 }
 
 export async function openGroupChatInfo(groupID: string): Promise<void> {
-  openChatInfo(await conversationWith(groupID, GROUP));
+  openChatInfo(await conversationWith(groupID, SESSION_TYPE.group));
 }

@@ -2,14 +2,12 @@ import { useEffect, useRef } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { forgetReadWatermark, readWatermark } from '@/diagnostics/readWatermark';
 import { IMSDK } from '@/im/imsdk';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
 import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
 import { fetchHasReadSeq } from './firstUnread';
-
-const NOTICES = 1000;
 
 const isOpenAndVisible = (conversationID: string) =>
   useMessageStore.getState().activeConversationID === conversationID && !document.hidden;
@@ -34,7 +32,11 @@ export async function markConversationRead(conversationID: string): Promise<void
 
 /** Voice stays unheard until it is played, and notices count as nobody's message. */
 const asksForReading = ({ isRead, sendID, contentType = 0 }: ImMessage, selfID: string) =>
-  !isRead && Boolean(sendID) && sendID !== selfID && contentType !== CHAT_CONTENT_TYPES.voice && contentType < NOTICES;
+  !isRead &&
+  Boolean(sendID) &&
+  sendID !== selfID &&
+  contentType !== CHAT_CONTENT_TYPES.voice &&
+  contentType < FIRST_NOTICE_TYPE;
 
 /** Opening a chat reads it; while it is open, only a message that was seen does. */
 const shouldMarkRead = (chat: {

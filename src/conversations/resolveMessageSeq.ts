@@ -1,6 +1,6 @@
 import { delay } from '@/base/timers';
 import { IMSDK } from '@/im/imsdk';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { updateStoredMessage } from '@/messages/useMessageStore';
 
 /** `none`: the server has no copy; `syncing`: its number is still to come, so the person may try again shortly. */
@@ -12,8 +12,6 @@ const DELAY_MAX_MS = 1000;
 const TOTAL_BUDGET_MS = 60_000;
 const NOT_SENDING_BUDGET_MS = 15_000;
 const FRESH_MS = 300_000;
-const SENDING = 1;
-const FAILED = 3;
 
 const pending = new Map<string, Promise<SeqResult>>();
 
@@ -42,9 +40,9 @@ async function pollSeq(conversationID: string, message: ImMessage): Promise<SeqR
       updateStoredMessage({ clientMsgID, seq: copy.seq });
       return { status: 'ok', seq: copy.seq };
     }
-    if (copy?.status === FAILED) return { status: 'none' };
+    if (copy?.status === MESSAGE_STATUS.failed) return { status: 'none' };
     const pause = Math.min(Math.round(wait), DELAY_MAX_MS);
-    const isSending = copy?.status === SENDING;
+    const isSending = copy?.status === MESSAGE_STATUS.sending;
     const isOver = waited + pause > TOTAL_BUDGET_MS || (!isSending && waitedNotSending + pause > NOT_SENDING_BUDGET_MS);
     if (isOver) return { status: isKnown && isFresh ? 'syncing' : 'none' };
     await delay(pause);

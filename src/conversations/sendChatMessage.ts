@@ -1,6 +1,6 @@
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { isMessageCreateFailed } from '@/im/guardCreateMessage';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { addLocalFailedPlaceholder, forgetLocalFailedPlaceholder, setLocalFailedRebuild } from '@/messages/localFailed';
 import { removeStoredMessage } from '@/messages/useMessageStore';
 import { useConnectionStore, whenSyncSettled } from '@/store/useConnectionStore';
@@ -33,8 +33,6 @@ type SendResult =
   /** `restoreText` goes back into the input; a failed message stands in the chat for the text */
   | { ok: false; reason: 'createFailed'; restoreText?: string; localFailedID?: string };
 
-const SENDING = 1;
-
 const idempotency = createIdempotencyRegistry();
 
 const isEmpty = (input: SendInput) =>
@@ -66,7 +64,7 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
   const isBroken = isMessageCreateFailed(error);
   const isEarly = !isBroken && !useConnectionStore.getState().firstSyncSettled;
   const placeholder = buildLocalFailedMessage(content, target);
-  if (isEarly) placeholder.status = SENDING;
+  if (isEarly) placeholder.status = MESSAGE_STATUS.sending;
   const { clientMsgID } = placeholder;
   const cause = isBroken ? 'guard' : describeError(error);
   diagLog(

@@ -4,7 +4,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t, tMobile } from '@/i18n/i18n';
 import { emitDraftEvent } from '@/im/appEvents';
 import { IMSDK } from '@/im/imsdk';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { pushStoredMessage, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { holdReload } from '@/store/reloadHold';
@@ -19,10 +19,6 @@ export interface SendOutcome {
   status: 'sent' | 'pending' | 'failed';
   errCode?: number;
 }
-
-const SENDING = 1;
-const SENT = 2;
-const FAILED = 3;
 
 const ALREADY_SENDING = 10204;
 const NO_CONNECTION = 90004;
@@ -137,7 +133,7 @@ async function insertLocalHint({ conversationID, userID = '', groupID = '' }: Se
   try {
     const data = JSON.stringify({ customType, data: {} });
     const built = await IMSDK.createCustomMessage({ data, extension: '', description: '' });
-    const message: ImMessage = { ...built.data, status: SENT, isRead: true };
+    const message: ImMessage = { ...built.data, status: MESSAGE_STATUS.sent, isRead: true };
     echoMessage(conversationID, message);
     const sendID = useUserStore.getState().selfInfo.userID;
     if (groupID) await IMSDK.insertGroupMessageToLocalStorage({ message, groupID, sendID });
@@ -155,11 +151,11 @@ async function insertLocalHint({ conversationID, userID = '', groupID = '' }: Se
 async function settleAlreadySending({ conversationID }: SendTarget, message: ImMessage): Promise<SendOutcome> {
   const { clientMsgID } = message;
   const stored = await findLocalMessage(conversationID, clientMsgID);
-  if (stored?.status === SENT) {
+  if (stored?.status === MESSAGE_STATUS.sent) {
     updateStoredMessage(stored);
     return { clientMsgID, status: 'sent' };
   }
-  updateStoredMessage({ ...message, status: SENDING });
+  updateStoredMessage({ ...message, status: MESSAGE_STATUS.sending });
   return { clientMsgID, status: 'pending' };
 }
 
@@ -167,7 +163,7 @@ function settleFailure(target: SendTarget, message: ImMessage, error: unknown): 
   const { clientMsgID, contentType } = message;
   const { conversationID, userID, groupID } = target;
   const errCode = readErrCode(error);
-  updateStoredMessage({ ...message, status: FAILED });
+  updateStoredMessage({ ...message, status: MESSAGE_STATUS.failed });
   diagLog(`messages: 发送失败 ${clientMsgID.slice(-6)} type=${contentType} code=${errCode ?? '-'}`, 'warn');
   if (errCode !== undefined) {
     rememberFailure(clientMsgID, errCode);

@@ -1,11 +1,9 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isDeletedUser } from '@/format/names';
-import type { ImGroupMember } from '@/im/types';
+import { type ImGroupMember, ROLE_LEVEL } from '@/im/types';
 import { displayNameOf } from '@/store/displayNames';
 import { findFriend, useContactStore } from '@/store/useContactStore';
-
-const OWNER = 100;
 
 /** A member of a group, named as everywhere else. */
 export interface MemberView {
@@ -30,7 +28,7 @@ export function useMemberViews(members: readonly ImGroupMember[], ownerUserID?: 
         faceURL,
         deleted: isDeletedUser({ ex }),
         roleLevel,
-        isOwner: roleLevel === OWNER || userID === ownerUserID,
+        isOwner: roleLevel === ROLE_LEVEL.owner || userID === ownerUserID,
       })),
     [members, ownerUserID, friendList, i18n.language],
   );

@@ -19,9 +19,25 @@ export const CHAT_CONTENT_TYPES = {
   face: 115,
 } as const;
 
-export type SessionType = 1 | 3 | 4;
-/** 1 sending, 2 sent, 3 failed, 4 deleted */
-export type MessageStatus = 1 | 2 | 3 | 4;
+/** From here on a message is a notice of the system. */
+export const FIRST_NOTICE_TYPE = 1000;
+export const REVOKED_TYPE = 2101;
+
+type ValueOf<Names> = Names[keyof Names];
+
+export const SESSION_TYPE = { single: 1, group: 3, notices: 4 } as const;
+export type SessionType = ValueOf<typeof SESSION_TYPE>;
+
+export const MESSAGE_STATUS = { sending: 1, sent: 2, failed: 3, deleted: 4 } as const;
+export type MessageStatus = ValueOf<typeof MESSAGE_STATUS>;
+
+/** What a chat does with new messages. */
+export const RECEIVE_OPTION = { notify: 0, nothing: 1, silently: 2 } as const;
+
+/** `muted`: only owner and admins may write. */
+export const GROUP_STATUS = { dismissed: 2, muted: 3 } as const;
+
+export const ROLE_LEVEL = { member: 20, admin: 60, owner: 100 } as const;
 
 export interface ImPicture {
   uuid: string;

@@ -1,5 +1,5 @@
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import type { SessionType } from '@/im/types';
+import { SESSION_TYPE, type SessionType } from '@/im/types';
 
 export type ChatKind = 'single' | 'group' | 'official' | 'saved' | 'ai' | 'system';
 
@@ -7,18 +7,15 @@ export const ALL_CHAT_KINDS: readonly ChatKind[] = ['single', 'group', 'official
 /** Chats without another person in them. */
 export const NON_PERSONAL_CHAT_KINDS: readonly ChatKind[] = ['official', 'saved', 'ai', 'system'];
 
-const ONE_TO_ONE = 1;
-const NOTIFICATION = 4;
-
 export function chatKindOf(chat: {
   sessionType?: SessionType;
   userID?: string;
   isAI?: boolean;
   selfUserID?: string;
 }): ChatKind {
-  const { sessionType = ONE_TO_ONE, userID, isAI, selfUserID } = chat;
-  if (sessionType === NOTIFICATION) return 'system';
-  if (sessionType !== ONE_TO_ONE) return 'group';
+  const { sessionType = SESSION_TYPE.single, userID, isAI, selfUserID } = chat;
+  if (sessionType === SESSION_TYPE.notices) return 'system';
+  if (sessionType !== SESSION_TYPE.single) return 'group';
   if (userID === OFFICIAL_ACCOUNT_ID) return 'official';
   if (isAI) return 'ai';
   return userID && userID === selfUserID ? 'saved' : 'single';

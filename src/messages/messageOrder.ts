@@ -1,9 +1,8 @@
-import type { ImConversation, ImMessage } from '@/im/types';
+import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { customTypeOf, isCallSignalMessage } from './customPayload';
 import { CUSTOM_MESSAGE_TYPE } from './customTypes';
 import { messageTypeEntryOf } from './registry';
 
-const SENDING = 1;
 const RECENTLY_DELETED_MAX = 2000;
 
 // Order
@@ -32,12 +31,12 @@ export function sortAcknowledged(list: ImMessage[]): ImMessage[] {
 /** The order of a chat: as the server numbers them, failed ones where they were, those being sent last. */
 export function normalizeMessageOrder(list: ImMessage[]): ImMessage[] {
   const placed = sortAcknowledged(list);
-  const sending = placed.filter(({ status }) => status === SENDING);
+  const sending = placed.filter(({ status }) => status === MESSAGE_STATUS.sending);
   if (sending.length === 0) return placed;
   const bySendTime = (a: ImMessage, b: ImMessage) => (a.sendTime ?? 0) - (b.sendTime ?? 0);
-  const areLast = placed.slice(-sending.length).every(({ status }) => status === SENDING);
+  const areLast = placed.slice(-sending.length).every(({ status }) => status === MESSAGE_STATUS.sending);
   if (areLast && isSorted(sending, bySendTime)) return placed;
-  return [...placed.filter(({ status }) => status !== SENDING), ...sending.sort(bySendTime)];
+  return [...placed.filter(({ status }) => status !== MESSAGE_STATUS.sending), ...sending.sort(bySendTime)];
 }
 
 // What a chat lists

@@ -1,12 +1,11 @@
 import { parseRecord } from '@/base/records';
-import type { ImMessage } from '@/im/types';
+import { FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
 
 /** Messages that are loaded on each side of the first unread one. */
 export const HISTORY_CONTEXT_COUNT = 20;
 /** The largest first page of a chat. */
 export const FIRST_PAGE_MAX = 200;
 
-const NOTICES = 1000;
 const OFFICIAL_NOTICE = 1400;
 
 const isGroupNotice = ({ contentType }: ImMessage) => contentType >= 1500 && contentType < 1600;
@@ -21,7 +20,7 @@ function isOwnMessage(message: ImMessage, selfUserID: string): boolean {
 
 export const countsAsUnread = (message: ImMessage, selfUserID: string): boolean =>
   !isOwnMessage(message, selfUserID) &&
-  ((message.contentType ?? 0) < NOTICES || message.contentType === OFFICIAL_NOTICE);
+  ((message.contentType ?? 0) < FIRST_NOTICE_TYPE || message.contentType === OFFICIAL_NOTICE);
 
 /** So many are unread that the first of them does not fit into a first page. */
 export const needsAnchoredUnread = (count: number): boolean =>

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { forgetReadWatermark } from '@/diagnostics/readWatermark';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { forgetUnreadCarryOver } from '@/store/conversationOrder';
 import { localFailedPlaceholdersNotIn } from './localFailed';
 import {
@@ -13,7 +13,6 @@ import {
 import { needsAnchoredUnread, type UnreadFacts, unreadDividerOf } from './unreadDivider';
 
 const PUSH_LOG_MAX = 500;
-const SENT = 2;
 
 /** The loaded stretch of one conversation. */
 export interface MessageShard {
@@ -113,7 +112,7 @@ const holds = ({ messageList }: MessageShard, clientMsgID: string) =>
 const newestSeqOf = (list: readonly ImMessage[]) => list.reduce((newest, { seq = 0 }) => Math.max(newest, seq), 0);
 
 function newerCursorOf(list: readonly ImMessage[]): string {
-  const sent = list.filter(({ status, seq }) => status === SENT && seq > 0);
+  const sent = list.filter(({ status, seq }) => status === MESSAGE_STATUS.sent && seq > 0);
   const newest = newestSeqOf(sent);
   return sent.find(({ seq }) => seq === newest)?.clientMsgID ?? '';
 }

@@ -1,4 +1,5 @@
 import type { SdkRuntime } from '@/im/runtimeChoice';
+import { ROLE_LEVEL } from '@/im/types';
 
 /** What the signed-in user may do in the whole app. */
 export interface Capabilities {
@@ -33,22 +34,19 @@ export function capabilitiesOf(
   };
 }
 
-const OWNER = 100;
-const ADMIN = 60;
-
 export type GroupRole = 'owner' | 'admin' | 'member';
 
 export function groupRoleOf(roleLevel: number | undefined): GroupRole {
-  if (roleLevel === OWNER) return 'owner';
-  return roleLevel === ADMIN ? 'admin' : 'member';
+  if (roleLevel === ROLE_LEVEL.owner) return 'owner';
+  return roleLevel === ROLE_LEVEL.admin ? 'admin' : 'member';
 }
 
-export const isGroupAdminLevel = (roleLevel: number | undefined): boolean => roleLevel === ADMIN;
+export const isGroupAdminLevel = (roleLevel: number | undefined): boolean => roleLevel === ROLE_LEVEL.admin;
 
 /** Key of the `mobile` texts; members wear no badge. */
 export function groupRoleBadgeKey(roleLevel: number | undefined): 'groupOwner' | 'groupAdmin' | null {
-  if (roleLevel === OWNER) return 'groupOwner';
-  return roleLevel === ADMIN ? 'groupAdmin' : null;
+  if (roleLevel === ROLE_LEVEL.owner) return 'groupOwner';
+  return roleLevel === ROLE_LEVEL.admin ? 'groupAdmin' : null;
 }
 
 export interface GroupRoleFlags {
@@ -58,14 +56,14 @@ export interface GroupRoleFlags {
 }
 
 export const groupRoleFlags = (roleLevel: number | undefined): GroupRoleFlags => ({
-  groupManager: roleLevel === OWNER || roleLevel === ADMIN,
-  groupOwner: roleLevel === OWNER,
+  groupManager: roleLevel === ROLE_LEVEL.owner || roleLevel === ROLE_LEVEL.admin,
+  groupOwner: roleLevel === ROLE_LEVEL.owner,
 });
 
 /** The member-list filter of the IM core for those whom this role may manage. */
 export function memberFilterBelowRole(roleLevel: number | undefined): number {
-  if (roleLevel === OWNER) return 4;
-  return roleLevel === ADMIN ? 3 : 0;
+  if (roleLevel === ROLE_LEVEL.owner) return 4;
+  return roleLevel === ROLE_LEVEL.admin ? 3 : 0;
 }
 
 export const canViewMemberInfo = (roleLevel: number | undefined, lookMemberInfo: number | undefined): boolean =>

@@ -1,9 +1,7 @@
-import type { ImConversation } from '@/im/types';
-
-const GROUP_TYPE = 3;
+import { type ImConversation, SESSION_TYPE } from '@/im/types';
 
 export const isGroupConversationType = (conversationType: number | undefined): boolean =>
-  conversationType === GROUP_TYPE;
+  conversationType === SESSION_TYPE.group;
 
 const sortTimeOf = ({ draftTextTime = 0, latestMsgSendTime = 0 }: ImConversation) =>
   Math.max(draftTextTime, latestMsgSendTime);

@@ -2,7 +2,7 @@ import { businessApi } from '@/api/client';
 import { readErrCode } from '@/api/errorText';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
-import type { ImGroupApplication } from '@/im/types';
+import { type ImGroupApplication, ROLE_LEVEL } from '@/im/types';
 import { reloadGroupApplicationsSilently } from './contactViews';
 import { ALREADY_IN_GROUP, type GroupOperationError } from './groupErrors';
 import { isVerificationRequired, refreshGroupInfo } from './groupSettings';
@@ -13,7 +13,6 @@ import { isGroupEnd, useMembershipStore } from './useMembershipStore';
 import { useUserStore } from './useUserStore';
 
 const REQUEST_ALREADY_HANDLED = 1206;
-const MEMBER_LEVEL = 20;
 
 const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
@@ -102,7 +101,7 @@ export const transferGroupOwnership = (groupID: string, newOwnerUserID: string):
     await IMSDK.transferGroupOwner({ groupID, newOwnerUserID });
     const { memberships, setMember } = useMembershipStore.getState();
     const own = memberships[groupID];
-    if (own && !isGroupEnd(own)) setMember({ ...own, roleLevel: MEMBER_LEVEL });
+    if (own && !isGroupEnd(own)) setMember({ ...own, roleLevel: ROLE_LEVEL.member });
     refreshMembership(groupID);
   });
 

@@ -1,7 +1,14 @@
 import { create } from 'zustand';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
-import type { ImBlockedUser, ImFriend, ImFriendApplication, ImGroup, ImGroupApplication } from '@/im/types';
+import {
+  GROUP_STATUS,
+  type ImBlockedUser,
+  type ImFriend,
+  type ImFriendApplication,
+  type ImGroup,
+  type ImGroupApplication,
+} from '@/im/types';
 import { filterGroupsByMembership, isRecentlyJoinedGroup } from './groupJoinMarks';
 import { keepUnchanged, sameOr } from './keepUnchanged';
 import { type Change, createListLoads, listChange, putOrAppend, removeListed } from './listLoads';
@@ -61,7 +68,6 @@ interface ContactState extends ContactLists {
 const FIRST_FRIEND_PAGE = 10_000;
 const FRIEND_PAGE = 1000;
 const GROUP_PAGE = 1000;
-const DISMISSED = 2;
 
 const EMPTY: ContactLists = {
   friendList: [],
@@ -130,7 +136,7 @@ function reportMemberships(loaded: ImGroup[], kept: ImGroup[]): void {
   const keptIDs = new Set(kept.map(groupIDOf));
   const { memberships, endMembership, forgetMembership } = useMembershipStore.getState();
   for (const { groupID, status } of loaded) {
-    if (status === DISMISSED) endMembership(groupID, 'dismissed');
+    if (status === GROUP_STATUS.dismissed) endMembership(groupID, 'dismissed');
     else if (!keptIDs.has(groupID)) endMembership(groupID, 'left');
     else if (isGroupEnd(memberships[groupID])) forgetMembership(groupID);
   }

@@ -3,7 +3,7 @@ import { runWhenIdle } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation } from '@/im/types';
+import { type ImConversation, RECEIVE_OPTION } from '@/im/types';
 import { sortConversations } from './conversationOrder';
 import { isSoftDeleted } from './deletionTombstone';
 import { resetGroupJoinMarks } from './groupJoinMarks';
@@ -15,8 +15,6 @@ import { useUserStore } from './useUserStore';
 /** What shows at first is there soon; then one more load reads all the rest. */
 const CONVERSATION_PAGE_SIZE = 500;
 const ALL_CONVERSATIONS = 1_000_000;
-const RECEIVE_NOTHING = 1;
-const RECEIVE_SILENTLY = 2;
 
 interface ConversationFacts {
   /** in display order, one entry a conversation */
@@ -82,10 +80,10 @@ const healed = new Set<string>();
 /** A chat that receives nothing at all would stay silent for ever; muted ones receive without notifying. */
 async function healRecvOptions(conversations: ImConversation[]): Promise<void> {
   for (const { conversationID, recvMsgOpt } of conversations) {
-    if (recvMsgOpt !== RECEIVE_NOTHING || healed.has(conversationID)) continue;
+    if (recvMsgOpt !== RECEIVE_OPTION.nothing || healed.has(conversationID)) continue;
     healed.add(conversationID);
     try {
-      await IMSDK.setConversationRecvMessageOpt({ conversationID, opt: RECEIVE_SILENTLY });
+      await IMSDK.setConversationRecvMessageOpt({ conversationID, opt: RECEIVE_OPTION.silently });
     } catch (error) {
       healed.delete(conversationID);
       diagLog(`recv opt heal failed: ${conversationID} ${describeError(error)}`, 'warn');

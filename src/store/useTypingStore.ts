@@ -1,8 +1,7 @@
 import { create } from 'zustand';
-import type { ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 
 const TYPING_SHOWN_MS = 5000;
-const TYPING_CONTENT_TYPE = 113;
 
 interface TypingState {
   /** conversations that show "typing" */
@@ -44,7 +43,7 @@ export const useTypingStore = create<TypingState>()((set, get) => ({
 }));
 
 export function isPeerTypingMessage(message: ImMessage, selfUserID: string): boolean {
-  if (message.contentType !== TYPING_CONTENT_TYPE || message.sessionType !== 1) return false;
+  if (message.contentType !== CHAT_CONTENT_TYPES.typing || message.sessionType !== 1) return false;
   const sender = message.sendID?.trim();
   return Boolean(sender) && sender !== selfUserID;
 }

@@ -5,12 +5,10 @@ import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { objectOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { CHAT_CONTENT_TYPES } from '@/im/types';
 import { idOf, receiverIn } from './conversationPeers';
 import { dropPins, renewPins } from './pins';
 
-const TEXT = 101;
-const VOICE = 103;
-const CUSTOM = 110;
 const BUDGET = [[20, 1000, 20804]] as const;
 
 const GAMES = {
@@ -48,7 +46,8 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
     ({ conversationID, seq, text }, { userID }) => {
       const message = im.message(userID, conversationID, seq);
       if (!message) throw new Refusal(20802, 'No such message');
-      if (message.sendID !== userID || message.contentType !== TEXT) throw notAllowed('Only your own texts');
+      if (message.sendID !== userID || message.contentType !== CHAT_CONTENT_TYPES.text)
+        throw notAllowed('Only your own texts');
       if (text.trim() === '') throw badRequest('The text is empty');
       db.transact(() => {
         im.edit(conversationID, seq, text);
@@ -63,7 +62,7 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
     '/user/silent_forward',
     z.object({
       recvID: z.string().max(64),
-      contentType: z.literal(VOICE),
+      contentType: z.literal(CHAT_CONTENT_TYPES.voice),
       content: z.object({ sourceUrl: z.string().max(1000), duration: z.number().min(0).max(3600) }),
     }),
     ({ recvID, content: { sourceUrl, duration } }, { userID }) => {
@@ -73,7 +72,7 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
       im.post({
         sendID: userID,
         recvID,
-        contentType: VOICE,
+        contentType: CHAT_CONTENT_TYPES.voice,
         content: {
           uuid: newID(),
           sourceUrl: `/object/${object.key}`,
@@ -95,7 +94,12 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
       const { customType, roll, description } = GAMES[gameType];
       const value = roll();
       const data = JSON.stringify({ customType, data: { value } });
-      im.post({ sendID: userID, ...to, contentType: CUSTOM, content: { data, extension: '', description } });
+      im.post({
+        sendID: userID,
+        ...to,
+        contentType: CHAT_CONTENT_TYPES.custom,
+        content: { data, extension: '', description },
+      });
       return { value };
     },
     { budget: BUDGET },

@@ -2,9 +2,9 @@ import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { GROUP_STATUS } from '@/im/types';
 import { behindInviteLink, disallowsLeave, enableInviteLink, extrasOf, type GroupExtras } from './groupExtras';
 
-const DISMISSED = 2;
 const groupBody = z.object({ groupID: z.string().max(64) });
 const linkBody = z.object({ token: z.string().max(128) });
 
@@ -18,7 +18,7 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   const groupBehind = (token: string, userID: string) => {
     const extras = behindInviteLink(db, token);
     const group = extras && im.group(extras.groupID);
-    if (!group || group.status === DISMISSED) throw new Refusal(20501, 'This link leads nowhere');
+    if (!group || group.status === GROUP_STATUS.dismissed) throw new Refusal(20501, 'This link leads nowhere');
     return {
       groupID: extras.groupID,
       alreadyMember: im.roleOf(extras.groupID, userID) > 0,

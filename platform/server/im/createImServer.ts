@@ -13,7 +13,7 @@ import { blocksAround, mutualFriendsOf } from './friends';
 import { dismissGroup, setRole } from './groupActions';
 import { enter } from './groupRequests';
 import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './groups';
-import { type Im, openIm, tell } from './im';
+import { createImState, type Im, tell } from './im';
 import { ImError } from './imError';
 import { editText, messageFor, removeMessages, takesPart } from './messages';
 import { waitOf } from './pace';
@@ -53,7 +53,7 @@ interface ReadAndMaxSeq {
 const WEB = 5;
 
 export function createImServer({ db, host, budgets, now = Date.now }: ImServerOptions): ImServer {
-  const im = openIm({ db, host, budgets, now });
+  const im = createImState({ db, host, budgets, now });
   const presence = createPresence(im);
   const connections = new Set<() => void>();
   const endConnections = () => {

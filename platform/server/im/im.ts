@@ -30,7 +30,7 @@ interface Clock {
 /** conversation → user → messages counted so far; see unreadCounts.ts */
 type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count: number }>>;
 
-export function openIm({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'budgets' | 'now'>): Im {
+export function createImState({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'budgets' | 'now'>): Im {
   db.exec(IM_TABLES);
   return { db, host, budgets, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
 }

@@ -2,12 +2,11 @@ import { newID } from '@platform/server/account/secrets';
 import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { GROUP_STATUS } from '@/im/types';
 import { move, tellWalletChanged } from './ledger';
 import { walletLimits } from './limits';
 import { splitPacket } from './packetShares';
 import { readWords, requirePayee } from './transfers';
-
-const DISMISSED = 2;
 
 export const packetTables = `
   create table if not exists packets (
@@ -118,7 +117,7 @@ const ownShare = (db: Db, packetID: string, userID: string) =>
 function isInChat({ im }: Platform, { scene, senderID, targetID }: Packet, userID: string) {
   if (userID === senderID) return true;
   if (scene === 'single') return userID === targetID;
-  return im.roleOf(targetID, userID) > 0 || im.group(targetID)?.status === DISMISSED;
+  return im.roleOf(targetID, userID) > 0 || im.group(targetID)?.status === GROUP_STATUS.dismissed;
 }
 
 /** Everybody who sees its card. */

@@ -22,7 +22,7 @@ import { deleteFailedMessage, resendChatMessage } from '@/conversations/messageC
 import { failedAsTooLarge, failureTextOf, isRefusedFile } from '@/conversations/sendPrepared';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { t, tMobile } from '@/i18n/i18n';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext } from '@/messages/summary';
 import { useUserStore } from '@/store/useUserStore';
@@ -38,8 +38,6 @@ import {
   messageMenuActions,
 } from './messageRules';
 import { type PinnedMessage, pinWithDialog, unpinWithToast } from './pinsStore';
-
-const SENT = 2;
 
 interface MenuItem {
   labelKey: string;
@@ -153,7 +151,7 @@ export async function openMessageMenu(
     msg: message,
     kind: subject.kind,
     isSelf,
-    isPersisted: message.status === SENT,
+    isPersisted: message.status === MESSAGE_STATUS.sent,
     isPinned: pins.some(({ messageID }) => messageID === message.clientMsgID),
     caps: { privileged, groupManager },
     surface,

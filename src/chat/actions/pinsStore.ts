@@ -9,7 +9,7 @@ import type { ChatSubject } from '@/conversations/useChatSubject';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { draftEvents } from '@/im/appEvents';
-import type { ImMessage, SessionType } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS, type SessionType } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -46,7 +46,6 @@ interface PinsState {
 }
 
 const PIN_LIMIT_PER_TYPE = 100;
-const DELETED = 4;
 const NOT_ALLOWED = 1002;
 const INITIAL: PinsState = { items: [], phase: 'loading', loadFailed: false, gen: 0, appliedGen: 0 };
 
@@ -190,7 +189,7 @@ export async function isPinDead(conversationID: string, { messageID }: PinnedMes
   const { hasMoreOld, hasMoreNew, messageList } = getMessageShard(conversationID);
   if (messageList.some(({ clientMsgID }) => clientMsgID === messageID)) return false;
   if (!hasMoreOld && !hasMoreNew) return true;
-  return (await findLocalMessage(conversationID, messageID))?.status === DELETED;
+  return (await findLocalMessage(conversationID, messageID))?.status === MESSAGE_STATUS.deleted;
 }
 
 /** Who pinned a message that is gone takes the pin away for everyone; others only stop seeing it. */

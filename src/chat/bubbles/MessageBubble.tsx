@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { CallMediaType } from '@/call/callState';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { t, tMobile } from '@/i18n/i18n';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { imageCaptionOf } from '@/messages/messageMedia';
@@ -209,13 +209,11 @@ const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) =>
   transfer: moneyContent,
 };
 
-const SENDING = 1;
-const SENT = 2;
-const FAILED = 3;
-
 /** Pictures that were sent together share one mark: on their way while one of them is, sent when all are. */
 const tellingMemberOf = (group: readonly ImMessage[]) =>
-  group.find(({ status }) => status === SENDING) ?? group.find(({ status }) => status === FAILED) ?? group.at(-1);
+  group.find(({ status }) => status === MESSAGE_STATUS.sending) ??
+  group.find(({ status }) => status === MESSAGE_STATUS.failed) ??
+  group.at(-1);
 
 /** Anybody can send the payload of an official notice; only the official account's own looks like one. */
 export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
@@ -280,7 +278,7 @@ function MessageContent(props: MessageBubbleProps) {
       avatar={isForeignInGroup && layout.isGroupTail && <SenderAvatar message={message} groupID={groupID} />}
       onTapAvatar={onTapAvatar && (() => onTapAvatar(message))}
       onLongPress={onLongPressMessage && ((bubble) => onLongPressMessage(stored, bubble))}
-      onRetry={onRetry && (() => onRetry(imageGroup.filter(({ status }) => status !== SENT)))}
+      onRetry={onRetry && (() => onRetry(imageGroup.filter(({ status }) => status !== MESSAGE_STATUS.sent)))}
       {...look}
     >
       {content}

@@ -1,14 +1,10 @@
 import { useEffect, useReducer } from 'react';
 import { sendingSinceOf } from '@/conversations/sendPrepared';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
 
 /** A message that has been on its way for so long counts as failed. */
 const SENDING_TIMEOUT_MS = 30_000;
 const RECHECK_MARGIN_MS = 50;
-
-const SENDING = 1;
-const FAILED = 3;
-const ONE_TO_ONE = 1;
 
 export interface SendState {
   state: 'sending' | 'failed' | 'sent' | 'read';
@@ -36,7 +32,7 @@ export function sendStateOf(facts: SendFacts): SendState {
 }
 
 const statusNameOf = ({ status }: ImMessage) =>
-  status === SENDING ? 'sending' : status === FAILED ? 'failed' : 'sent';
+  status === MESSAGE_STATUS.sending ? 'sending' : status === MESSAGE_STATUS.failed ? 'failed' : 'sent';
 
 interface SendClock {
   selfUserID: string;
@@ -53,7 +49,7 @@ export function messageSendState(message: ImMessage, clock: SendClock): SendStat
   const name = statusNameOf(message);
   return sendStateOf({
     status: name === 'sending' && leftToSend(message, clock) <= 0 ? 'failed' : name,
-    isGroup: Boolean(sessionType) && sessionType !== ONE_TO_ONE,
+    isGroup: Boolean(sessionType) && sessionType !== SESSION_TYPE.single,
     isSelfChat: sendID === clock.selfUserID && recvID === clock.selfUserID,
     isRead: isRead || (attachedInfoElem?.hasReadTime ?? 0) > 0,
     groupHasRead: attachedInfoElem?.groupHasReadInfo?.hasReadCount,
@@ -65,7 +61,7 @@ export function messageSendState(message: ImMessage, clock: SendClock): SendStat
 export function useSendState(message: ImMessage, isSelf: boolean): SendState {
   const [, lookAgain] = useReducer((count: number) => count + 1, 0);
   const clock = { selfUserID: isSelf ? message.sendID : '', sendingSince: sendingSinceOf(message) };
-  const left = isSelf && message.status === SENDING ? leftToSend(message, clock) : 0;
+  const left = isSelf && message.status === MESSAGE_STATUS.sending ? leftToSend(message, clock) : 0;
   useEffect(() => {
     if (left <= 0) return;
     const timer = setTimeout(lookAgain, left + RECHECK_MARGIN_MS);

@@ -2,7 +2,7 @@
  * Which of the loaded messages are in the document, and whether the list follows new ones. The stretch of rows grows
  * while the reader comes near one of its ends, and shrinks again once the list rests.
  */
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 
 /** rows from `start` up to but without `end` */
 export interface RowRange {
@@ -24,8 +24,6 @@ export interface ListState {
   /** grows whenever the newest message has to come into view */
   bottomCalls: number;
 }
-
-const SENT = 2;
 
 const BASE = 60;
 const LEAST = 8;
@@ -121,7 +119,7 @@ export function receiveMessages(
 
   const known = indexOfMessage(messages, newestID);
   const arrived = messages.slice(known < 0 ? -1 : known + 1);
-  const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== SENT);
+  const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== MESSAGE_STATUS.sent);
   if (isWrittenHere && !state.isWindow) return showNewest(next);
   if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount: arrived.length };
   if (isFollowing(state)) {

@@ -1,9 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react';
 import { type MessageMenuContext, openFailedMessageMenu, openMessageMenu } from '@/chat/actions/messageMenu';
 import type { SendTarget } from '@/conversations/buildMessages';
-import type { ImMessage } from '@/im/types';
-
-const FAILED = 3;
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 
 interface MenuFacts {
   menu: MessageMenuContext;
@@ -21,7 +19,7 @@ export function useMessageMenu(facts: MenuFacts): (message: ImMessage, bubble: H
   return useCallback((message, bubble) => {
     const { menu, target, imageGroups } = latest.current;
     const [first = message, ...others] = imageGroups.get(message.clientMsgID) ?? [];
-    const failed = [first, ...others].filter(({ status }) => status === FAILED);
+    const failed = [first, ...others].filter(({ status }) => status === MESSAGE_STATUS.failed);
     if (failed.length > 0) void openFailedMessageMenu(target, failed, bubble);
     else void openMessageMenu(menu, [first, ...others], bubble);
   }, []);

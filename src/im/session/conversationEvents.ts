@@ -1,5 +1,5 @@
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation, ImMessage } from '@/im/types';
+import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { clearConversationNotification } from '@/notifications/conversationNotifications';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -7,7 +7,6 @@ import { useUserStore } from '@/store/useUserStore';
 import { resyncActiveConversationIfStale } from './openChatCatchUp';
 
 const RESYNC_DELAY_MS = 600;
-const SENT = 2;
 
 function latestOf(conversation: ImConversation | undefined): ImMessage | null {
   try {
@@ -18,7 +17,7 @@ function latestOf(conversation: ImConversation | undefined): ImMessage | null {
 }
 
 const isAcknowledged = (message: ImMessage | null) =>
-  message !== null && ((message.seq ?? 0) > 0 || message.status === SENT);
+  message !== null && ((message.seq ?? 0) > 0 || message.status === MESSAGE_STATUS.sent);
 
 /** Who answers in a chat has read it, on whatever device that was. */
 export function conversationsReadByOwnSend(changed: readonly ImConversation[]): ImConversation[] {

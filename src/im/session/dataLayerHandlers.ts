@@ -5,7 +5,7 @@ import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint } from '@/diagnostics/watchdog';
 import { IMSDK } from '@/im/imsdk';
 import type { InputStatus, ReadReceipt, SdkEventData, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
-import type { ImFriendApplication, ImGroupApplication, ImMessage } from '@/im/types';
+import { type ImFriendApplication, type ImGroupApplication, type ImMessage, REVOKED_TYPE } from '@/im/types';
 import {
   dropDeletedStoredMessage,
   getMessageShard,
@@ -36,7 +36,6 @@ import { isSilenced } from './sdkGate';
 import { tellWhenStorageIsFull } from './storageFull';
 
 const SESSION_OVER = 705;
-const REVOKED = 2101;
 
 const connection = () => useConnectionStore.getState();
 const contacts = () => useContactStore.getState();
@@ -181,7 +180,7 @@ export const dataLayerHandlers = {
   OnNewRecvMessageRevoked: (revoke) =>
     updateStoredMessage({
       clientMsgID: revoke.clientMsgID,
-      contentType: REVOKED,
+      contentType: REVOKED_TYPE,
       notificationElem: { detail: JSON.stringify(revoke) },
     }),
   OnMsgDeleted: onMessageDeleted,

@@ -5,7 +5,7 @@ import { diagLog } from '@/diagnostics/diagLog';
 import { isSystemAdminUser, OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { emitDraftEvent } from '@/im/appEvents';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
-import type { ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, RECEIVE_OPTION, REVOKED_TYPE, SESSION_TYPE } from '@/im/types';
 import { isCallSignalMessage } from '@/messages/customPayload';
 import { pushStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { isPageInUse } from '@/notifications/badges';
@@ -17,13 +17,8 @@ import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
 import { isPeerTypingMessage, useTypingStore } from '@/store/useTypingStore';
 import { useUserStore } from '@/store/useUserStore';
 
-const TYPING = 113;
-const CUSTOM = 110;
-const REVOKED = 2101;
 /** The server cuts the text of a draft signal at this many bytes. */
 const DRAFT_SIGNAL_BYTES = 197;
-const MUTED = 2;
-const NOTICES = 4;
 
 const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
@@ -36,7 +31,7 @@ export function conversationIdOf({ groupID, sendID, recvID }: ImMessage): string
 }
 
 const payloadOf = ({ contentType, customElem }: ImMessage) =>
-  contentType === CUSTOM ? parseRecord(customElem?.data) : undefined;
+  contentType === CHAT_CONTENT_TYPES.custom ? parseRecord(customElem?.data) : undefined;
 
 function parseDraftUpdate(message: ImMessage): DraftPush | null {
   const payload = payloadOf(message);
@@ -62,7 +57,7 @@ function isForOpenConversation(message: ImMessage): boolean {
   const openID = useMessageStore.getState().activeConversationID;
   if (!openID) return false;
   // Notices of the system come in a conversation with an ID of its own.
-  if (message.sessionType === NOTICES) return findConversation(openID)?.userID === message.sendID;
+  if (message.sessionType === SESSION_TYPE.notices) return findConversation(openID)?.userID === message.sendID;
   return conversationIdOf(message) === openID;
 }
 
@@ -71,7 +66,7 @@ export function handleIncomingMessage(message: ImMessage): void {
   const { contentType, sendID } = message;
   const conversationID = conversationIdOf(message);
   const { signalTyping, clearTyping } = useTypingStore.getState();
-  if (contentType === TYPING) {
+  if (contentType === CHAT_CONTENT_TYPES.typing) {
     diagLog(`typing recv 113 from ${sendID}`);
     if (isPeerTypingMessage(message, selfUserID())) signalTyping(conversationID);
     return;
@@ -81,7 +76,7 @@ export function handleIncomingMessage(message: ImMessage): void {
   const payload = payloadOf(message);
   if (payload && !isOrdinary(message, payload, conversationID)) return;
   const isOpen = isForOpenConversation(message);
-  if (isOpen && contentType !== REVOKED) pushStoredMessage(message);
+  if (isOpen && contentType !== REVOKED_TYPE) pushStoredMessage(message);
   // Nobody sees the open chat of a window that is hidden or not in use.
   if (!isOpen || !isPageInUse()) notifyNewMessage(message);
 }
@@ -114,11 +109,11 @@ const signalCountOf = ({ unreadCount }: JsonRecord) =>
 
 function notifyNewMessage(message: ImMessage): void {
   const { selfInfo, appSettings } = useUserStore.getState();
-  if (!selfInfo.userID || message.sendID === selfInfo.userID || message.contentType === REVOKED) return;
+  if (!selfInfo.userID || message.sendID === selfInfo.userID || message.contentType === REVOKED_TYPE) return;
   const conversationID = conversationIdOf(message);
   const { conversationList } = useConversationStore.getState();
   const conversation = conversationList.find((listed) => listed.conversationID === conversationID);
-  if (conversation?.recvMsgOpt === MUTED) return;
+  if (conversation?.recvMsgOpt === RECEIVE_OPTION.silently) return;
   if (isDesktopShell) {
     showDesktopNotification({ conversationID, message, showMessageDetail: appSettings.showMessageDetail });
   }

@@ -1,6 +1,7 @@
 import { readErrCode } from '@/api/errorText';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
+import { MESSAGE_STATUS } from '@/im/types';
 import { currentPushMark, getMessageShard, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 
 /** Keeps the open chat's list whole over lost connections, without moving a reader. */
@@ -8,9 +9,7 @@ import { currentPushMark, getMessageShard, updateStoredMessage, useMessageStore 
 const PAGE = 40;
 const FIRST_PAGE = 20;
 const NOT_FOUND = 1004;
-const SENDING = 1;
-const FAILED = 3;
-const UNSENT: readonly number[] = [SENDING, FAILED];
+const UNSENT: readonly number[] = [MESSAGE_STATUS.sending, MESSAGE_STATUS.failed];
 
 interface ReadingPoint {
   conversationID: string;
@@ -80,7 +79,7 @@ export async function resyncActiveConversationIfStale(conversationID: string, la
   await refreshUnsent(conversationID);
   const { messageList } = getMessageShard(conversationID);
   if ((messageList.at(-1)?.clientMsgID ?? '') === latestID) return;
-  if (messageList.some(({ status }) => status === SENDING)) return;
+  if (messageList.some(({ status }) => status === MESSAGE_STATUS.sending)) return;
   await readOnFrom(readingPointOf(conversationID));
 }
 
