@@ -1,5 +1,5 @@
 import { CloudOff } from 'lucide-react';
-import { type ReactNode, type Ref, useDeferredValue } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { AsyncView } from '@/ui/AsyncView';
@@ -14,8 +14,7 @@ import { MomentsSkeleton } from './MomentsSkeleton';
 import { useSelfUserID } from './momentsHooks';
 import type { MomentList } from './momentsState';
 import { momentsStore } from './momentsStore';
-
-const FIRST_CARDS = 6;
+import { useGrowingCount } from './useGrowingCount';
 
 /** Says that what is shown is old. */
 export function OfflineNotice({ onRetry }: { onRetry: () => void }) {
@@ -67,10 +66,9 @@ export function MomentFeed(props: MomentFeedProps) {
         onComment={open}
       />
     ));
-  // The first posts are there at once; the rest, and every further page, is drawn between the frames of a flick.
-  const shown = useDeferredValue(list, { ...list, ids: list.ids.slice(0, FIRST_CARDS) });
-  const hasPosts = shown.ids.length > 0 || pinnedIDs.length > 0;
-  const status = shown.phase !== 'ready' ? shown.phase : hasPosts ? 'data' : 'empty';
+  const shownCount = useGrowingCount(list.ids.length);
+  const hasPosts = list.ids.length > 0 || pinnedIDs.length > 0;
+  const status = list.phase !== 'ready' ? list.phase : hasPosts ? 'data' : 'empty';
   const head = (
     <>
       {pinnedIDs.length > 0 && cardsOf(pinnedIDs)}
@@ -99,13 +97,13 @@ export function MomentFeed(props: MomentFeedProps) {
             onRetry={retry}
           >
             <PagedFooter
-              status={shown.more}
+              status={shownCount < list.ids.length ? 'loading' : list.more}
               onLoadMore={() => void momentsStore.retryMore(listKey)}
               endLabel={t('uirMomentsNoMore')}
             >
               <div className="vq-feed">
                 {head}
-                {cardsOf(shown.ids)}
+                {cardsOf(list.ids.slice(0, shownCount))}
               </div>
             </PagedFooter>
           </AsyncView>

@@ -29,13 +29,21 @@ export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isRead
 
   useEffect(() => {
     if (!focusID) return;
-    const cancelScroll = afterFrames(1, () => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let cancelLook = () => {};
+    // further posts are drawn little by little
+    const look = () => {
       const card = scroller.current?.querySelector(`[data-moment-id="${CSS.escape(focusID)}"]`);
-      card?.scrollIntoView({ block: 'center' });
-    });
-    const timer = setTimeout(() => momentsStore.clearFocus(), readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
+      if (!card) {
+        cancelLook = afterFrames(1, look);
+        return;
+      }
+      card.scrollIntoView({ block: 'center' });
+      timer = setTimeout(() => momentsStore.clearFocus(), readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
+    };
+    look();
     return () => {
-      cancelScroll();
+      cancelLook();
       clearTimeout(timer);
     };
   }, [focusID, scroller]);
