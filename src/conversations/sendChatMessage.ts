@@ -3,6 +3,7 @@ import { isMessageCreateFailed } from '@/im/guardCreateMessage';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { addLocalFailedPlaceholder, forgetLocalFailedPlaceholder, setLocalFailedRebuild } from '@/messages/localFailed';
 import { removeStoredMessage } from '@/messages/useMessageStore';
+import { holdReload } from '@/store/reloadHold';
 import { useConnectionStore, whenSyncSettled } from '@/store/useConnectionStore';
 import {
   buildLocalFailedMessage,
@@ -103,6 +104,8 @@ async function sendText(target: SendTarget, input: TextInput): Promise<SendResul
 }
 
 async function sendMedia(target: SendTarget, input: MediaInput): Promise<SendResult> {
+  // What is still being made ready is kept nowhere else.
+  const releaseReload = holdReload();
   try {
     const messages = await createMediaMessages(input);
     for (const message of messages) echoMessage(target.conversationID, message);
@@ -112,6 +115,8 @@ async function sendMedia(target: SendTarget, input: MediaInput): Promise<SendRes
     if (error instanceof ImagesTooLargeError) return { ok: false, reason: 'tooLarge', tooLargeCount: error.count };
     diagLog(`messages: 建媒体消息失败 kind=${input.kind} ${describeError(error)}`, 'warn');
     return { ok: false, reason: 'createFailed' };
+  } finally {
+    releaseReload();
   }
 }
 

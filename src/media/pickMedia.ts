@@ -1,5 +1,6 @@
 import { isIos } from '@/base/runtime';
 import { delay } from '@/base/timers';
+import { holdReload } from '@/store/reloadHold';
 import { showActionSheet } from '@/ui/feedback';
 import { acceptFor } from './mediaFormats';
 
@@ -83,7 +84,10 @@ function openFilePicker(options: PickerOptions): Promise<File[]> {
   endPendingPick();
   return new Promise((resolve) => {
     const input = createInput(options);
+    // A page that reloads while the picker or camera is open never gets the file.
+    const releaseReload = holdReload();
     const settle = (files: File[]) => {
+      releaseReload();
       if (endPendingPick === cancel) endPendingPick = () => {};
       input.remove();
       resolve(files);

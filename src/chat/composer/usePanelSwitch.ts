@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useKeyboardInsetStore, useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
+import { hasScreenKeyboard, useKeyboardInsetStore, useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
 import type { ComposerInputHandle } from './useComposerText';
 
 type ComposerPanel = 'emoji' | 'plus';
@@ -9,7 +9,10 @@ type ComposerPanel = 'emoji' | 'plus';
 const KEYBOARD_RISE_MS = 300;
 const NO_KEYBOARD_MS = 800;
 
-/** The panel and the keyboard take turns below the text: neither goes before the other has its place. */
+/**
+ * The panel and the keyboard on the screen take turns below the text: neither goes before the other has its place.
+ * With a keyboard on the desk the text keeps the focus, and one writes on beside the open panel.
+ */
 export function usePanelSwitch(input: RefObject<ComposerInputHandle | null>) {
   const [panel, setPanel] = useState<ComposerPanel>();
   /** the keyboard is about to take the panel's place */
@@ -42,12 +45,16 @@ export function usePanelSwitch(input: RefObject<ComposerInputHandle | null>) {
   return {
     panel,
     toggle: (wanted: ComposerPanel) => {
-      if (panel === wanted && !isSwapping) {
+      const isOpen = panel === wanted && !isSwapping;
+      if (!hasScreenKeyboard()) {
+        show(isOpen ? undefined : wanted);
         input.current?.focus();
-        return;
+      } else if (isOpen) {
+        input.current?.focus();
+      } else {
+        show(wanted);
+        input.current?.blur();
       }
-      show(wanted);
-      input.current?.blur();
     },
     /** true when one was open */
     close: (): boolean => {
@@ -55,6 +62,6 @@ export function usePanelSwitch(input: RefObject<ComposerInputHandle | null>) {
       return panel !== undefined;
     },
     /** for the input: the keyboard is on its way */
-    onInputFocus: () => setIsSwapping(panel !== undefined),
+    onInputFocus: () => setIsSwapping(panel !== undefined && hasScreenKeyboard()),
   };
 }
