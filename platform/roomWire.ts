@@ -44,7 +44,7 @@ export type RoomServerFrame =
   | { t: 'joined'; peer?: RoomPeer }
   /** has come, come back, or sends something else now */
   | { t: 'peer'; peer: RoomPeer }
-  | { t: 'gone'; id: string }
+  | { t: 'gone'; id: string; hasHungUp: boolean }
   | { t: 'pong' }
   | RoomRelayFrame;
 

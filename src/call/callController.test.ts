@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { CallController, type CallPermissions, type CallPorts } from './callController';
+import { CallController } from './callController';
+import type { CallPermissions, CallPorts } from './callPorts';
 
 const ben = { userID: 'ben', nickname: 'Ben', faceURL: '' };
 const refusal = (errCode: number) => Promise.reject({ errCode });

@@ -1,68 +1,14 @@
 import { readErrCode } from '@/api/errorText';
 import type { RoomCredentials } from './callApi';
-import type { CallEffect, CallEvent, CallSignal, CallTimer, CallUserMessage, RingMode } from './callEvents';
+import type { CallEffect, CallEvent, CallTimer, CallUserMessage } from './callEvents';
 import { orderCallEffects, reduceCall } from './callMachine';
+import type { CallPorts, TimerHandle } from './callPorts';
 import { buildCallInvitation, type CallInvitation, signalPeerOf } from './callSignals';
-import {
-  type CallFinishReason,
-  type CallMachineState,
-  type CallMediaType,
-  type CallPeer,
-  type CallPhase,
-  initialCallMachineState,
-} from './callState';
-import { type CallToast, callEndToast, callMessageToast } from './callTexts';
+import { type CallMachineState, type CallMediaType, type CallPeer, initialCallMachineState } from './callState';
+import { callEndToast, callMessageToast } from './callTexts';
 
 export const CALL_ERROR_CODES = { notFriend: 20602, alreadyRinging: 20604, notPeersFriend: 1303 } as const;
 const CALL_REGISTER_RETRY_DELAYS_MS = [500, 1000];
-
-export interface RoomPort {
-  /** `onEvent` gets call events; gives the function that unsubscribes. */
-  subscribe(onEvent: (event: CallEvent) => void, phase: () => CallPhase): () => void;
-  connect(
-    credentials: RoomCredentials,
-    media: { micOn: boolean; camOn: boolean; speakerOn: boolean },
-  ): Promise<unknown>;
-  applyMic(on: boolean): Promise<unknown>;
-  applySpeaker(on: boolean): Promise<unknown>;
-  applyCamera(on: boolean): Promise<unknown>;
-  flipCamera(): Promise<unknown>;
-  disconnect(): Promise<unknown>;
-}
-
-export interface CallPermissions {
-  /** true: the call may go on */
-  ensureMic(): Promise<boolean>;
-  ensureCam(): Promise<boolean>;
-  /** asks what an outgoing call needs beside its devices */
-  beforeOutgoingMedia?(): Promise<unknown>;
-  onMicDenied(): void;
-}
-
-type TimerHandle = ReturnType<typeof setTimeout>;
-
-export interface CallPorts {
-  signaling: {
-    registerCall(callId: string, calleeUserID: string, mediaType: CallMediaType): Promise<unknown>;
-    reportFinish(callId: string, reason: CallFinishReason, durationSec: number): Promise<unknown>;
-    getToken(room: string, identity: string): Promise<RoomCredentials>;
-    send(signal: CallSignal, invitation: CallInvitation, recvID: string): Promise<unknown>;
-  };
-  room: RoomPort;
-  audio: { ring(mode: RingMode): void };
-  timers: {
-    setTimeout(task: () => void, ms: number): TimerHandle;
-    clearTimeout(handle: TimerHandle): void;
-    setInterval(task: () => void, ms: number): TimerHandle;
-    clearInterval(handle: TimerHandle): void;
-    sleep(ms: number): Promise<unknown>;
-  };
-  permissions?: CallPermissions;
-  /** Asked when the server refuses a call because of another one: is the person who is being called the caller of that? */
-  isCalledByCallee?(): Promise<boolean>;
-  toast(toast: CallToast): void;
-  log(text: string): void;
-}
 
 interface ControllerInit {
   selfUserID: string;

@@ -5,7 +5,7 @@ import { diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { getNotificationPermissionAdapter, type NotificationPermissionState } from '@/notifications/permission';
 import { showConfirm, showToast } from '@/ui/feedback';
-import type { CallPermissions } from './callController';
+import type { CallPermissions } from './callPorts';
 import { openPopupPermissionSettings, PERMISSION_SETTINGS_TARGET, probeMicrophone } from './micProbe';
 
 const GUIDE_KEY = 'vrel.call.notifyGuideAt';

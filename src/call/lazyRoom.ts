@@ -1,6 +1,6 @@
 import { importWithRecovery } from '@/diagnostics/staleChunk';
 import type { RoomCredentials } from './callApi';
-import type { RoomPort } from './callController';
+import type { RoomPort } from './callPorts';
 import type { MediaRoom } from './room/mediaRoom';
 
 const loadPeerRoom = () => importWithRecovery(() => import('./room/peerRoom'));

@@ -128,7 +128,7 @@ export function createCallRooms({ db }: Platform) {
       seat.socket = null;
       if (code === ROOM_LEFT_CODE || code === PAGE_CLOSED_CODE) {
         delete room[side];
-        send(room[OTHER[side]], { t: 'gone', id: seat.id });
+        send(room[OTHER[side]], { t: 'gone', id: seat.id, hasHungUp: code === ROOM_LEFT_CODE });
       }
       if (!isEmpty(room)) return;
       markRoomEmpty(db, callID, Date.now());

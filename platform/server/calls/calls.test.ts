@@ -162,5 +162,5 @@ test('the room passes on what is meant for the other side as it is now', async (
   expect(await again.next()).toEqual({ t: 'joined', peer: { id: 'b1', state, offers: false } });
   expect(await other.next()).toEqual({ t: 'peer', peer: { id: 'a1', state, offers: true } });
   again.socket.close(1000);
-  expect(await other.next()).toEqual({ t: 'gone', id: 'a1' });
+  expect(await other.next()).toEqual({ t: 'gone', id: 'a1', hasHungUp: true });
 });

@@ -1,19 +1,6 @@
-import type { RoomVideo } from './mediaRoom';
-
 const PICTURE = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate: { ideal: 15, max: 30 } };
 type Facing = 'user' | 'environment';
 type Kind = 'mic' | 'cam';
-
-export const trackVideo = (track: MediaStreamTrack): RoomVideo => ({
-  attach(element) {
-    element.srcObject = new MediaStream([track]);
-    // Refused only while the page is left: then nobody looks.
-    element.play().catch(() => {});
-    return () => {
-      element.srcObject = null;
-    };
-  },
-});
 
 async function openMicrophone(): Promise<MediaStreamTrack | null> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });

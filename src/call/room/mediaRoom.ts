@@ -12,10 +12,22 @@ export interface RoomVideos {
   remote: RoomVideo | null;
 }
 
+/** One object for each track: a picture that is shown already is not put up anew. */
+export function createVideos<Track extends object>(attach: (track: Track, element: HTMLVideoElement) => () => void) {
+  const known = new WeakMap<Track, RoomVideo>();
+  return (track: Track): RoomVideo => {
+    const video = known.get(track) ?? { attach: (element) => attach(track, element) };
+    known.set(track, video);
+    return video;
+  };
+}
+
 export const NO_VIDEOS: RoomVideos = { local: null, remote: null };
 
 export type RoomSignal =
-  | { type: 'peerArrived' | 'peerGone' }
+  | { type: 'peerArrived' }
+  /** `hasHungUp`: for good, and not because its page or network has gone */
+  | { type: 'peerGone'; hasHungUp?: boolean }
   /** this side's connection to the room */
   | { type: 'reconnecting' | 'reconnected' }
   | { type: 'quality'; of: 'self' | 'peer'; isLost: boolean }

@@ -1,20 +1,21 @@
 import type { RoomMediaState, RoomPeer, RoomServerFrame } from '@platform/roomWire';
 import { randomUuid } from '@/base/ids';
 import { diagLog } from '@/diagnostics/diagLog';
-import { createLocalDevices, trackVideo } from './localDevices';
-import { createRoomListeners, type MediaRoom } from './mediaRoom';
+import { createLocalDevices } from './localDevices';
+import { createRoomListeners, createVideos, type MediaRoom } from './mediaRoom';
 import { createPeerConnection, type PeerConnection } from './peerConnection';
 import { createRoomLink, type RoomLink } from './roomLink';
 import { createRoomSound } from './roomSound';
+import { createRoomWatch } from './roomWatch';
 
-const WATCH_MS = 500;
-/** A gap this long is no hiccup. */
-const STANDSTILL_MS = 1000;
-/** A new connection may take this long to find its way. */
-const FIRST_PACKETS_MS = 5000;
-const RESTART_EVERY_MS = 3000;
-/** What restarts could not mend gets a new connection. */
-const RENEW_AFTER_MS = 8000;
+const videoOf = createVideos<MediaStreamTrack>((track, element) => {
+  element.srcObject = new MediaStream([track]);
+  // Refused only while the page is left: then nobody looks.
+  element.play().catch(() => {});
+  return () => {
+    element.srcObject = null;
+  };
+});
 
 /** Our own room: the two pages send to each other, and the server passes on how they find each other. */
 export function createPeerRoom(): MediaRoom {
@@ -59,7 +60,7 @@ export function createPeerRoom(): MediaRoom {
       return;
     }
     dropConnection();
-    standstill.forget();
+    watch.begin();
     const made = createPeerConnection({
       peerID: next.id,
       offers: !next.offers,
@@ -78,22 +79,23 @@ export function createPeerRoom(): MediaRoom {
     if (!known) tell({ type: 'peerArrived' });
   };
 
-  const part = () => {
+  const part = (hasHungUp: boolean) => {
     if (!peer) return;
     peer = undefined;
     dropConnection();
-    standstill.forget();
-    tell({ type: 'peerGone' });
+    watch.begin();
+    tell({ type: 'peerGone', hasHungUp });
   };
 
   const receive = (frame: RoomServerFrame) => {
     switch (frame.t) {
       case 'joined':
-        return frame.peer ? meet(frame.peer) : part();
+        // sound may flow on while the other side's connection to the server is lost too
+        return frame.peer && meet(frame.peer);
       case 'peer':
         return meet(frame.peer);
       case 'gone':
-        return frame.id === peer?.id ? part() : undefined;
+        return frame.id === peer?.id ? part(frame.hasHungUp) : undefined;
       case 'pong':
         return;
       default: {
@@ -103,87 +105,19 @@ export function createPeerRoom(): MediaRoom {
     }
   };
 
-  const standstill = createStandstill();
-
-  /** Notices within a second or two that nothing arrives any more, finds out whose line is down, and mends it. */
-  function createStandstill() {
-    let packets = 0;
-    let since = 0;
-    let restartedAt = 0;
-    let connectedAt = 0;
-    let isSelfDown = false;
-    let isPeerLost = false;
-
-    const setSelfDown = (isDown: boolean) => {
-      if (isDown === isSelfDown) return;
-      isSelfDown = isDown;
-      tell({ type: isDown ? 'reconnecting' : 'reconnected' });
-    };
-    const setPeerLost = (isLost: boolean) => {
-      if (isLost === isPeerLost) return;
-      isPeerLost = isLost;
-      tell({ type: 'quality', of: 'peer', isLost });
-    };
-
-    const hasMoved = async (current: PeerConnection) => {
-      const { audio = 0, video = 0 } = await current.countPackets();
-      const moved = audio + video !== packets;
-      packets = audio + video;
-      const sends = peer?.state.mic || peer?.state.cam;
-      return moved || (!sends && !current.isDown());
-    };
-
-    const mend = (current: PeerConnection, now: number) => {
-      if (now - since > RENEW_AFTER_MS) {
-        since = now;
-        id = randomUuid();
-        dropConnection();
-        link?.rejoin();
-      } else if (now - restartedAt > RESTART_EVERY_MS) {
-        restartedAt = now;
-        inTurn(current.restart);
-      }
-    };
-
-    return {
-      forget() {
-        packets = 0;
-        connectedAt = Date.now();
-      },
-      async look() {
-        const current = connection;
-        if (!current || !link) return;
-        const moved = await hasMoved(current);
-        if (current !== connection || hasLeft) return;
-        const now = Date.now();
-        if (moved) {
-          since = 0;
-          setSelfDown(false);
-          setPeerLost(false);
-          return;
-        }
-        since ||= now;
-        if (now - since < STANDSTILL_MS || (packets === 0 && now - connectedAt < FIRST_PACKETS_MS)) return;
-        const isAnswering = link.probe(since);
-        if (isAnswering === undefined) return;
-        setSelfDown(!isAnswering);
-        setPeerLost(isAnswering);
-        if (isAnswering) mend(current, now);
-      },
-    };
-  }
-
-  let isLooking = false;
-  const watch = setInterval(() => {
-    if (isLooking) return;
-    isLooking = true;
-    void standstill
-      .look()
-      .catch(() => {})
-      .finally(() => {
-        isLooking = false;
-      });
-  }, WATCH_MS);
+  const watch = createRoomWatch({
+    connection: () => connection,
+    isPeerSending: () => peer?.state.mic === true || peer?.state.cam === true,
+    isServerAnswering: (since) => link?.probe(since),
+    onSelfDown: (isDown) => tell({ type: isDown ? 'reconnecting' : 'reconnected' }),
+    onPeerLost: (isLost) => tell({ type: 'quality', of: 'peer', isLost }),
+    restart: (current) => inTurn(current.restart),
+    renew() {
+      id = randomUuid();
+      dropConnection();
+      link?.rejoin();
+    },
+  });
 
   /** Whoever switched the device hears of the failure, and so does the call. */
   const withNews = async (device: 'microphone' | 'camera', switching: Promise<void>) => {
@@ -197,7 +131,7 @@ export function createPeerRoom(): MediaRoom {
 
   const close = () => {
     hasLeft = true;
-    clearInterval(watch);
+    watch.stop();
     devices.close();
     dropConnection();
     sound.stop();
@@ -231,8 +165,8 @@ export function createPeerRoom(): MediaRoom {
     videos() {
       const own = devices.track('cam');
       return {
-        local: own && trackVideo(own),
-        remote: peer?.state.cam && remotePicture ? trackVideo(remotePicture) : null,
+        local: own && videoOf(own),
+        remote: peer?.state.cam && remotePicture ? videoOf(remotePicture) : null,
       };
     },
     async health() {

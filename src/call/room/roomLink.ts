@@ -10,7 +10,8 @@ import { imWsUrl } from '@/base/config';
 
 const TRY_MS = 2000;
 const FIRST_TRY_MS = 8000;
-const PAUSE_MS = 300;
+const FIRST_PAUSE_MS = 300;
+const PAUSE_MS = 1000;
 const PONG_MS = 1400;
 /** Both ends notice a connection that died without a word. */
 const HEARTBEAT_MS = 10_000;
@@ -67,10 +68,11 @@ export function createRoomLink({ serverUrl, token, introduce, onFrame, onLost }:
 
   const retry = () => {
     dropSocket();
+    const isFirstTry = lostAt === 0;
     lostAt ||= Date.now();
     if (!wasJoined) fail('the call room timed out');
     else if (Date.now() - lostAt > GIVE_UP_MS) fail('the call room is out of reach');
-    else tryTimer = setTimeout(open, PAUSE_MS);
+    else tryTimer = setTimeout(open, isFirstTry ? FIRST_PAUSE_MS : PAUSE_MS);
   };
 
   const receive = (frame: RoomServerFrame) => {

@@ -1,5 +1,5 @@
-import type { RoomPort } from '@/call/callController';
 import type { CallEvent } from '@/call/callEvents';
+import type { RoomPort } from '@/call/callPorts';
 import type { CallPhase } from '@/call/callState';
 import { setNativeSpeaker } from '@/call/nativeCall';
 import { diagLog } from '@/diagnostics/diagLog';
@@ -64,7 +64,8 @@ function followRoom(room: MediaRoom, sink: Sink, phase: () => CallPhase): () => 
       case 'peerArrived':
         return greetPeer();
       case 'peerGone':
-        return peerBanner.update({ isGone: true });
+        // the signal that says so may come later, or never
+        return signal.hasHungUp ? sink({ type: 'peerHangUp' }) : peerBanner.update({ isGone: true });
       case 'reconnecting':
         isReconnecting = true;
         return updateLocal();

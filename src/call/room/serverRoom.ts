@@ -9,7 +9,7 @@ import {
   Track,
   VideoPresets,
 } from 'livekit-client';
-import { createRoomListeners, type MediaRoom, type RoomVideo } from './mediaRoom';
+import { createRoomListeners, createVideos, type MediaRoom, type RoomVideo } from './mediaRoom';
 
 const CONNECT_MS = 10_000;
 
@@ -27,16 +27,14 @@ const createRoom = () =>
   });
 
 /** Adaptive streams pause a picture that is not attached this way. */
-const roomVideo = (track: Track): RoomVideo => ({
-  attach(element) {
-    track.attach(element);
-    return () => void track.detach(element);
-  },
+const videoOf = createVideos<Track>((track, element) => {
+  track.attach(element);
+  return () => void track.detach(element);
 });
 
 const cameraOf = (participant: Participant | undefined): RoomVideo | null => {
   const camera = participant?.getTrackPublication(Track.Source.Camera);
-  return camera?.track && !camera.isMuted ? roomVideo(camera.track) : null;
+  return camera?.track && !camera.isMuted ? videoOf(camera.track) : null;
 };
 
 async function countSoundPackets(peer: RemoteParticipant | undefined): Promise<number | undefined> {
