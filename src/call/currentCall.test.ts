@@ -1,0 +1,136 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { useUserStore } from '@/store/useUserStore';
+import type { CallSignal } from './callEvents';
+import { buildCallInvitation, encodeCallSignal } from './callSignals';
+import { useCallStore } from './useCallStore';
+
+const server = vi.hoisted(() => ({ sent: [] as string[], registerCall: () => Promise.resolve<unknown>({}) }));
+
+vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
+vi.mock('./ringing', () => ({ setRingMode: () => {} }));
+vi.mock('./callPermissions', () => ({ callPermissions: undefined }));
+vi.mock('./lazyRoom', () => ({
+  warmUpCallRoom: () => {},
+  createLazyRoomPort: () => ({ subscribe: () => () => {}, connect: async () => {}, disconnect: async () => {} }),
+}));
+vi.mock('./callSignals', async (importActual) => ({
+  ...(await importActual<typeof import('./callSignals')>()),
+  callSignaling: {
+    registerCall: () => server.registerCall(),
+    reportFinish: async () => {},
+    getToken: async () => ({ serverUrl: '/room', token: 't', iceServers: [] }),
+    send: async (signal: string, { roomID }: { roomID: string }) => void server.sent.push(`${signal} ${roomID}`),
+  },
+}));
+
+const calls = await import('./currentCall');
+
+const ben = { userID: 'ben', nickname: 'Ben', faceURL: '' };
+let rooms = 0;
+const newRoom = () => `room ${++rooms}`;
+
+const invitationOf = (inviterUserID: string, roomID: string) =>
+  buildCallInvitation({ inviterUserID, inviteeUserID: 'alice', roomID, mediaType: 'audio', platformID: 5 });
+
+/** `writer`: who really sends it */
+function signal(kind: CallSignal, roomID: string, { inviter = 'ben', writer = '', groupID = '' } = {}) {
+  const sendID = writer || inviter;
+  const data = encodeCallSignal(kind, invitationOf(inviter, roomID));
+  const message = {
+    contentType: 110,
+    clientMsgID: `${kind} ${roomID} ${sendID}`,
+    sendID,
+    groupID,
+    customElem: { data },
+  };
+  return { ...message, senderNickname: inviter } as unknown as ImMessage;
+}
+
+const shown = () => {
+  const { ui } = useCallStore.getState();
+  return ui && `${ui.phase} ${ui.peer.userID}`;
+};
+const settled = () => new Promise((resolve) => setTimeout(resolve, 0));
+
+beforeEach(() => {
+  calls.setCallsEnabled(false);
+  server.sent = [];
+  server.registerCall = () => Promise.resolve({});
+  useUserStore.setState({ selfInfo: { ...useUserStore.getState().selfInfo, userID: 'alice' } });
+  calls.setCallsEnabled(true);
+});
+
+test('only a genuine invitation rings', () => {
+  const room = newRoom();
+  calls.receiveCallSignals([signal('invite', room, { inviter: 'ben', writer: 'mallory' })]);
+  calls.receiveCallSignals([signal('invite', room, { groupID: 'choir' })]);
+  expect(shown()).toBeNull();
+  calls.receiveCallSignals([signal('invite', room)]);
+  expect(shown()).toBe('ringingIn ben');
+  // nor does anybody else call it off
+  calls.receiveCallSignals([signal('cancel', room, { inviter: 'ben', writer: 'mallory' })]);
+  expect(shown()).toBe('ringingIn ben');
+  calls.receiveCallSignals([signal('cancel', room)]);
+  expect(shown()).toBeNull();
+});
+
+test('an invitation waits for the app, unless it is called off or grows old', () => {
+  const early = (at = Date.now()) => {
+    calls.setCallsEnabled(false);
+    const room = newRoom();
+    calls.receiveCallSignals([signal('invite', room)], at);
+    return room;
+  };
+  early();
+  calls.setCallsEnabled(true);
+  expect(shown()).toBe('ringingIn ben');
+
+  const cancelled = early();
+  calls.receiveCallSignals([signal('cancel', cancelled)]);
+  calls.setCallsEnabled(true);
+  expect(shown()).toBeNull();
+
+  early(Date.now() - 61_000);
+  calls.setCallsEnabled(true);
+  expect(shown()).toBeNull();
+});
+
+test('who calls during a call hears that one is busy', async () => {
+  calls.startOutgoingCall(ben, 'audio');
+  await settled();
+  expect(shown()).toBe('ringingOut ben');
+  expect(calls.startOutgoingCall(ben, 'audio')).toBe(false);
+  const room = newRoom();
+  calls.receiveCallSignals([signal('invite', room, { inviter: 'chen' })]);
+  expect(server.sent).toContain(`busy ${room}`);
+  expect(shown()).toBe('ringingOut ben');
+});
+
+test('two people who call each other at the same moment reach each other', async () => {
+  let refuse = (_: unknown) => {};
+  server.registerCall = () =>
+    new Promise((_, reject) => {
+      refuse = reject;
+    });
+  calls.startOutgoingCall(ben, 'audio');
+  const room = newRoom();
+  calls.receiveCallSignals([signal('invite', room)]);
+  expect(shown()).toBe('dialing ben');
+  await settled();
+  refuse({ errCode: 20604 });
+  await settled();
+  expect(shown()).toBe('ringingIn ben');
+  expect(useCallStore.getState().ui?.callId).toBe(room);
+  expect(server.sent).not.toContain(`busy ${room}`);
+});
+
+test('"accept" on the phone’s own screen answers the call, once', async () => {
+  const invite = { ...invitationOf('ben', newRoom()) };
+  await calls.handleNativeCallAction({ action: 'accept', invite, caller: 'Ben' });
+  expect(shown()).toBe('connecting ben');
+  calls.dispatchCallCommand({ type: 'cancel' });
+  await calls.handleNativeCallAction({ action: 'accept', invite, caller: 'Ben' });
+  calls.receiveCallSignals([signal('invite', invite.roomID)]);
+  expect(shown()).toBeNull();
+});
