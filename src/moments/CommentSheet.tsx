@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { MomentAuthor } from '@/api/momentsApi';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
@@ -60,6 +61,7 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   const field = useRef<TextFieldHandle>(null);
   const [isBlank, setIsBlank] = useState(true);
   const { busy, run } = useExclusive();
+  useReloadHold(!isBlank);
 
   const send = async () => {
     const text = field.current?.getValue().trim();

@@ -4,7 +4,8 @@ import { useTranslation } from 'react-i18next';
 import { MOBILE_NS, t as translate } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { popPage } from '@/mobile/shell/frame/useNavStore';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useReloadHold } from '@/store/reloadHold';
 import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { ProgressBar } from '@/ui/ProgressBar';
@@ -39,6 +40,7 @@ export default function MomentsComposePage() {
   const [isPosting, setIsPosting] = useState(false);
   const [progress, setProgress] = useState<PublishProgress>();
   const [errorKey, setErrorKey] = useState<string>();
+  const closePage = useClosePage();
   const draft = useDraftMedia();
   const { pictures, video, pendingPictures, isVideoPending } = draft;
   const isPreparing = pendingPictures > 0 || isVideoPending;
@@ -62,7 +64,7 @@ export default function MomentsComposePage() {
         setProgress,
       );
       showToast(t('uirComposePosted'), 'success');
-      popPage();
+      closePage();
     } catch (error) {
       console.warn('[moments-compose] publish failed', error);
       setErrorKey(publishErrorKey(error));
@@ -81,9 +83,10 @@ export default function MomentsComposePage() {
         cancelText: t('uirComposeKeepEditing'),
         danger: true,
       }));
-    if (mayGo) popPage();
+    if (mayGo) closePage();
     else editor.current?.focus();
   };
+  useReloadHold(mayLose || isPosting);
   useBackHandler(BACK_PRIORITY.route + 1, () => void leave(), mayLose || isPosting);
 
   const showAddSheet = () => {
