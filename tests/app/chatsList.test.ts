@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { ALICE, startLongChat } from './longChat';
+import { ALICE, BEN, startLongChat } from './longChat';
 import { chatRow, composerInput, openApp, openPhone } from './people';
 
 const OLIVE = '200000005';
@@ -58,6 +58,34 @@ test('a sign-in asks for people twice at most: for oneself and for everybody els
   await expect(composerInput(page)).toBeVisible();
   expect(requests.join()).toContain(INES);
   expect(requests.length).toBeLessThanOrEqual(2);
+});
+
+test('an open group chat follows what becomes of the own membership', async ({ page }) => {
+  const { im } = chat;
+  const groupInfo = { groupName: 'Boat club', groupType: 2 };
+  const { groupID } = im.request(BEN, 'createGroup', { groupInfo, memberUserIDs: [ALICE, INES] });
+  im.post({ sendID: BEN, groupID, contentType: 101, content: { content: 'welcome aboard' } });
+  await openApp(page, chat.url, 'alice');
+  await chatRow(page, 'Boat club').click();
+  const closed = page.locator('[data-vq-role="readonly-footer"]');
+  await expect(composerInput(page)).toBeVisible();
+
+  im.request(BEN, 'changeGroupMemberMute', { groupID, userID: ALICE, mutedSeconds: 600 });
+  await expect(closed).toContainText("You're muted until");
+  im.request(BEN, 'changeGroupMemberMute', { groupID, userID: ALICE, mutedSeconds: 0 });
+  await expect(composerInput(page)).toBeVisible();
+
+  im.request(BEN, 'kickGroupMember', { groupID, reason: '', userIDList: [ALICE] });
+  await expect(closed).toContainText("You're no longer in this group");
+  await page.reload();
+  await expect(closed).toContainText("You're no longer in this group");
+  im.addMember(groupID, ALICE);
+  await expect(composerInput(page)).toBeVisible();
+
+  im.dismiss(groupID);
+  await expect(closed).toContainText('This group has been disbanded');
+  await page.reload();
+  await expect(closed).toContainText('This group has been disbanded');
 });
 
 test('the chats that one has scrolled to stay in their places while another one moves to the top', async ({ page }) => {
