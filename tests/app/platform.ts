@@ -18,9 +18,11 @@ export interface TestPlatform {
 interface PlatformOptions {
   /** whether a device that the account does not know must be verified */
   enforceDevices?: boolean;
+  /** until deposits and withdrawals are decided */
+  reviewSeconds?: number;
 }
 
-function launch(dataDir: string, port: number, { enforceDevices }: PlatformOptions) {
+function launch(dataDir: string, port: number, { enforceDevices, reviewSeconds }: PlatformOptions) {
   const child = spawn(process.execPath, ['--import', 'tsx', 'platform/server/cli.ts'], {
     env: {
       ...process.env,
@@ -28,6 +30,7 @@ function launch(dataDir: string, port: number, { enforceDevices }: PlatformOptio
       DATA_DIR: dataDir,
       DEMO_PASSWORD,
       DEVICE_ENFORCE: enforceDevices ? '1' : '0',
+      REVIEW_WAIT: `${reviewSeconds ?? ''}`,
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   });

@@ -120,6 +120,27 @@ test('a packet gives each member one share, ends with the last, and a dismissed 
   expect(start.availableCents).toBeGreaterThan(open.availableCents);
 });
 
+test('what nobody took of a packet comes back when its time is over, and no tap is late', async () => {
+  const { enter, url } = await startWallets({ packetLifeMs: 1 });
+  const [alice, ben] = [await enter('alice'), await enter('ben')];
+  const screen = await connect(url(), ben.imToken);
+  const before = await alice.balance();
+  const packet = {
+    scene: 'packet',
+    idempotencyKey: 'pk-1',
+    toUserID: ben.userID,
+    type: 'equal',
+    totalCents: 700,
+    count: 1,
+  };
+  await alice.pay('packet/send', packet, { blessing: '' });
+  const { packetID } = (await screen.nextCustom(930)).data;
+  expect((await ben.ask('packet/grab', { packetID })).errCode).toBe(20208);
+  expect(await screen.nextBusiness('vrel.wallet.changed')).toMatchObject({ kind: 'balance', refID: packetID });
+  expect(await alice.balance()).toEqual(before);
+  expect((await ben.ask('packet/states', { packetIDs: [packetID] })).data.states[0].status).toBe('expired');
+});
+
 test('a withdrawal and a deposit wait for their review and tell their owner how it ended', async () => {
   const { enter, url } = await startWallets({ withdrawReviewMs: 0, depositReviewMs: 0 });
   const alice = await enter('alice');

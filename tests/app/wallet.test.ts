@@ -1,0 +1,157 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { leaveChat, openChat, openPhone } from './people';
+import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform({ reviewSeconds: 1 });
+});
+test.afterAll(() => platform.stop());
+
+const PIN = '271828';
+const signIn = (browser: Browser, account: string) => openPhone(browser, platform.url, account);
+
+/** By the keyboard: the dots take it. */
+async function typePin(page: Page, pin = PIN, place = 'paypwd-sheet'): Promise<void> {
+  const dots = page.getByTestId(place).getByTestId('paypwd-dots');
+  await expect(dots).toHaveAttribute('data-filled', '0');
+  await dots.press(pin[0] ?? '');
+  for (const digit of pin.slice(1)) await page.keyboard.press(digit);
+}
+
+/** The page that opens for whoever has no PIN yet, or forgot it. */
+async function choosePin(page: Page, pin = PIN): Promise<void> {
+  const flow = page.getByTestId('paypwd-flow');
+  await flow.getByLabel('Login password').fill(DEMO_PASSWORD);
+  await page.keyboard.press('Enter');
+  for (const step of ['newPin', 'confirm']) {
+    await expect(flow).toHaveAttribute('data-step', step);
+    await typePin(page, pin, 'paypwd-flow');
+  }
+  await expect(flow).toHaveCount(0);
+}
+
+async function openMoneyForm(page: Page, entry: 'Red packet' | 'Transfer'): Promise<void> {
+  await page.getByRole('button', { name: 'More actions' }).click();
+  await page.getByRole('button', { name: entry, exact: true }).click();
+}
+
+async function confirmMoney(page: Page): Promise<void> {
+  await page.getByTestId('money-send').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
+}
+
+const transferCard = (page: Page, amount: string) => page.getByRole('group', { name: amount });
+
+test('a transfer whose reply got lost is paid once, also after a reload', async ({ browser }) => {
+  const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
+  await Promise.all([openChat(alice, 'Ben Castor'), openChat(ben, 'Alice Moor')]);
+  await openMoneyForm(alice, 'Transfer');
+  await alice.getByLabel('Amount').fill('12.34');
+  await confirmMoney(alice);
+  await choosePin(alice);
+
+  await alice.route('**/wallet/transfer', async (route) => {
+    await route.fetch();
+    await route.abort('connectionreset');
+  });
+  await typePin(alice);
+  await expect(alice.getByText('Network unstable, confirming the result')).toBeVisible();
+  await expect(transferCard(ben, '$12.34')).toHaveCount(1);
+  await alice.unroute('**/wallet/transfer');
+  await alice.reload();
+
+  await openMoneyForm(alice, 'Transfer');
+  await alice.getByLabel('Amount').fill('12.34');
+  await confirmMoney(alice);
+  await typePin(alice);
+  await expect(alice.getByText('This transfer was already completed')).toBeVisible();
+  await openMoneyForm(alice, 'Transfer');
+  await alice.getByLabel('Amount').fill('0.56');
+  await confirmMoney(alice);
+  await typePin(alice);
+  await expect(transferCard(ben, '$0.56')).toBeVisible();
+  await expect(transferCard(ben, '$12.34')).toHaveCount(1);
+});
+
+test('a red packet changes on the screens of all who look at it', async ({ browser }) => {
+  const [ben, chen, alice] = await Promise.all(['ben', 'chen', 'alice'].map((account) => signIn(browser, account)));
+  if (!ben || !chen || !alice) return;
+  await Promise.all([ben, chen, alice].map((page) => openChat(page, 'Sunday Hikers')));
+  await openMoneyForm(ben, 'Red packet');
+  await ben.getByLabel('Total amount').fill('3');
+  await ben.getByLabel('Number of packets').fill('2');
+  await ben.getByLabel('Add a message').fill('Tea for two');
+  await confirmMoney(ben);
+  await choosePin(ben);
+  await typePin(ben);
+
+  const card = (page: Page) => page.getByRole('button', { name: 'Tea for two' });
+  for (const page of [chen, ben]) {
+    await card(page).click();
+    await page.getByTestId('packet-open-knob').click();
+    await expect(page.getByTestId('packet-detail-mine')).toContainText('$');
+  }
+  await expect(ben.getByTestId('packet-detail-progress')).toContainText('2 of 2 claimed');
+  await expect(card(alice)).toContainText('All claimed');
+  await card(alice).click();
+  await expect(alice.getByTestId('packet-claim')).toHaveCount(2);
+  await leaveChat(chen);
+  await expect(card(chen)).toContainText('Claimed');
+});
+
+test('coins come in and go out again, with a PIN that was forgotten on the way', async ({ browser }) => {
+  const olive = await signIn(browser, 'olive');
+  const openWallet = async () => {
+    await olive.getByTestId('tab-me').click();
+    await olive.getByTestId('mine-wallet').click();
+  };
+  await openWallet();
+  await expect(olive.getByTestId('wallet-balance')).toHaveText('$500.00');
+  await olive.getByTestId('wallet-deposit').click();
+  await olive.getByRole('radio', { name: 'USDT' }).click();
+  await olive.getByRole('radio', { name: 'Solana' }).click();
+  await olive.getByTestId('deposit-amount').fill('50');
+  await olive.getByTestId('deposit-submit').click();
+  await olive.getByRole('alertdialog').getByRole('button', { name: 'Create deposit request' }).click();
+  await expect(olive.getByTestId('deposit-pay-amount-value')).toContainText(/^50\.\d+ USDT$/);
+
+  await olive.goto(platform.url);
+  await openChat(olive, 'Vrelmoot Official');
+  const notice = olive.getByText(/enter this transaction hash/);
+  const hash = /TEST-\w+/.exec(await notice.innerText())?.[0] ?? '';
+  await leaveChat(olive);
+  await openWallet();
+  await olive.getByTestId('wallet-deposit').click();
+  await olive.getByRole('button', { name: 'Deposit history' }).click();
+  await olive.getByTestId('deposit-order-row').click();
+  await olive.getByTestId('deposit-hash').fill(hash);
+  await olive.getByTestId('deposit-submit').click();
+  await olive.getByTestId('deposit-result').getByRole('button', { name: 'Done' }).click();
+  await expect(olive.getByTestId('deposit-order-row')).toContainText('Credited');
+
+  await olive.goto(platform.url);
+  await openWallet();
+  await expect(olive.getByTestId('wallet-balance')).toContainText('$550.');
+  await olive.getByTestId('wallet-withdraw').click();
+  await olive.getByTestId('withdraw-address').click();
+  await olive.getByTestId('payout-add').click();
+  await olive.getByRole('radio', { name: 'Solana' }).click();
+  await olive.getByLabel('Address', { exact: true }).fill('TEST-olive-savings');
+  await olive.getByTestId('payout-save').click();
+  await olive.getByTestId('payout-row-main').click();
+  await olive.getByTestId('withdraw-amount').fill('100');
+  await olive.getByTestId('withdraw-submit').click();
+  await olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
+  await choosePin(olive);
+  await typePin(olive, '000001');
+  await expect(olive.getByTestId('paypwd-error')).toHaveText('Incorrect PIN. 4 attempts left.');
+  await olive.getByTestId('paypwd-forgot').click();
+  await choosePin(olive, '314159');
+  await typePin(olive, '314159');
+  await olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }).click();
+  await expect(olive.getByTestId('wallet-balance')).toContainText('$450.');
+  await expect(olive.getByTestId('wallet-frozen')).toHaveCount(0);
+  await olive.getByRole('button', { name: 'Transactions' }).click();
+  await expect(olive.getByTestId('bill-amount').first()).toHaveText('Paid out $99.00');
+});
