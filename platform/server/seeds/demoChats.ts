@@ -8,7 +8,7 @@ import { transfer } from '@platform/server/wallet/transfers';
 import type { ImMessage } from '@/im/types';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, ines, linYue, olive, oskar } from './demoPeople';
-import { demoAmount } from './demoWallet';
+import { DEMO_PACKET_LIFE_MS, demoAmount } from './demoWallet';
 import type { Said, Stage } from './stage';
 
 const HOUR = 60;
@@ -119,7 +119,7 @@ export function playBenChat(platform: Platform, stage: Stage, media: Awaited<Ret
   post(ago, ben, toAlice, 205, { data: { callId: 'demo-2', mediaType: 'video', status: 'missed', duration: 0 } });
   const totalCents = demoAmount(platform, 888);
   const packet = { toUserID: alice, type: 'equal', totalCents, count: 1, blessing: 'For the soup' } as const;
-  stage.at(ago - 3, () => sendPacket(platform, ben, packet));
+  stage.at(ago - 3, () => sendPacket(platform, ben, packet, DEMO_PACKET_LIFE_MS));
   const last = say(ago - 40, alice, toBen, text('Sorry, I was in the garden. Thank you! 🍲'));
   stage.read(ben, last);
   stage.read(alice, last);

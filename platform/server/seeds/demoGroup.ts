@@ -5,7 +5,7 @@ import { groupConversationID } from '@/im/conversationIds';
 import { quote, text } from './demoChats';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
-import { demoAmount } from './demoWallet';
+import { DEMO_PACKET_LIFE_MS, demoAmount } from './demoWallet';
 import type { Stage } from './stage';
 
 const HOUR = 60;
@@ -83,7 +83,8 @@ function playPackets(platform: Platform, { at }: Stage, groupID: string) {
   const send = (minutesAgo: number, senderID: string, cents: number, count: number, blessing: string) =>
     at(minutesAgo, () => {
       const totalCents = demoAmount(platform, cents);
-      return sendPacket(platform, senderID, { groupID, type: 'lucky', totalCents, count, blessing }).packetID;
+      const packet = { groupID, type: 'lucky', totalCents, count, blessing } as const;
+      return sendPacket(platform, senderID, packet, DEMO_PACKET_LIFE_MS).packetID;
     });
   const coffee = send(26 * HOUR, alice, 1500, 4, 'Coffee for the early ones');
   const thermos = send(26 * HOUR - 20, ben, 1888, 4, 'The good thermos is back');
@@ -134,7 +135,7 @@ export function playGroup(platform: Platform, stage: Stage, media: Awaited<Retur
     customElem: { data: JSON.stringify(card), extension: '', description: '[Contact card]' },
   });
   const soup = { type: 'lucky', totalCents: demoAmount(platform, 4800), count: 8, blessing: 'Soup for eight' } as const;
-  at(47, () => sendPacket(platform, linYue, { groupID, ...soup }));
+  at(47, () => sendPacket(platform, linYue, { groupID, ...soup }, DEMO_PACKET_LIFE_MS));
   say(45, ben, group, {
     contentType: 106,
     atTextElem: {

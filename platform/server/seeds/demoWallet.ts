@@ -11,6 +11,9 @@ const HOUR = 60;
 const DAY = 24 * HOUR;
 const COIN = 100_000_000;
 
+/** That of packets in stories of the past, whatever the setting for new ones. */
+export const DEMO_PACKET_LIFE_MS = 24 * 60 * 60_000;
+
 /** An amount given in cents, as it suits the currency of the wallets. */
 export const demoAmount = ({ db }: Platform, cents: number) => scaled(walletCurrency(db), cents);
 

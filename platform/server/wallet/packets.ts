@@ -68,8 +68,13 @@ function requirePlace(platform: Platform, senderID: string, { groupID, toUserID,
 }
 
 /** All shares are fixed now, so that whoever comes first changes nothing for the others. */
-export function sendPacket(platform: Platform, senderID: string, wanted: NewPacket) {
-  const { db, im, settings } = platform;
+export function sendPacket(
+  platform: Platform,
+  senderID: string,
+  wanted: NewPacket,
+  lifeMs = platform.settings.packetLifeMs,
+) {
+  const { db, im } = platform;
   const { type, totalCents: total, count } = wanted;
   const limits = walletLimits(db);
   const [min, max] = [limits.packetMinCents, limits.packetMaxSingleCents];
@@ -79,7 +84,7 @@ export function sendPacket(platform: Platform, senderID: string, wanted: NewPack
   const blessing = readWords(wanted.blessing, limits.packetBlessingMaxLen);
   const packetID = newID();
   const createdAt = platform.now();
-  const expireAt = createdAt + settings.packetLifeMs;
+  const expireAt = createdAt + lifeMs;
   db.transact(() => {
     move(platform, { userID: senderID, type: 'packet_send', available: -total, remark: blessing, refID: packetID });
     db.run(
