@@ -68,9 +68,11 @@ async function readToOpen(growth: number): Promise<number> {
     return get.call(this, key);
   };
   IDBObjectStore.prototype.getAll = function (range) {
-    const { lower, upper } = range as IDBKeyRange;
-    pagesRead += (upper - lower) / 8192 + 1;
-    return getAll.call(this, range);
+    const pages = getAll.call(this, range);
+    pages.addEventListener('success', () => {
+      pagesRead += pages.result.length;
+    });
+    return pages;
   };
   await methods.initDB('bench', '');
   await methods.getMessageListNoTime(CHAT, PAGE);

@@ -102,6 +102,8 @@ export interface TestDevice {
   failNext: string;
   /** How much longer every answer of the database takes. */
   databaseMs: number;
+  /** The database methods that were called so far. */
+  databaseCalls: string[];
   /** The page is gone, with all that it had still to do. */
   end(): void;
   /** A new page on the same database. */
@@ -177,6 +179,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     },
     database: {
       async call(method, params) {
+        device.databaseCalls.push(method);
         if (device.databaseMs > 0) await new Promise((resolve) => setTimeout(resolve, device.databaseMs));
         // What a page that is gone had still to do is never done.
         if (isGone) return new Promise(() => {});
@@ -223,6 +226,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     clockMs: 0,
     failNext: '',
     databaseMs: 0,
+    databaseCalls: [],
     call: operate as Call,
     login: (token = userID, signedIn = userID) =>
       operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),

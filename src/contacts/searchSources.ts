@@ -38,7 +38,7 @@ export interface MessageHit {
   message: ImMessage;
 }
 
-interface Found<T> {
+export interface Found<T> {
   items: T[];
   failed: boolean;
 }

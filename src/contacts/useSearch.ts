@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
 import {
+  type Found,
   type FriendHit,
   type GroupHit,
   type MessageHit,
@@ -21,25 +22,14 @@ export interface SearchResults {
   anyFailed: boolean;
 }
 
-const NOT_SEARCHED = Promise.resolve({ items: [], failed: false });
-
-/** What this device knows. */
-async function searchHere(keyword: string, conversationID: string): Promise<SearchResults> {
-  const [friends, groups, messages, files] = await Promise.all([
-    conversationID ? NOT_SEARCHED : searchFriendsHere(keyword),
-    conversationID ? NOT_SEARCHED : searchGroupsSource(keyword),
-    searchMessagesSource(keyword, 'messages', conversationID),
-    searchMessagesSource(keyword, 'files', conversationID),
-  ]);
-  return {
-    friends: friends.items,
-    groups: groups.items,
-    messages: messages.items,
-    files: files.items,
-    friendsFailed: false,
-    anyFailed: [friends, groups, messages, files].some(({ failed }) => failed),
-  };
-}
+const NOTHING: SearchResults = {
+  friends: [],
+  groups: [],
+  messages: [],
+  files: [],
+  friendsFailed: false,
+  anyFailed: false,
+};
 
 const hasHits = ({ friends, groups, messages, files }: SearchResults) =>
   friends.length + groups.length + messages.length + files.length > 0;
@@ -62,23 +52,34 @@ export function useSearch(conversationID: string) {
       setResults(undefined);
       return;
     }
-    const show = (found: SearchResults) => {
+    let found = NOTHING;
+    /** Some sources take longer than others: whoever is found does not wait for them. */
+    const add = async <T>(source: Promise<Found<T>>, fieldsOf: (found: Found<T>) => Partial<SearchResults>) => {
+      const answer = await source;
+      if (!generations.isCurrent(generation)) return;
+      found = { ...found, ...fieldsOf(answer), anyFailed: found.anyFailed || answer.failed };
+      if (hasHits(found)) show();
+    };
+    const show = () => {
       setKeyword(wanted);
       setResults(found);
     };
-    const asking = conversationID ? NOT_SEARCHED : searchFriendsOnServer(wanted);
-    const here = await searchHere(wanted, conversationID);
+    const everywhere = [
+      () => add(searchFriendsHere(wanted), ({ items }) => ({ friends: mergeFriendHits(items, found.friends) })),
+      () =>
+        add(searchFriendsOnServer(wanted), ({ items, failed }) => ({
+          friends: mergeFriendHits(found.friends, items),
+          friendsFailed: failed,
+        })),
+      () => add(searchGroupsSource(wanted), ({ items }) => ({ groups: items })),
+    ];
+    await Promise.all([
+      ...(conversationID ? [] : everywhere.map((ask) => ask())),
+      add(searchMessagesSource(wanted, 'messages', conversationID), ({ items }) => ({ messages: items })),
+      add(searchMessagesSource(wanted, 'files', conversationID), ({ items }) => ({ files: items })),
+    ]);
     if (!generations.isCurrent(generation)) return;
-    // A slow network holds back nobody who is found without it.
-    if (hasHits(here)) show(here);
-    const { items, failed } = await asking;
-    if (!generations.isCurrent(generation)) return;
-    show({
-      ...here,
-      friends: mergeFriendHits(here.friends, items),
-      friendsFailed: failed,
-      anyFailed: here.anyFailed || failed,
-    });
+    show();
     setBusy(false);
   };
 

@@ -19,15 +19,32 @@ async function selectLatestSeq(database: SqliteDatabase, conversationID: string,
   return seq;
 }
 
-/** The condition for a search by content types, keywords and times. */
-function searchCondition(types: string, keywords: string[], matchType: number, startTime: number, endTime: number) {
-  const matches = keywords.map(() => 'vq_shows(content, ?)').join(matchType === 0 ? ' OR ' : ' AND ');
-  return (
-    sql`WHERE send_time BETWEEN ${Number(startTime)} AND ${Number(endTime) || Date.now()} AND status <= 3` +
+/** Up to this many rows are read and sorted faster than they are looked up one by one in the order of an index. */
+const SHORT_CHAT = 2000;
+
+interface MessageSearch {
+  conversationID: string;
+  /** content types, as JSON text */
+  types: string;
+  words: string[];
+  /** 0: any of the words, else all of them */
+  matchType: number;
+  startTime: number;
+  endTime: number;
+  /** what follows the order */
+  rest?: string;
+}
+
+async function searchMessages(database: SqliteDatabase, search: MessageSearch) {
+  const { conversationID, types, words, matchType, startTime, endTime, rest = '' } = search;
+  const matches = words.map(() => 'vq_shows(content, ?)').join(matchType === 0 ? ' OR ' : ' AND ');
+  const [lastRow = 0] = await selectValues(database, sql`SELECT MAX(rowid) FROM ${messageTable(conversationID)}`);
+  const sendTime = Number(lastRow) > SHORT_CHAT ? 'send_time' : '+send_time';
+  const condition =
+    sql` BETWEEN ${Number(startTime)} AND ${Number(endTime) || Date.now()} AND status <= 3` +
     sql` AND content_type IN (${numbersOf(types)})` +
-    (matches && ` AND (${matches})`) +
-    ' ORDER BY send_time DESC'
-  );
+    (matches && ` AND (${matches})`);
+  return select(database, conversationID, `WHERE ${sendTime}${condition} ORDER BY ${sendTime} DESC${rest}`, words);
 }
 
 const page = (offset: number, count: number) => sql` LIMIT ${Number(count)} OFFSET ${Number(offset)}`;
@@ -95,7 +112,7 @@ export const messageMethods = {
     (
       database,
       conversationID: string,
-      contentTypes: string,
+      types: string,
       keywords: string,
       matchType: number,
       startTime: number,
@@ -104,8 +121,8 @@ export const messageMethods = {
       count: number,
     ) => {
       const words: string[] = JSON.parse(keywords);
-      const condition = searchCondition(contentTypes, words, matchType, startTime, endTime) + page(offset, count);
-      return select(database, conversationID, condition, words);
+      const rest = page(offset, count);
+      return searchMessages(database, { conversationID, types, words, matchType, startTime, endTime, rest });
     },
   ),
 
@@ -113,28 +130,29 @@ export const messageMethods = {
     (
       database,
       conversationID: string,
-      contentTypes: string,
+      types: string,
       startTime: number,
       endTime: number,
       offset: number,
       count: number,
-    ) =>
-      select(database, conversationID, searchCondition(contentTypes, [], 0, startTime, endTime) + page(offset, count)),
+    ) => {
+      const rest = page(offset, count);
+      return searchMessages(database, { conversationID, types, words: [], matchType: 0, startTime, endTime, rest });
+    },
   ),
 
   searchMessageByContentTypeAndKeyword: databaseMethod(
     (
       database,
       conversationID: string,
-      contentTypes: string,
+      types: string,
       keywords: string,
       matchType: number,
       startTime: number,
       endTime: number,
     ) => {
       const words: string[] = JSON.parse(keywords);
-      const condition = searchCondition(contentTypes, words, matchType, startTime, endTime);
-      return select(database, conversationID, condition, words);
+      return searchMessages(database, { conversationID, types, words, matchType, startTime, endTime });
     },
   ),
 

@@ -1,5 +1,6 @@
 const STORE = 'pages';
-const READ_AHEAD = 16;
+const BLOCK_PAGES = 16;
+const BLOCKS_HELD = 4;
 
 function settled<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
@@ -47,9 +48,8 @@ export class PageFile {
   #storedSize: number;
   #pageSize: number;
   #hasFailed = false;
-  #lastLoaded = 0;
-  /** pages that were fetched with the last one */
-  #ahead = new Map<number, Uint8Array>();
+  /** pages that were fetched together, by the offset of the first; the latest last */
+  #blocks = new Map<number, Map<number, Uint8Array>>();
   size: number;
 
   private constructor(database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
@@ -88,27 +88,24 @@ export class PageFile {
     return true;
   }
 
-  /** Every request takes its time, so whoever reads on, in either direction, gets several pages with one. */
+  /** Every request takes its time, so each gets all pages around the wanted one. */
   async #load(start: number): Promise<Uint8Array | undefined> {
-    const held = this.#ahead.get(start);
-    const distance = (start - this.#lastLoaded) / this.#pageSize;
-    this.#lastLoaded = start;
-    if (held || start >= this.#storedSize) return held;
-    if (distance === 0 || Math.abs(distance) > READ_AHEAD) return this.#loadOne(start);
-    const span = (READ_AHEAD - 1) * this.#pageSize;
-    const first = distance > 0 ? start : Math.max(0, start - span);
-    const last = Math.min(first + span, this.#storedSize - this.#pageSize);
-    const found: Uint8Array[] = await settled(
-      this.#database.transaction(STORE).objectStore(STORE).getAll(IDBKeyRange.bound(first, last)),
-    );
-    // SQLite leaves out pages that it does not use: then it cannot be told which these are.
-    if (found.length !== (last - first) / this.#pageSize + 1) return this.#loadOne(start);
-    this.#ahead = new Map(found.map((page, index) => [first + index * this.#pageSize, page]));
-    return this.#ahead.get(start);
+    const first = start - (start % (BLOCK_PAGES * this.#pageSize));
+    const block = this.#blocks.get(first) ?? (await this.#loadBlock(first));
+    this.#blocks.delete(first);
+    this.#blocks.set(first, block);
+    for (const oldest of this.#blocks.keys()) {
+      if (this.#blocks.size <= BLOCKS_HELD) break;
+      this.#blocks.delete(oldest);
+    }
+    return block.get(start);
   }
 
-  #loadOne(start: number): Promise<Uint8Array | undefined> {
-    return settled(this.#database.transaction(STORE).objectStore(STORE).get(start));
+  async #loadBlock(first: number): Promise<Map<number, Uint8Array>> {
+    const range = IDBKeyRange.bound(first, first + BLOCK_PAGES * this.#pageSize, false, true);
+    const store = this.#database.transaction(STORE).objectStore(STORE);
+    const [offsets, pages] = await Promise.all([settled(store.getAllKeys(range)), settled(store.getAll(range))]);
+    return new Map(offsets.map((offset, index) => [Number(offset), pages[index]]));
   }
 
   write(page: Uint8Array, offset: number): void {
@@ -120,15 +117,15 @@ export class PageFile {
 
   truncate(size: number): void {
     this.size = Math.min(this.size, size);
-    this.#ahead.clear();
+    this.#blocks.clear();
     for (const offset of this.#written.keys()) if (offset >= size) this.#written.delete(offset);
   }
 
   /** On failure the file is again what it was after the last successful sync. */
   async sync(): Promise<void> {
-    // Some of them may be among those that are written now.
-    this.#ahead.clear();
     if (this.#hasFailed) await this.#dropUnchanged();
+    // Some of them may be among those that are written now.
+    this.#blocks.clear();
     if (this.#written.size === 0 && this.size === this.#storedSize) return;
     try {
       const transaction = this.#database.transaction(STORE, 'readwrite', { durability: 'relaxed' });
@@ -151,7 +148,7 @@ export class PageFile {
   /** After a failed commit SQLite writes the old pages back. They are stored: a full storage must not refuse them. */
   async #dropUnchanged(): Promise<void> {
     for (const [offset, page] of this.#written) {
-      const stored = await this.#loadOne(offset);
+      const stored = await this.#load(offset);
       if (stored?.every((byte, index) => byte === page[index])) this.#written.delete(offset);
     }
   }
