@@ -120,6 +120,14 @@ export async function submitSecuritySetup({ answer, ...form }: SecurityForm): Pr
 export const changePassword = (change: { userID: string; currentPassword: string; newPassword: string }) =>
   businessApi.post('/account/password/change', change);
 
+/** What stands in the way of a deletion, and how long it takes. */
+export const precheckAccountDeletion = async () =>
+  (await businessApi.post<unknown>('/account/deletion/precheck', {})).data;
+
+/** The password as `transformPassword` gives it. */
+export const applyAccountDeletion = async (password: string) =>
+  (await businessApi.post<unknown>('/account/deletion/apply', { password })).data;
+
 /** Makes this device that of the user who has just signed in. */
 export function applyLoginResponse({ data }: ApiEnvelope<LoginReply>): void {
   const { chatToken, imToken, userID, role, tenantID, deviceTrust } = data;

@@ -60,6 +60,7 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/settings/notifications', lazyPage(() => import('@/settings/SettingsNotificationsPage'))],
   ['/settings/password', lazyPage(() => import('@/settings/SettingsPasswordPage'))],
   ['/settings/devices', lazyPage(() => import('@/auth/SettingsDevicesPage'))],
+  ['/settings/account-deletion', lazyPage(() => import('@/auth/SettingsAccountDeletionPage'))],
   ['/settings/about', lazyPage(() => import('@/settings/SettingsAboutPage'))],
   ['/legal/:kind', lazyPage(() => import('@/components/legal/LegalPage'))],
   ['/red-packet/:packetID', lazyPage(() => import('@/wallet/RedPacketDetailPage'))],
