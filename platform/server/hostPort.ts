@@ -1,3 +1,4 @@
+import { isLeaving } from './account/leaving';
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
 import { passesCallSignal } from './calls/calls';
@@ -18,6 +19,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     allowsFriendRequests: (userID) => findUser(db, userID)?.allowAddFriend === 1,
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
     groupDismissed: (groupID) => forgetGroup(platform, groupID),
+    isLeaving: (userID) => isLeaving(db, userID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
     passesCallSignal: (signal) => passesCallSignal(db, signal),

@@ -2,6 +2,7 @@ import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
 import type { Platform } from './platform';
+import { forgetLooseFiles } from './verification/verification';
 
 const EVERY_MS = 60_000;
 const KEEP_ENDED_SESSIONS_MS = 30 * 86_400_000;
@@ -14,6 +15,7 @@ function tidy(platform: Platform) {
   runDueDeletions(platform, now);
   removeIdleDevices(platform, now);
   forgetOldFailures(db, now);
+  forgetLooseFiles(platform, now);
   db.run('delete from challenges where expiresAt < ?', now);
   db.run('delete from resetTokens where expiresAt < ?', now);
   db.run('delete from spentSecrets where expiresAt < ?', now);

@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import fastifyStatic from '@fastify/static';
 import { addAccountEndpoints } from './account/accountEndpoints';
 import { challengeTables } from './account/challenges';
-import { deletionTables } from './account/deletion';
 import { addDeviceEndpoints } from './account/deviceEndpoints';
 import { deviceTables } from './account/devices';
 import { failureTables } from './account/failures';
+import { deletionTables } from './account/leaving';
 import { addPasswordEndpoints, resetTables } from './account/passwordEndpoints';
 import { invitationTables } from './account/registration';
 import { repeatTables } from './account/repeats';
@@ -48,6 +48,8 @@ import { favoriteTables } from './stickers/favorites';
 import { addStickerEndpoints } from './stickers/stickerEndpoints';
 import { stickerTables } from './stickers/stickers';
 import { upgradeTables } from './tableSteps';
+import { verificationTables } from './verification/verification';
+import { addVerificationEndpoints } from './verification/verificationEndpoints';
 import { addCashEndpoints } from './wallet/cashEndpoints';
 import { fixCurrency } from './wallet/currency';
 import { addPayPinEndpoints } from './wallet/payPinEndpoints';
@@ -75,6 +77,7 @@ const TABLES = [
   favoriteTables,
   momentTables,
   pushTables,
+  verificationTables,
   startupTables,
   walletTables,
   callTables,
@@ -137,6 +140,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addDraftEndpoints(platform, endpoints);
   addMessageEndpoints(platform, endpoints);
   addPinEndpoints(platform, endpoints);
+  addVerificationEndpoints(platform, endpoints);
   addStickerEndpoints(platform, endpoints);
   addMomentEndpoints(platform, endpoints);
   addClientEndpoints(app, platform, endpoints);

@@ -109,6 +109,8 @@ export interface HostPort {
   disallowLeave(groupID: string): boolean;
   /** Within the transaction that dismisses it, while its members are still in it. */
   groupDismissed(groupID: string): void;
+  /** The account waits for its deletion: nobody may hand anything over to it. */
+  isLeaving(userID: string): boolean;
   /** role "admin" */
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */

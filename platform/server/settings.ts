@@ -20,6 +20,8 @@ export interface Settings {
   recoveryWaitMs: number;
   deletionCoolOffDays: number;
   deletionDeadlineDays: number;
+  /** How long an organisation that lost its badge has to wait before it applies again. */
+  verificationPauseDays: number;
   /** Of a new data folder, '' = US dollars; an old one keeps the currency it has. */
   walletCurrency: string;
   packetLifeMs: number;
@@ -54,6 +56,7 @@ export const DEFAULT_SETTINGS: Settings = {
   recoveryWaitMs: 24 * HOUR_MS,
   deletionCoolOffDays: 7,
   deletionDeadlineDays: 15,
+  verificationPauseDays: 30,
   walletCurrency: '',
   packetLifeMs: 24 * HOUR_MS,
   payPinLockMs: 3 * HOUR_MS,

@@ -1,6 +1,10 @@
+import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
+import { openDatabase } from '@platform/server/database';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
+import { KEPT_WALLET_TABLES } from '@platform/server/wallet/walletTables';
 import { expect, test } from 'vitest';
+import { PERSONAL_TABLES } from './deletion';
 
 const secret = passwordOf(PASSWORD);
 
@@ -135,4 +139,16 @@ test('an account waits for its deletion, comes back on demand, and is gone when 
   const other = await register('witness');
   expect((await call('/user/find/full', { userIDs: [userID] }, other.token)).data.users).toEqual([]);
   expect((await call('/account/check_username', { account: 'leaver' })).data.available).toBe(true);
+});
+
+test('whatever is stored for a person goes with the account, or is known to stay', async () => {
+  const { dataDir } = await startTestPlatform();
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  const tables = db.all<{ name: string }>(
+    `select name from sqlite_master where type = 'table' and name not like 'im\\_%' escape '\\'
+     and exists (select 1 from pragma_table_info(sqlite_master.name) where name = 'userID')`,
+  );
+  db.close();
+  const known = [...PERSONAL_TABLES, ...KEPT_WALLET_TABLES, 'users'];
+  expect(tables.map(({ name }) => name).sort()).toEqual(known.sort());
 });

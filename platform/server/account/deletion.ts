@@ -1,27 +1,17 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { dropVerificationFiles, VERIFICATION_TABLES } from '@platform/server/verification/verification';
 import { hasOpenDeposit } from '@platform/server/wallet/deposits';
 import { balanceOf } from '@platform/server/wallet/ledger';
 import { hasOpenPacket } from '@platform/server/wallet/packets';
 import { OWN_WALLET_TABLES } from '@platform/server/wallet/walletTables';
 import { hasWaitingWithdrawal } from '@platform/server/wallet/withdrawals';
+import { type DeletionTimes, pendingDeletion } from './leaving';
 import { sendNotice } from './notices';
 import { findUser, type UserRow } from './users';
 
 const DAY_MS = 86_400_000;
-
-export const deletionTables = `
-  create table if not exists deletions (
-    userID text primary key, createdAt integer not null, coolOffEndsAt integer not null, deadlineAt integer not null
-  ) strict;
-`;
-
-export interface DeletionTimes {
-  createdAt: number;
-  coolOffEndsAt: number;
-  deadlineAt: number;
-}
 
 interface DeletionBlocker {
   code: string;
@@ -47,9 +37,6 @@ export function deletionBlockers(platform: Platform, user: UserRow): DeletionBlo
     ...(owned.length > 0 ? [{ code: 'group_owner', groupCount: owned.length }] : []),
   ];
 }
-
-const pendingDeletion = (db: Db, userID: string) =>
-  db.get<DeletionTimes>('select createdAt, coolOffEndsAt, deadlineAt from deletions where userID = ?', userID);
 
 export function requestDeletion({ db, settings }: Platform, userID: string): DeletionTimes {
   const createdAt = Date.now();
@@ -77,8 +64,12 @@ export function requireNoDeletion(db: Db, userID: string, withdraw: boolean) {
 export const withdrawDeletion = (db: Db, userID: string) =>
   db.run('delete from deletions where userID = ?', userID).changes > 0;
 
-const PERSONAL_TABLES = [
+/** All that the platform stores for one person alone, and that goes with the account. */
+export const PERSONAL_TABLES = [
+  ...OWN_WALLET_TABLES,
+  ...VERIFICATION_TABLES,
   'deletions',
+  'resetTokens',
   'devices',
   'security',
   'sessions',
@@ -95,15 +86,17 @@ const PERSONAL_TABLES = [
 ];
 
 /** Name and phone number are free again; what others received from the account stays with them. */
-function deleteAccount({ db, im }: Platform, userID: string) {
+function deleteAccount(platform: Platform, userID: string) {
+  const { db, im } = platform;
   db.transact(() => {
+    dropVerificationFiles(platform, userID);
     im.dropUser(userID, false);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',
-       faceURL = '', signature = '' where userID = ?`,
+       faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0 where userID = ?`,
       userID,
     );
-    for (const table of [...PERSONAL_TABLES, ...OWN_WALLET_TABLES]) {
+    for (const table of PERSONAL_TABLES) {
       db.run(`delete from ${table} where userID = ?`, userID);
     }
   });

@@ -138,6 +138,7 @@ export function transferGroup(
   requireOwner(im, groupID, userID);
   requireMember(im, groupID, newOwnerUserID);
   if (newOwnerUserID === userID) return;
+  if (im.host.isLeaving(newOwnerUserID)) throw new ImError(CODE.noPermission, 'this account is being deleted');
   im.db.run('update im_groups set ownerUserID = ? where groupID = ?', newOwnerUserID, groupID);
   tellGroup(im, groupID, im.clock.tick());
   setRole(im, groupID, userID, 20);

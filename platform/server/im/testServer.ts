@@ -33,6 +33,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     allowsFriendRequests: (userID) => userID !== 'dora',
     disallowLeave: () => false,
     groupDismissed() {},
+    isLeaving: () => false,
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
     passesCallSignal: ({ callID }) => callID !== 'unregistered',

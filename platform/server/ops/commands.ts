@@ -4,6 +4,7 @@ import { endAllSessions } from '@platform/server/account/sessions';
 import { findByAccount, type UserRow } from '@platform/server/account/users';
 import { badRequest } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { reviews } from '@platform/server/verification/reviews';
 import { reviewDeposits } from '@platform/server/wallet/deposits';
 import { reviewWithdrawals } from '@platform/server/wallet/withdrawals';
 
@@ -70,6 +71,22 @@ export const COMMANDS: Record<string, { usage: string; run: Command }> = {
   reject: {
     usage: '<account> [reason]',
     run: (platform, [account, reason = '']) => reviewMoney(platform, account, reason),
+  },
+  'approve-business': {
+    usage: '<account>',
+    run: (platform, [account]) => void reviews.approve(platform, requireAccount(platform, account).userID),
+  },
+  'reject-business': {
+    usage: '<account> <reason>',
+    run: (platform, [account, reason = '']) => {
+      if (!reason) throw badRequest('A refusal needs a reason');
+      reviews.reject(platform, requireAccount(platform, account).userID, reason);
+    },
+  },
+  'remove-badge': {
+    usage: '<account> [reason]',
+    run: (platform, [account, reason = '']) =>
+      reviews.revoke(platform, requireAccount(platform, account).userID, reason),
   },
   'backup-restored': {
     usage: '(the devices read everything anew)',

@@ -1,3 +1,4 @@
+import { isLeaving } from '@platform/server/account/leaving';
 import { newID } from '@platform/server/account/secrets';
 import { findUser } from '@platform/server/account/users';
 import type { Db } from '@platform/server/database';
@@ -23,7 +24,8 @@ export function requirePayee({ db, im }: Platform, userID: string, toUserID: str
   if (toUserID === userID || !im.friendsOf(userID).some((friend) => friend.userID === toUserID)) {
     throw new Refusal(20205, 'Only to friends');
   }
-  const isPayable = findUser(db, toUserID)?.kind === 'person' && im.mayPost(userID, toUserID) === 0;
+  const isPerson = findUser(db, toUserID)?.kind === 'person' && !isLeaving(db, toUserID);
+  const isPayable = isPerson && im.mayPost(userID, toUserID) === 0;
   if (!isPayable || im.mayPost(toUserID, userID) !== 0) throw new Refusal(20244, 'Not to this person');
 }
 

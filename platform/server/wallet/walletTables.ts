@@ -18,16 +18,7 @@ export const walletTables = [
   depositTables,
 ].join('\n');
 
-/** Those whose rows belong to one person alone; transfers and packets belong to the others in them too. */
-export const OWN_WALLET_TABLES = [
-  'wallets',
-  'bills',
-  'moneyKeys',
-  'payPins',
-  'payTickets',
-  'payouts',
-  'withdrawals',
-  'depositQuotes',
-  'depositOrders',
-  'testPayments',
-];
+/** What an account takes along when it is deleted. The records of money that moved have to be kept. */
+export const OWN_WALLET_TABLES = ['wallets', 'moneyKeys', 'payPins', 'payTickets', 'payouts', 'depositQuotes'];
+
+export const KEPT_WALLET_TABLES = ['bills', 'withdrawals', 'depositOrders', 'testPayments'];
