@@ -24,8 +24,14 @@ test('each requirement says what is missing; an operator reads only who can dele
 
 test.each([
   [{ errCode: 20001 }, { kind: 'wrongPassword' }],
-  [{ errCode: 21503, data: { allowedAt: 5 } }, { kind: 'fresh', allowedAt: 5 }],
-  [{ errCode: 21503, data: {} }, { kind: 'fresh', allowedAt: undefined }],
+  [
+    { errCode: 21503, data: { allowedAt: 5 } },
+    { kind: 'fresh', allowedAt: 5 },
+  ],
+  [
+    { errCode: 21503, data: {} },
+    { kind: 'fresh', allowedAt: undefined },
+  ],
   [new Error('Network Error'), { kind: 'network' }],
   [{ errCode: 500 }, { kind: 'other' }],
 ])('%o', (error, failure) => {

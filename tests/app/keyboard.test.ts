@@ -40,6 +40,6 @@ test('a person without a pointer answers a message and finds the chat again; a s
   await sendButton(ben).click();
   await expect(alice.locator('[aria-live]').filter({ hasText: 'Ben Castor: Found it' })).toHaveCount(1);
 
-  await alice.getByRole('button', { name: 'Back' }).press('Enter');
+  await alice.getByRole('button', { name: 'Back', exact: true }).press('Enter');
   await expect(chatRow(alice, 'Ben Castor')).toBeFocused();
 });

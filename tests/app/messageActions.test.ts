@@ -29,7 +29,7 @@ async function openChat(page: Page, name: string): Promise<void> {
   await pageStands(page);
 }
 async function leaveChat(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
   await pageStands(page);
 }
 

@@ -74,7 +74,7 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
 export const chatRow = (page: Page, name: string) =>
   page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
 export const openChat = (page: Page, name: string) => chatRow(page, name).click();
-export const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
+export const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).click();
 
 export const bubble = (page: Page, text: string) =>
   page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });

@@ -180,7 +180,7 @@ test('a refusal that comes late leaves people on the screen that they have opene
   answer();
   await expect(page.getByTestId('login-submit')).toHaveAttribute('aria-busy', 'false');
   await expect(page.locator('[data-screen="register"]')).toHaveAttribute('data-visible', 'true');
-  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(page.locator('[data-screen="login"]')).toHaveAttribute('data-visible', 'true');
 });
 

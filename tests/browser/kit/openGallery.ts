@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { build, preview } from 'vite';
+import { signInTexts } from '../../../build/signInTexts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -15,7 +16,7 @@ export async function openGallery(): Promise<{ url: (query: string) => string; c
     ...shared,
     base: './',
     publicDir: false,
-    plugins: [react()],
+    plugins: [react(), signInTexts()],
     resolve: { alias: { '@': here('../../../src') } },
     build: { outDir, target: 'es2022', reportCompressedSize: false },
   });
