@@ -37,10 +37,10 @@ export interface Settings {
   mediaServer: MediaServer | null;
   /** STUN and TURN servers, by which phones in different networks find each other. */
   iceServers: IceServer[];
-  /** after which a call that nobody answers lapses; the caller's own phone gives up after 60 s */
+  /** after which a call lapses in which the two have not met; the caller's own phone gives up after 60 s */
   callRingMs: number;
-  /** after which a call ends whose room both have left */
-  callEmptyMs: number;
+  /** after which a call ends that one or both have left; their phones give up after 15 s */
+  callApartMs: number;
 }
 
 export const DEFAULT_SETTINGS: Settings = {
@@ -68,5 +68,5 @@ export const DEFAULT_SETTINGS: Settings = {
   mediaServer: null,
   iceServers: [],
   callRingMs: 75_000,
-  callEmptyMs: 30_000,
+  callApartMs: 30_000,
 };

@@ -31,10 +31,6 @@ export function addCallEndpoints(app: FastifyInstance, platform: Platform, endpo
     { budget: BUDGET },
   );
 
-  endpoints.user('/call/finish', finished, ({ callId, reason, duration }, { session }) => {
-    finishCall(platform, session, callId, reason, duration);
-  });
-
   endpoints.user('/user/rtc/get_token', z.object({ room: callID }), ({ room }, { userID, session }) => {
     const { token } = openRoom(db, session, room);
     const { mediaServer, iceServers } = settings;
@@ -43,6 +39,11 @@ export function addCallEndpoints(app: FastifyInstance, platform: Platform, endpo
   });
 
   const rooms = createCallRooms(platform);
+  endpoints.user('/call/finish', finished, ({ callId, reason, duration }, { session }) => {
+    // a second window of the same device has slept through the ringing: who talks can only end the call
+    if (reason === 'ended' || !rooms.isTalking(callId)) finishCall(platform, session, callId, reason, duration);
+  });
+
   app.get(ROOM_PATH, { websocket: true }, (socket) => rooms.accept(socket));
 
   const clock = setInterval(() => {

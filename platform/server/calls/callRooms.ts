@@ -2,7 +2,7 @@ import { ROOM_CLOSED_CODE, ROOM_LEFT_CODE, type RoomMediaState, type RoomServerF
 import type { Platform } from '@platform/server/platform';
 import type { RawData, WebSocket } from 'ws';
 import { z } from 'zod';
-import { type CallSide, markRoomEmpty, roomOf } from './calls';
+import { type CallSide, markTogether, partEverybody, roomOf, stopRinging } from './calls';
 
 const JOIN_WITHIN_MS = 10_000;
 /** The page speaks every ten seconds. */
@@ -69,13 +69,17 @@ const introduce = ({ id, state, arrival }: Seat, toSeat: Seat | undefined) => ({
 });
 
 /** Our own media room: passes on how two pages find each other, and nothing of what they say. */
-export function createCallRooms({ db }: Platform) {
+export function createCallRooms(platform: Platform) {
+  const { db } = platform;
   const rooms = new Map<string, Room>();
   let arrivals = 0;
-  // whoever was in a room when the server stopped comes back or has gone
-  db.run("update calls set emptySince = ? where state != 'ended' and emptySince = 0", Date.now());
+  partEverybody(db);
 
-  const isEmpty = (room: Room) => !room.caller?.socket && !room.callee?.socket;
+  /** Whether both sides are there. */
+  const isTalking = (callID: string) => {
+    const { caller, callee } = rooms.get(callID) ?? {};
+    return Boolean(caller?.socket && callee?.socket);
+  };
 
   const accept = (socket: WebSocket) => {
     let place: { callID: string; side: CallSide; seat: Seat } | undefined;
@@ -95,7 +99,7 @@ export function createCallRooms({ db }: Platform) {
       room[side] = seat;
       place = { callID, side, seat };
       former?.socket?.close(former.id === id ? ROOM_LEFT_CODE : ROOM_CLOSED_CODE);
-      markRoomEmpty(db, callID, 0);
+      if (isTalking(callID)) markTogether(db, callID, true);
       const peer = room[OTHER[side]];
       send(seat, { t: 'joined', peer: peer && introduce(peer, seat) });
       send(peer, { t: 'peer', peer: introduce(seat, peer) });
@@ -126,13 +130,13 @@ export function createCallRooms({ db }: Platform) {
       // another connection has taken the seat
       if (!room || room[side] !== seat) return;
       seat.socket = null;
-      if (code === ROOM_LEFT_CODE || code === PAGE_CLOSED_CODE) {
-        delete room[side];
-        send(room[OTHER[side]], { t: 'gone', id: seat.id, hasHungUp: code === ROOM_LEFT_CODE });
-      }
-      if (!isEmpty(room)) return;
-      markRoomEmpty(db, callID, Date.now());
-      if (!room.caller && !room.callee) rooms.delete(callID);
+      markTogether(db, callID, false);
+      if (code !== ROOM_LEFT_CODE && code !== PAGE_CLOSED_CODE) return;
+      delete room[side];
+      const peer = room[OTHER[side]];
+      send(peer, { t: 'gone', id: seat.id, hasHungUp: code === ROOM_LEFT_CODE });
+      if (!peer) rooms.delete(callID);
+      if (side === 'caller') stopRinging(platform, callID);
     };
 
     socket.on('message', receive);
@@ -142,12 +146,13 @@ export function createCallRooms({ db }: Platform) {
 
   return {
     accept,
+    isTalking,
     /** Closes the rooms of calls that are over; who was in them has had time to leave. */
     sweep() {
       const open = new Set(
         db
           .all<{ callID: string }>(
-            "select callID from calls where state != 'ended' or endedAt > ?",
+            "select callID from registeredCalls where state != 'ended' or endedAt > ?",
             Date.now() - SILENCE_MS,
           )
           .map(({ callID }) => callID),

@@ -98,7 +98,7 @@ test('who calls whom at the same moment: the first one rings, and a call given u
 });
 
 test('what nobody reports ends by itself: a call that rang out, and one whose two phones have vanished', async () => {
-  const { server, alice, ben } = await startCalls({ callRingMs: 1000, callEmptyMs: 500 });
+  const { server, alice, ben } = await startCalls({ callRingMs: 1000, callApartMs: 500 });
   await alice.start('c1', ben.userID);
   await invite(alice, ben, 'c1');
   expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c1', status: 'missed' });
@@ -110,6 +110,12 @@ test('what nobody reports ends by itself: a call that rang out, and one whose tw
   there.socket.terminate();
   here.socket.terminate();
   expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c2', status: 'ended' });
+
+  // the caller closes the page: it stops ringing at once
+  await alice.start('c3', ben.userID);
+  await invite(alice, ben, 'c3');
+  (await joinRoom(server, (await alice.openRoom('c3')).data.token, 'a')).socket.close(1001);
+  expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c3', status: 'cancelled' });
 });
 
 async function joinRoom(server: TestPlatform, token: string, id: string) {
@@ -151,6 +157,10 @@ test('the room passes on what is meant for the other side as it is now', async (
   const state = { mic: true, cam: false };
   expect(await other.next()).toEqual({ t: 'joined', peer: { id: 'a1', state, offers: true } });
   expect(await one.next()).toEqual({ t: 'peer', peer: { id: 'b1', state, offers: false } });
+
+  // another window of Ben's device wakes up
+  expect(await ben.finish('c1', 'missed')).toBe(0);
+  expect((await ben.openRoom('c1')).errCode).toBe(0);
 
   one.send({ t: 'restart', to: 'gone' });
   one.send({ t: 'restart', to: 'b1' });

@@ -7,12 +7,12 @@ import type { HostPort } from '@platform/server/ports';
 
 /** A registered call whose invitation has not gone out after this time was given up. */
 const INVITE_WITHIN_MS = 3000;
-/** No call lasts as long; a media server does not tell when both have vanished. */
+/** No call lasts as long. */
 const LONGEST_MS = 86_400_000;
 const KEPT_MS = 86_400_000;
 
 export const callTables = `
-  create table if not exists calls (
+  create table if not exists registeredCalls (
     callID text primary key,
     callerID text not null,
     calleeID text not null,
@@ -21,14 +21,14 @@ export const callTables = `
     startedAt integer not null,
     invitedAt integer not null default 0,
     answeredAt integer not null default 0,
-    emptySince integer not null,
+    apartSince integer not null,
     endedAt integer not null default 0,
     callerSession text not null,
     calleeSession text not null default '',
     callerToken text not null default '',
     calleeToken text not null default ''
   ) strict;
-  create index if not exists callsByState on calls (state);
+  create index if not exists registeredCallsByState on registeredCalls (state);
 `;
 
 export type CallSide = 'caller' | 'callee';
@@ -43,13 +43,13 @@ interface CallRow {
   startedAt: number;
   invitedAt: number;
   answeredAt: number;
-  /** 0 = somebody is in the room */
-  emptySince: number;
+  /** since when the two are not both in the room: from the start until they meet; 0 = they are */
+  apartSince: number;
   callerSession: string;
   calleeSession: string;
 }
 
-const findCall = (db: Db, callID: string) => db.get<CallRow>('select * from calls where callID = ?', callID);
+const findCall = (db: Db, callID: string) => db.get<CallRow>('select * from registeredCalls where callID = ?', callID);
 
 const sideOf = ({ callerID, calleeID }: CallRow, userID: string): CallSide | undefined =>
   userID === callerID ? 'caller' : userID === calleeID ? 'callee' : undefined;
@@ -58,20 +58,20 @@ const sideOf = ({ callerID, calleeID }: CallRow, userID: string): CallSide | und
 function endCall({ db, im }: Platform, call: CallRow, status: CallStatus, durationSec: number): void {
   db.transact(() => {
     const { changes } = db.run(
-      "update calls set state = 'ended', endedAt = ? where callID = ? and state != 'ended'",
+      "update registeredCalls set state = 'ended', endedAt = ? where callID = ? and state != 'ended'",
       Date.now(),
       call.callID,
     );
     if (changes === 0 || call.invitedAt === 0) return;
     const { callID: callId, type: mediaType, callerID: sendID, calleeID: recvID } = call;
     const data = { callId, mediaType, status, duration: status === 'ended' ? durationSec : 0 };
-    im.post({
-      sendID,
-      recvID,
-      contentType: 110,
-      content: { data: JSON.stringify({ customType: 205, data }), extension: '', description: 'Call' },
-      quiet: status === 'ended' || status === 'rejected',
-    });
+    const content = { data: JSON.stringify({ customType: 205, data }), extension: '', description: 'Call' };
+    try {
+      im.post({ sendID, recvID, contentType: 110, content, quiet: status === 'ended' || status === 'rejected' });
+    } catch (error) {
+      // one of the two accounts is gone: the call ends all the same
+      console.error('The record of a call could not be written:', error);
+    }
   });
 }
 
@@ -87,7 +87,7 @@ interface NewCall {
 /** Another call that keeps these two from being connected: one that rings at the callee, or one from there to the caller. */
 const obstacle = (db: Db, callerID: string, calleeID: string) =>
   db.get<CallRow>(
-    `select * from calls where state = 'ringing'
+    `select * from registeredCalls where state = 'ringing'
      and ((calleeID = ? and callerID != ?) or (callerID = ? and calleeID = ?))
      and (invitedAt > 0 or startedAt > ?) order by invitedAt desc`,
     calleeID,
@@ -115,7 +115,7 @@ export async function startCall(
   if (im.mayPost(userID, calleeID) !== 0) throw new Refusal(20602, 'Only friends can be called');
 
   // Who calls again has given up the former call, whose end may never have been reported.
-  const former = db.all<CallRow>("select * from calls where callerID = ? and state = 'ringing'", userID);
+  const former = db.all<CallRow>("select * from registeredCalls where callerID = ? and state = 'ringing'", userID);
   for (const call of former) endCall(platform, call, 'cancelled', 0);
 
   let other = obstacle(db, userID, calleeID);
@@ -127,7 +127,7 @@ export async function startCall(
   if (other) throw new Refusal(20604, 'There is a call already');
   const now = Date.now();
   db.run(
-    `insert or ignore into calls (callID, callerID, calleeID, type, startedAt, emptySince, callerSession)
+    `insert or ignore into registeredCalls (callID, callerID, calleeID, type, startedAt, apartSince, callerSession)
      values (?, ?, ?, ?, ?, ?, ?)`,
     callID,
     userID,
@@ -149,7 +149,7 @@ export function passesCallSignal(
   if (sideOf(call, senderID) === undefined || sideOf(call, receiverID) === undefined) return false;
   if (!isInvite) return true;
   if (call.callerID !== senderID || call.state !== 'ringing') return false;
-  db.run('update calls set invitedAt = ? where callID = ? and invitedAt = 0', Date.now(), callID);
+  db.run('update registeredCalls set invitedAt = ? where callID = ? and invitedAt = 0', Date.now(), callID);
   return true;
 }
 
@@ -163,18 +163,15 @@ export function openRoom(db: Db, { userID, sessionID }: Session, callID: string)
   const token = newToken();
   db.transact(() => {
     db.run(
-      `update calls set ${side}Token = ?, ${side}Session = ? where callID = ?`,
+      `update registeredCalls set ${side}Token = ?, ${side}Session = ? where callID = ?`,
       tokenHash(token),
       sessionID,
       callID,
     );
     if (side === 'callee') {
-      const now = Date.now();
       db.run(
-        `update calls set state = 'answered', answeredAt = ?, emptySince = iif(emptySince, ?, 0)
-         where callID = ? and state = 'ringing'`,
-        now,
-        now,
+        "update registeredCalls set state = 'answered', answeredAt = ? where callID = ? and state = 'ringing'",
+        Date.now(),
         callID,
       );
     }
@@ -186,7 +183,7 @@ export function openRoom(db: Db, { userID, sessionID }: Session, callID: string)
 export function roomOf(db: Db, token: string): { callID: string; side: CallSide } | undefined {
   const hash = tokenHash(token);
   const call = db.get<CallRow & { callerToken: string }>(
-    "select * from calls where state != 'ended' and ? in (callerToken, calleeToken)",
+    "select * from registeredCalls where state != 'ended' and ? in (callerToken, calleeToken)",
     hash,
   );
   return call && { callID: call.callID, side: call.callerToken === hash ? 'caller' : 'callee' };
@@ -211,26 +208,38 @@ export function finishCall(
   endCall(platform, call, told, Math.min(seconds, secondsSince(call.answeredAt)));
 }
 
-/** Remembers since when nobody is in the room; 0 = somebody is. */
-export const markRoomEmpty = (db: Db, callID: string, since: number) =>
-  db.run('update calls set emptySince = ? where callID = ?', since, callID);
+/** The two have met in the room, or one has left it. */
+export function markTogether(db: Db, callID: string, areTogether: boolean): void {
+  if (areTogether) db.run('update registeredCalls set apartSince = 0 where callID = ?', callID);
+  else db.run('update registeredCalls set apartSince = ? where callID = ? and apartSince = 0', Date.now(), callID);
+}
 
-/** Ends what nobody has reported: calls that rang out, and those whose two phones have vanished. */
+/** Whoever was in a room when the server stopped comes back or has gone. */
+export const partEverybody = (db: Db) =>
+  db.run("update registeredCalls set apartSince = ? where state != 'ended' and apartSince = 0", Date.now());
+
+/** The caller's page has closed: nobody shall answer a call without a caller. */
+export function stopRinging(platform: Platform, callID: string): void {
+  const call = findCall(platform.db, callID);
+  if (call?.state === 'ringing') endCall(platform, call, 'cancelled', 0);
+}
+
+/** Ends what nobody has reported: calls in which the two never met, and those whose phones have vanished. */
 export function endAbandonedCalls(platform: Platform) {
   const { db, settings } = platform;
   const now = Date.now();
-  const unanswered = db.all<CallRow>(
-    "select * from calls where state = 'ringing' and startedAt < ?",
-    now - settings.callRingMs,
-  );
-  for (const call of unanswered) endCall(platform, call, 'missed', 0);
-  const running = db.all<CallRow>("select * from calls where state = 'answered'");
-  for (const call of running) {
-    const { answeredAt, emptySince } = call;
-    const isLeft = !settings.mediaServer && emptySince > 0 && emptySince < now - settings.callEmptyMs;
-    if (isLeft || answeredAt < now - LONGEST_MS) {
-      endCall(platform, call, 'ended', secondsSince(answeredAt, emptySince || now));
+  for (const call of db.all<CallRow>("select * from registeredCalls where state != 'ended'")) {
+    const { state, startedAt, answeredAt, apartSince } = call;
+    // a media server does not tell who is in its rooms
+    const isKnown = !settings.mediaServer;
+    const hasMet = apartSince !== startedAt;
+    if ((state === 'ringing' || (isKnown && !hasMet)) && startedAt < now - settings.callRingMs) {
+      endCall(platform, call, 'missed', 0);
+    } else if (isKnown && hasMet && apartSince > 0 && apartSince < now - settings.callApartMs) {
+      endCall(platform, call, 'ended', secondsSince(answeredAt, apartSince));
+    } else if (startedAt < now - LONGEST_MS) {
+      endCall(platform, call, 'ended', secondsSince(answeredAt));
     }
   }
-  db.run("delete from calls where state = 'ended' and endedAt < ?", now - KEPT_MS);
+  db.run("delete from registeredCalls where state = 'ended' and endedAt < ?", now - KEPT_MS);
 }

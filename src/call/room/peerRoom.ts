@@ -147,6 +147,7 @@ export function createPeerRoom(): MediaRoom {
         ...credentials,
         introduce: () => ({ id, state: ownState() }),
         onFrame: receive,
+        isTalking: watch.isMoving,
         onLost() {
           close();
           tell({ type: 'disconnected' });

@@ -26,6 +26,8 @@ interface RoomLinkOptions {
   introduce(): { id: string; state: RoomMediaState };
   /** Frames come one after another, each when the last one is done with. */
   onFrame(frame: RoomServerFrame): void;
+  /** The two hear each other: then the server may stay away. */
+  isTalking(): boolean;
   /** The room is lost for good. */
   onLost(): void;
 }
@@ -33,7 +35,7 @@ interface RoomLinkOptions {
 export type RoomLink = ReturnType<typeof createRoomLink>;
 
 /** The connection to the server of our own room: joins, and joins again whenever it was lost. */
-export function createRoomLink({ serverUrl, token, introduce, onFrame, onLost }: RoomLinkOptions) {
+export function createRoomLink({ serverUrl, token, introduce, onFrame, isTalking, onLost }: RoomLinkOptions) {
   let socket: WebSocket | undefined;
   let isJoined = false;
   let wasJoined = false;
@@ -71,7 +73,7 @@ export function createRoomLink({ serverUrl, token, introduce, onFrame, onLost }:
     const isFirstTry = lostAt === 0;
     lostAt ||= Date.now();
     if (!wasJoined) fail('the call room timed out');
-    else if (Date.now() - lostAt > GIVE_UP_MS) fail('the call room is out of reach');
+    else if (Date.now() - lostAt > GIVE_UP_MS && !isTalking()) fail('the call room is out of reach');
     else tryTimer = setTimeout(open, isFirstTry ? FIRST_PAUSE_MS : PAUSE_MS);
   };
 

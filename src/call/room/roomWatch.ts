@@ -89,6 +89,7 @@ export function createRoomWatch(options: WatchOptions) {
   }, LOOK_EVERY_MS);
 
   return {
+    isMoving: () => packets > 0 && since === 0,
     /** There is a new connection, or none. */
     begin() {
       packets = 0;
