@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { businessApi } from '@/api/client';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
-import type { ImGroup } from '@/im/types';
+import { GROUP_STATUS, type ImGroup } from '@/im/types';
 import { useGroupView } from './entityViews';
 import { useContactStore } from './useContactStore';
 import { runGroupOperation } from './useGroupMembersStore';
@@ -16,8 +16,6 @@ interface GroupSettings {
   noQuit: boolean;
   needVerification: boolean;
 }
-
-const EVERYONE_MUTED = 3;
 
 /** Whether each group forbids its members to leave, as far as the business server was asked. */
 export const useGroupExtraStore = create<{ byGroup: Record<string, boolean> }>()(() => ({ byGroup: {} }));
@@ -56,7 +54,7 @@ export function useGroupSettings(groupID: string): { ready: boolean; settings: G
   const settings = useMemo(
     () =>
       group && {
-        muteAll: group.status === EVERYONE_MUTED,
+        muteAll: group.status === GROUP_STATUS.muted,
         allowMemberAddFriend: group.applyMemberFriend !== 1,
         allowLookMemberInfo: group.lookMemberInfo !== 1,
         noQuit: disallowLeave === true,
@@ -76,7 +74,7 @@ function patchGroup(groupID: string, fields: Partial<ImGroup>): void {
 export const setGroupMuteAll = (groupID: string, isMute: boolean): Promise<void> =>
   runGroupOperation(`groupInfo:${groupID}:muteAll`, async () => {
     await IMSDK.changeGroupMute({ groupID, isMute });
-    patchGroup(groupID, { status: isMute ? EVERYONE_MUTED : 0 });
+    patchGroup(groupID, { status: isMute ? GROUP_STATUS.muted : 0 });
   });
 
 type SettableField =

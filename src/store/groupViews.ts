@@ -4,8 +4,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { loadPhaseOf, useRetryOnReconnect } from './contactViews';
 import { type GroupView, useGroupView } from './entityViews';
-import { ensureGroupMemberName, getGroupMemberName, useGroupMemberNamesVersion } from './groupMemberNames';
-import { useSelfGroupRole } from './selfGroupRole';
+import { useOwnMember, useSelfGroupRole } from './selfGroupRole';
 import { useConnectionStore } from './useConnectionStore';
 import { type LoadState, useContactStore } from './useContactStore';
 import { cacheGroup } from './useEntityStore';
@@ -15,7 +14,6 @@ import {
   loadMoreGroupMembers,
   useGroupMembersStore,
 } from './useGroupMembersStore';
-import { useUserStore } from './useUserStore';
 
 const NO_MEMBERS: ImGroupMember[] = [];
 const CARD_MEMBERS = 10;
@@ -183,11 +181,6 @@ export function useAddMemberLockedIds(groupID: string | undefined, memberIDs: re
 
 /** The name that the user has chosen in the group; not `ready` until it is known. */
 export function useMyGroupNickname(groupID: string): { ready: boolean; nickname: string } {
-  const selfID = useUserStore((state) => state.selfInfo.userID);
-  const entry = useGroupMemberNamesVersion(() => getGroupMemberName(groupID, selfID));
-  const isMissing = entry === undefined;
-  useEffect(() => {
-    if (isMissing) ensureGroupMemberName(groupID, selfID);
-  }, [groupID, selfID, isMissing]);
-  return { ready: !isMissing, nickname: entry?.name ?? '' };
+  const member = useOwnMember(groupID);
+  return { ready: member !== undefined, nickname: member?.nickname ?? '' };
 }
