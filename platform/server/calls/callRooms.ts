@@ -139,9 +139,19 @@ export function createCallRooms(platform: Platform) {
       if (side === 'caller') stopRinging(platform, callID);
     };
 
-    socket.on('message', receive);
+    /** A fault in one connection ends that one, not the server. */
+    const guarded = (work: () => void) => {
+      try {
+        work();
+      } catch (error) {
+        console.error('A call room failed:', error);
+        socket.terminate();
+      }
+    };
+
+    socket.on('message', (data) => guarded(() => receive(data)));
     socket.on('error', () => socket.terminate());
-    socket.on('close', leave);
+    socket.on('close', (code) => guarded(() => leave(code)));
   };
 
   return {
