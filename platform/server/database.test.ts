@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { openDatabase } from './database';
 
+test('a value that the driver cannot take fails alone', () => {
+  const db = openDatabase(':memory:');
+  const forged: unknown = JSON.parse('true');
+  expect(() => db.get('select ?', forged as string)).toThrow(TypeError);
+  db.close();
+});
+
 test('goes on after a failure for which SQLite has rolled back by itself, as on a full disk', () => {
   const db = openDatabase(':memory:');
   db.exec('create table t (id integer primary key); insert into t values (1)');

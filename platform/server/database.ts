@@ -19,6 +19,13 @@ export interface Db {
   close(): void;
 }
 
+/** The driver ends the whole process over a truth value: what slipped past a check must fail alone. */
+function bindable(values: Value[]): Value[] {
+  if (values.some((value: unknown) => typeof value === 'boolean'))
+    throw new TypeError('true and false are stored as 1 and 0');
+  return values;
+}
+
 export function openDatabase(file: string): Db {
   const db = new Database(file);
   db.exec(
@@ -44,14 +51,14 @@ export function openDatabase(file: string): Db {
   };
 
   return {
-    run: (sql, ...values) => ({ changes: prepare(sql).run(values).changes }),
+    run: (sql, ...values) => ({ changes: prepare(sql).run(bindable(values)).changes }),
     get<T>(sql: string, ...values: Value[]) {
-      const row = prepare(sql).get(values) as (T & { _metadata?: unknown }) | undefined;
+      const row = prepare(sql).get(bindable(values)) as (T & { _metadata?: unknown }) | undefined;
       // the driver puts its own timing among the columns
       if (row) delete row._metadata;
       return row;
     },
-    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(values) as T[],
+    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(bindable(values)) as T[],
     exec: (sql) => db.exec(sql),
     transact(work) {
       const point = `level${depth}`;

@@ -31,7 +31,9 @@ function wordsOf(message: Partial<ImMessage>): unknown {
 }
 
 /** Did this person send this message? */
-function isGenuine(im: Im, { clientMsgID, sendID = '', ...message }: OutgoingMessage): boolean {
+function isGenuine(im: Im, { clientMsgID, sendID, ...message }: OutgoingMessage): boolean {
+  // all but its ID and type may be anything
+  if (typeof sendID !== 'string') return false;
   const stored = im.db.get<{ contentType: number; content: string }>(
     'select contentType, content from im_messages where clientMsgID = ? and sendID = ? and status < 4',
     clientMsgID,

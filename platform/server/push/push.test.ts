@@ -34,6 +34,7 @@ test.each([
 test('nothing is pushed to this machine or its neighbours', async () => {
   const inner = ['127.0.0.1', '10.1.2.3', '192.168.1.1:8443', '[::1]', '[::ffff:7f00:1]', '2130706433', 'a.localhost'];
   expect(inner.filter((host) => isPushEndpoint(`https://${host}/push`))).toEqual([]);
+  expect(isPushEndpoint('no address')).toBe(false);
   expect(isPushEndpoint('https://fcm.googleapis.com/fcm/send/x')).toBe(true);
   // a name of a neighbour
   const failure = new Promise((resolve) => get('https://localhost/', { agent: pushAgent }).on('error', resolve));

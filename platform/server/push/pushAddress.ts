@@ -32,6 +32,7 @@ const isInner = (address: string) => INNER.check(address, isIP(address) === 6 ? 
 
 /** False for an address that names this machine or a neighbour; names are looked up when something is sent. */
 export function isPushEndpoint(url: string): boolean {
+  if (!URL.canParse(url)) return false;
   const host = new URL(url).hostname.replace(/^\[|\]$/g, '');
   return isIP(host) ? !isInner(host) : !/(^|\.)localhost\.?$/.test(host);
 }
