@@ -126,7 +126,7 @@ const HEIC_BRANDS = ['heic', 'heix', 'hevc', 'hevx', 'heim', 'heis', 'hevm', 'he
 const isAvifBrand = (brand: string) => AVIF_BRANDS.includes(brand);
 const isHeicBrand = (brand: string) => HEIC_BRANDS.includes(brand);
 
-function imageFormatOfBytes(head: Uint8Array): ImageFormat | undefined {
+export function imageFormatOfBytes(head: Uint8Array): ImageFormat | undefined {
   if (startsWith(head, 0xff, 0xd8, 0xff)) return 'jpeg';
   if (head.length >= 8 && startsWith(head, 0x89, 0x50, 0x4e, 0x47)) return 'png';
   if (textAt(head, 0, 4) === 'RIFF' && textAt(head, 8, 4) === 'WEBP') return 'webp';

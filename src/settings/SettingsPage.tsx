@@ -1,9 +1,26 @@
-import { Bell, Info, Languages, LockKeyhole, type LucideIcon, MonitorSmartphone, UserX } from 'lucide-react';
+import {
+  BadgeCheck,
+  Bell,
+  Info,
+  Languages,
+  LockKeyhole,
+  type LucideIcon,
+  MonitorSmartphone,
+  UserX,
+} from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import {
+  ensureVerificationStatus,
+  refreshVerificationStatus,
+  useVerificationStatus,
+  type VerificationState,
+} from '@/auth/verification/verificationStore';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { effectiveLanguage, LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { hasPage } from '@/mobile/shell/frame/builtPages';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
@@ -18,6 +35,7 @@ interface Entry {
 
 /** The rows, card by card. */
 const CARDS: readonly (readonly Entry[])[] = [
+  [{ name: 'verification', labelKey: 'uirVerificationEntry', path: '/verification', Icon: BadgeCheck }],
   [
     { name: 'language', labelKey: 'languageSetup', path: '/settings/language', Icon: Languages },
     { name: 'notifications', labelKey: 'messageNotification', path: '/settings/notifications', Icon: Bell },
@@ -30,8 +48,33 @@ const CARDS: readonly (readonly Entry[])[] = [
   [{ name: 'about', labelKey: 'uirAboutEntry', path: '/settings/about', Icon: Info }],
 ];
 
+const VERIFICATION_STATE_KEYS: Record<VerificationState, string> = {
+  none: 'uirVerificationEntryStateNone',
+  pending: 'uirVerificationEntryStatePending',
+  rejected: 'uirVerificationEntryStateRejected',
+  approved: 'uirVerificationEntryStateApproved',
+  revoked: 'uirVerificationEntryStateNone',
+};
+
+/** Read anew whenever the person comes back to the settings. */
+function useVerificationState(): VerificationState | undefined {
+  const { active } = usePageContext();
+  const wasShown = useRef(false);
+  useEffect(() => {
+    if (!active) return;
+    void (wasShown.current ? refreshVerificationStatus() : ensureVerificationStatus());
+    wasShown.current = true;
+  }, [active]);
+  return useVerificationStatus().state;
+}
+
 export default function SettingsPage() {
   const { t } = useTranslation(MOBILE_NS);
+  const verification = useVerificationState();
+  const values: Record<string, string | undefined> = {
+    language: t(LOCALE_LABEL_KEYS[effectiveLanguage()]),
+    verification: verification && t(VERIFICATION_STATE_KEYS[verification]),
+  };
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <>
@@ -47,7 +90,7 @@ export default function SettingsPage() {
                     key={name}
                     icon={<Icon className="vq-icon" />}
                     label={t(labelKey)}
-                    value={name === 'language' && t(LOCALE_LABEL_KEYS[effectiveLanguage()])}
+                    value={values[name]}
                     onClick={() => pushPage(path)}
                     vqId={`settings.${name}`}
                   />

@@ -53,6 +53,21 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/group/:groupID/members', lazyPage(() => import('@/groups/GroupMembersPage'))],
   ['/edit-profile', lazyPage(() => import('@/contacts/EditProfilePage'))],
   ['/diagnostic-log', lazyPage(() => import('@/settings/DiagnosticLogPage'))],
+  [
+    '/verification',
+    lazyPage(
+      () => import('@/auth/verification/VerificationPages'),
+      (pages) => pages.VerificationPage,
+    ),
+  ],
+  [
+    '/verification/apply',
+    lazyPage(
+      () => import('@/auth/verification/VerificationPages'),
+      (pages) => pages.VerificationApplyPage,
+    ),
+  ],
+  ['/verification/letter', lazyPage(() => import('@/auth/verification/LetterPage'))],
   ['/diagnostic-log/records', lazyPage(() => import('@/settings/DiagRecordsPage'))],
   ['/stub/:name', lazyPage(() => import('@/ui/StubPage'))],
   ['/settings', lazyPage(() => import('@/settings/SettingsPage'))],

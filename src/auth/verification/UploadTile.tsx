@@ -1,0 +1,82 @@
+import { ImageOff, ImagePlus } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { createGenerationCounter } from '@/base/singleFlight';
+import { MOBILE_NS } from '@/i18n/i18n';
+import { pickMediaWithSheet } from '@/media/pickMedia';
+import { showToast } from '@/ui/feedback';
+import { Spinner } from '@/ui/Spinner';
+import './uploadTile.css';
+import { uploadVerificationFile } from './verificationStore';
+
+const PICTURE_TYPES = ['jpg', 'jpeg', 'png', 'webp'];
+
+interface UploadTileProps {
+  kind: 'license' | 'letter';
+  label: string;
+  hint: string;
+  fileID: string;
+  onChange: (fileID: string) => void;
+}
+
+/** One picture for the reviewer; the latest choice counts. */
+export function UploadTile({ kind, label, hint, fileID, onChange }: UploadTileProps) {
+  const { t } = useTranslation(MOBILE_NS);
+  const [isBusy, setIsBusy] = useState(false);
+  const [preview, setPreview] = useState('');
+  const [uploads] = useState(createGenerationCounter);
+  const report = useRef(onChange);
+  useEffect(() => {
+    report.current = onChange;
+  });
+  useEffect(() => () => URL.revokeObjectURL(preview), [preview]);
+
+  const upload = async (file: File) => {
+    const generation = uploads.bump();
+    report.current('');
+    setIsBusy(true);
+    setPreview('');
+    const outcome = await uploadVerificationFile(file, kind);
+    if (!uploads.isCurrent(generation)) return;
+    setIsBusy(false);
+    if (outcome.ok) {
+      setPreview(URL.createObjectURL(file));
+      report.current(outcome.fileID);
+    } else showToast(t(outcome.key), 'error');
+  };
+
+  const pick = () => {
+    if (isBusy) return;
+    pickMediaWithSheet({
+      kind: 'image',
+      whitelist: PICTURE_TYPES,
+      texts: { album: t('toolboxAlbum'), camera: t('toolboxCamera') },
+      onPicked: ([file]) => file && void upload(file),
+    });
+  };
+
+  const picture = preview ? (
+    <img src={preview} alt="" />
+  ) : fileID ? (
+    <ImageOff className="vq-icon vq-icon--panel" />
+  ) : (
+    <ImagePlus className="vq-icon vq-icon--panel" />
+  );
+  return (
+    <button
+      type="button"
+      className="vq-upload"
+      aria-busy={isBusy}
+      data-state={isBusy ? 'busy' : fileID ? 'done' : 'empty'}
+      data-testid={`verification-${kind}`}
+      onClick={pick}
+    >
+      <span className="vq-upload__thumb">{isBusy ? <Spinner tone="brand" /> : picture}</span>
+      <span className="vq-upload__main">
+        <span>{label}</span>
+        <span className="vq-upload__hint">{hint}</span>
+        <span className="vq-upload__act">{t(fileID ? 'uirVerificationFormLicenseReupload' : 'verif.upload')}</span>
+      </span>
+    </button>
+  );
+}
