@@ -101,7 +101,9 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
         device = device.reload();
         await device.login();
         // Somebody who misses a text in the chat types it again.
-        const inChat = new Set(textsOf(await wholeHistory(device, chat)));
+        // Twice: a text that is acknowledged while one pages up moves to the end, behind the reader's back.
+        const seen = [...(await wholeHistory(device, chat)), ...(await wholeHistory(device, chat))];
+        const inChat = new Set(textsOf(seen));
         for (let typed = 0; typed <= n; typed += 1) {
           if (inChat.has(`${userID} ${typed}`)) continue;
           await say(device, { recvID }, `${userID} ${typed}`).catch(unlessGivenUp);
