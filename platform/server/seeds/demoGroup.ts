@@ -87,9 +87,9 @@ function playPackets(platform: Platform, { at }: Stage, groupID: string) {
       return sendPacket(platform, senderID, packet, DEMO_PACKET_LIFE_MS).packetID;
     });
   const coffee = send(26 * HOUR, alice, 1500, 4, 'Coffee for the early ones');
-  const thermos = send(26 * HOUR - 20, ben, 1888, 4, 'The good thermos is back');
+  const thermos = send(20 * HOUR, ben, 1888, 4, 'Found the good thermos');
   for (const [index, userID] of [ines, alice, oskar, linYue].entries()) {
-    at(26 * HOUR - 21 - index, () => grabPacket(platform, userID, thermos));
+    at(20 * HOUR - 1 - index, () => grabPacket(platform, userID, thermos));
   }
   at(26 * HOUR - 30, () => grabPacket(platform, chen, coffee));
   at(90, () => {
