@@ -39,7 +39,7 @@ test('a session that was ended elsewhere is told from a server that is away', as
   const deviceID = await app.bindDevice();
   expect(await app.probeDevicesQuietly()).toMatchObject({ ok: true, data: { current: { deviceID, needBind: false } } });
   expect(await app.checkImTokenValidity()).toBe('valid');
-  await app.signOutDeviceQuietly();
+  await app.removeDevice(deviceID);
   expect(await app.probeDevicesQuietly()).toEqual({ ok: false, errCode: 1506 });
   expect(await app.checkImTokenValidity()).toBe('invalid');
 
@@ -47,5 +47,4 @@ test('a session that was ended elsewhere is told from a server that is away', as
   away.storeCredentials({ chatToken: ann.token, imToken: ann.data.imToken, userID: ann.userID });
   expect(await away.probeDevicesQuietly()).toEqual({ ok: false });
   expect(await away.checkImTokenValidity()).toBe('unknown');
-  await away.signOutDeviceQuietly();
 });

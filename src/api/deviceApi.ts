@@ -1,6 +1,6 @@
 import { type ApiEnvelope, businessApi } from './client';
 import { getChatToken, getImToken, getUserID } from './credentials';
-import { devicePayload, getLocalDeviceId } from './deviceIdentity';
+import { devicePayload } from './deviceIdentity';
 import { postQuietly } from './quietPost';
 
 export interface DeviceEntry {
@@ -86,20 +86,7 @@ export async function bindDevice(): Promise<string> {
   return device.deviceID;
 }
 
-const SIGN_OUT_TIMEOUT_MS = 3000;
 const PROBE_TIMEOUT_MS = 6000;
-
-/** Takes this device off the account's list; a failure must not hold up the sign-out. */
-export async function signOutDeviceQuietly(): Promise<void> {
-  try {
-    const token = getChatToken();
-    if (!token) return;
-    const body = { deviceID: getLocalDeviceId() };
-    await postQuietly('/account/device/remove', { token, body, timeoutMs: SIGN_OUT_TIMEOUT_MS });
-  } catch {
-    // the server drops silent devices by itself
-  }
-}
 
 export type DeviceProbe = { ok: true; data: DeviceList | undefined } | { ok: false; errCode?: number };
 

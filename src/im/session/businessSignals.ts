@@ -52,7 +52,7 @@ const REVOKE_REASONS: [SessionEndReason, string[]][] = [
 ];
 
 /** The server's word for why it revoked a session. */
-export const revokeReasonOf = (word: string): SessionEndReason =>
+const revokeReasonOf = (word: string): SessionEndReason =>
   REVOKE_REASONS.find(([, words]) => words.includes(word))?.[0] ?? 'tokenExpired';
 
 /** Only the removal of a device is meant for one device; every other reason ends them all. */
