@@ -15,6 +15,7 @@ import './chatComposerArea.css';
 import { ComposerIconButton } from './ComposerIconButton';
 import { ComposerInput } from './ComposerInput';
 import { type EmojiPanelTab, EmojiStickerPanel } from './EmojiStickerPanel';
+import { warmUpEmojiCatalog } from './emojiCatalog';
 import { PanelSlot } from './PanelSlot';
 import { PlusPanel } from './PlusPanel';
 import { sendDropped, sendMedia } from './plusActions';
@@ -75,6 +76,7 @@ function Composer(props: ChatComposerAreaProps) {
   useDroppedFiles(active && !imageSheet, takeFiles);
 
   useImperativeHandle(props.ref, () => ({ closePanel: close, focus: () => input.current?.focus() }));
+  useEffect(() => warmUpEmojiCatalog(), []);
   useEffect(() => {
     if (replyTo) input.current?.focus();
   }, [replyTo]);

@@ -1,3 +1,4 @@
+import { runWhenIdle } from '@/base/timers';
 import { importWithRecovery } from '@/diagnostics/staleChunk';
 import type { EMOJI_CHARACTERS } from './emojiCharacters';
 
@@ -42,3 +43,6 @@ export function loadEmojiCatalog(): Promise<EmojiCatalog> {
   );
   return loading;
 }
+
+/** Ahead of the first tap on the emoji button. */
+export const warmUpEmojiCatalog = () => runWhenIdle(() => void loadEmojiCatalog().catch(() => {}));

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useCallStore } from '@/call/useCallStore';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useReloadHold } from '@/store/reloadHold';
 import { voicePlayer } from './voicePlayer';
@@ -10,7 +11,7 @@ export interface HeldRecorder {
   release: (cancel: boolean) => void;
 }
 
-/** The recorder of a screen: what it records is dropped when the screen, or the app, goes away. */
+/** The recorder of a screen: what it records is dropped when a call comes, or the screen or the app goes away. */
 export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
   const [recorder] = useState(() => new VoiceRecorder());
   const snapshot = useSyncExternalStore(recorder.subscribe, recorder.getSnapshot);
@@ -33,6 +34,10 @@ export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
       stopListening();
     };
   }, [recorder]);
+  const isInCall = useCallStore(({ ui }) => ui !== null);
+  useEffect(() => {
+    if (isInCall) recorder.release({ cancel: true });
+  }, [isInCall, recorder]);
   useBackHandler(BACK_PRIORITY.overlay, () => recorder.release({ cancel: true }), isRecording);
   useReloadHold(isRecording);
   return {

@@ -1,0 +1,78 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { bubble, chatRow, composerInput, leaveChat, openChat, openPhone, pageWaits, sendButton } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+test.afterAll(() => platform.stop());
+
+const signIn = (browser: Browser, account: string) =>
+  openPhone(browser, platform.url, account, { permissions: ['microphone'] });
+
+const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
+const panelTab = (page: Page, name: string) => page.locator(`[data-vq="chat.emoji_panel.tab_${name}"]`);
+const openEmoji = (page: Page) => page.getByRole('button', { name: 'Emoji', exact: true }).click();
+const sticker = '[data-vq-role="sticker-message"]';
+const barsOf = (page: Page) =>
+  role(page, 'vbub')
+    .last()
+    .locator('i')
+    .evaluateAll((bars) => bars.map((bar) => bar.style.height));
+
+test('two people answer each other with emoji, stickers and their voices', async ({ browser }) => {
+  const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
+  await Promise.all([openChat(alice, 'Ben Castor'), openChat(ben, 'Alice Moor')]);
+
+  await openEmoji(alice);
+  await role(alice, 'emoji-key').filter({ hasText: '😄' }).first().click();
+  await role(alice, 'emoji-key').filter({ hasText: '🤣' }).first().click();
+  await role(alice, 'emoji-bksp').click();
+  await sendButton(alice).click();
+  await expect(bubble(ben, '😄')).toBeVisible();
+
+  await panelTab(alice, 'pack').last().click();
+  await role(alice, 'stk-cell').last().click();
+  await expect(role(ben, 'message-bubble').last().locator(sticker)).toBeVisible();
+  await ben.locator(sticker).last().hover();
+  await ben.mouse.down();
+  await ben.getByRole('button', { name: 'Add to stickers' }).waitFor();
+  await ben.mouse.up();
+  await ben.getByRole('button', { name: 'Add to stickers' }).click();
+  await expect(ben.getByText('Added to stickers')).toBeVisible();
+  await openEmoji(ben);
+  await panelTab(ben, 'my_stickers').click();
+  await expect(role(ben, 'stk-cell')).toHaveCount(1);
+  const seen = await alice.locator(sticker).count();
+  await role(ben, 'stk-cell').click();
+  await expect(alice.locator(sticker)).toHaveCount(seen + 1);
+
+  await alice.getByRole('button', { name: 'Switch to voice input' }).click();
+  await role(alice, 'vrec-bar').hover();
+  await alice.mouse.down();
+  await expect(role(alice, 'vrec')).toHaveAttribute('data-phase', 'recording');
+  await pageWaits(alice, 1500);
+  await alice.mouse.up();
+  const voice = role(ben, 'message-bubble').last().locator('[data-vq-role="vbub"]');
+  await expect(voice).toHaveAttribute('data-status', 'idle');
+  expect(await barsOf(ben)).toEqual(await barsOf(alice));
+  expect(new Set(await barsOf(ben)).size).toBeGreaterThan(1);
+  await role(ben, 'panel-shield').click();
+  await voice.click();
+  await expect(voice).toHaveAttribute('data-status', 'playing');
+});
+
+test('who is called by name in a group hears of it, also when the text waited as a draft', async ({ browser }) => {
+  const [alice, chen] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'chen')]);
+  await openChat(alice, 'Sunday Hikers');
+  await composerInput(alice).pressSequentially('Bring tea, @');
+  await role(alice, 'at-member-sheet').getByRole('searchbox').fill('知遥');
+  await alice.getByTestId('group-member-row').click();
+  await expect(composerInput(alice)).toHaveValue('Bring tea, @陈知遥 ');
+  await leaveChat(alice);
+  await openChat(alice, 'Sunday Hikers');
+  await sendButton(alice).click();
+  await expect(bubble(alice, 'Bring tea').locator('[data-vq-role="mention"]')).toHaveText('@陈知遥');
+  await expect(chatRow(chen, 'Sunday Hikers')).toContainText('[@you]');
+});
