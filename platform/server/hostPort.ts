@@ -1,6 +1,7 @@
 import { isLeaving } from './account/leaving';
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
+import { hearMessage } from './aiops/replies';
 import { passesCallSignal } from './calls/calls';
 import { forgetGroup } from './groups/forgetGroup';
 import { disallowsLeave } from './groups/groupExtras';
@@ -23,6 +24,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
     passesCallSignal: (signal) => passesCallSignal(db, signal),
+    stored: (message) => hearMessage(platform, message),
     push: createPushSender(platform, pushKeys),
   };
 }

@@ -14,6 +14,9 @@ import { repeatTables } from './account/repeats';
 import { securityTables } from './account/security';
 import { sessionTables } from './account/sessions';
 import { userTables } from './account/users';
+import { startAiClock } from './aiops/aiClock';
+import { addAiEndpoints } from './aiops/aiEndpoints';
+import { aiTables } from './aiops/aiTables';
 import { addCallEndpoints } from './calls/callEndpoints';
 import { callTables } from './calls/calls';
 import { addDraftEndpoints, draftTables } from './chats/draftEndpoints';
@@ -81,6 +84,7 @@ const TABLES = [
   startupTables,
   walletTables,
   callTables,
+  aiTables,
 ];
 
 interface StartOptions {
@@ -148,6 +152,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   addCashEndpoints(platform, endpoints);
   addPayPinEndpoints(platform, endpoints);
   addPushEndpoints(app, platform, endpoints, pushKeys);
+  addAiEndpoints(platform, endpoints);
   addObjectRoutes(app, platform);
   const stopCalls = addCallEndpoints(app, platform, endpoints);
   const opsKey = addOpsRoute(app, platform);
@@ -163,6 +168,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
 
   const stopHousekeeping = startHousekeeping(platform);
   const stopWalletClock = startWalletClock(platform);
+  const stopAiClock = startAiClock(platform);
   await app.listen({ port, host });
   const address = app.server.address();
   const actualPort = typeof address === 'object' && address ? address.port : port;
@@ -177,6 +183,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
     async close() {
       stopHousekeeping();
       stopWalletClock();
+      stopAiClock();
       stopCalls();
       // connections still write down when they ended
       const ended = [...app.websocketServer.clients].map((socket) => once(socket, 'close'));

@@ -37,7 +37,8 @@ export interface ImPort {
   /** Takes a deleted account out of groups, friend lists and look-ups. */
   dropUser(userID: string, withMessages: boolean): void;
 
-  befriend(userID: string, otherID: string): void;
+  /** Without the notice no chat begins in either list. */
+  befriend(userID: string, otherID: string, withNotice?: boolean): void;
   friendsOf(userID: string): { userID: string; remark: string }[];
   /** Friends who hold this user for a friend too. Neither has blocked the other. */
   mutualFriendsOf(userID: string): string[];
@@ -66,6 +67,8 @@ export interface ImPort {
   signal(userIDs: string[], custom: CustomSignal): void;
   business(userIDs: string[], key: string, data: unknown, toSession?: (sessionID: string) => boolean): void;
 
+  /** When the latest message between the two was sent; 0 = never. */
+  lastMessageAt(userID: string, otherID: string): number;
   /** null: there is none, it was deleted, or this user may not read it */
   message(userID: string, conversationID: string, seq: number): ImMessage | null;
   remove(conversationID: string, seqs: number[], forUser: string | 'all'): void;
@@ -117,6 +120,8 @@ export interface HostPort {
   uploadedBy(url: string): string | null;
   /** Whether there is a call between these two; its invitation makes it ring from now on. */
   passesCallSignal(signal: { callID: string; senderID: string; receiverID: string; isInvite: boolean }): boolean;
+  /** After every message that a client has sent, never for what the server posts. */
+  stored(message: ImMessage): void;
   /** Asked for each receiver who has not muted the chat. The count costs a query: ask only to send it. */
   push(userID: string, message: ImMessage, unreadTotal: () => number): void;
 }

@@ -1,3 +1,4 @@
+import type { DaySpan } from './aiops/dayHours';
 import type { IceServer, MediaServer } from './calls/mediaServer';
 
 const HOUR_MS = 3_600_000;
@@ -41,6 +42,10 @@ export interface Settings {
   callRingMs: number;
   /** after which a call ends that one or both have left; their phones give up after 15 s */
   callApartMs: number;
+  /** How long the AI takes for a sentence: answers come after one, a round of a group's accounts takes several. */
+  aiPaceMs: number;
+  /** in which the AI begins nothing, and answers wait for the morning */
+  aiQuietHours: DaySpan | null;
 }
 
 export const DEFAULT_SETTINGS: Settings = {
@@ -69,4 +74,6 @@ export const DEFAULT_SETTINGS: Settings = {
   iceServers: [],
   callRingMs: 75_000,
   callApartMs: 30_000,
+  aiPaceMs: 5000,
+  aiQuietHours: { start: 1410, end: 450 },
 };

@@ -5,7 +5,12 @@ import type { Db } from './database';
  * table writes the change into its `create table`, which makes it for new folders, and adds a step here. Steps that
  * have landed never change or move. A new table needs none.
  */
-const STEPS: readonly ((db: Db) => void)[] = [];
+const STEPS: readonly ((db: Db) => void)[] = [
+  (db) => {
+    addColumn(db, 'users', 'aiOperator integer not null default 0');
+    db.run("update users set aiOperator = 1 where role = 'admin'");
+  },
+];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */
 export function addColumn(db: Db, table: string, definition: string): void {

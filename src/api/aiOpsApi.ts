@@ -4,7 +4,7 @@ interface AiPause {
   state: 'none' | 'operator' | 'platform' | 'noCredential';
 }
 
-interface AiActivityItem {
+export interface AiActivityItem {
   id: string;
   kind: string;
   aiUser: { userID: string; nickname: string; faceURL: string; remark?: string };

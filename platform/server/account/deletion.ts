@@ -1,3 +1,4 @@
+import { OWN_AI_TABLES } from '@platform/server/aiops/aiTables';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -68,6 +69,7 @@ export const withdrawDeletion = (db: Db, userID: string) =>
 export const PERSONAL_TABLES = [
   ...OWN_WALLET_TABLES,
   ...VERIFICATION_TABLES,
+  ...OWN_AI_TABLES,
   'deletions',
   'resetTokens',
   'devices',
@@ -85,12 +87,14 @@ export const PERSONAL_TABLES = [
   'momentNotices',
 ];
 
-/** Name and phone number are free again; what others received from the account stays with them. */
-function deleteAccount(platform: Platform, userID: string) {
+/** Name and phone number are free again; what others received from a person stays with them. */
+export function deleteAccount(platform: Platform, userID: string, withMessages = false) {
   const { db, im } = platform;
   db.transact(() => {
+    const ownAccounts = db.all<{ userID: string }>('select userID from aiAccounts where ownerID = ?', userID);
+    for (const account of ownAccounts) deleteAccount(platform, account.userID, true);
     dropVerificationFiles(platform, userID);
-    im.dropUser(userID, false);
+    im.dropUser(userID, withMessages);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',
        faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0 where userID = ?`,

@@ -42,15 +42,20 @@ function newUserID(db: Db) {
 }
 
 type NewUser = Pick<UserRow, 'nickname'> &
-  Partial<Pick<UserRow, 'userID' | 'account' | 'pwHash' | 'faceURL' | 'areaCode' | 'phoneNumber' | 'kind' | 'role'>>;
+  Partial<
+    Pick<
+      UserRow,
+      'userID' | 'account' | 'pwHash' | 'faceURL' | 'areaCode' | 'phoneNumber' | 'kind' | 'role' | 'aiOperator'
+    >
+  >;
 
 /** A new account in both halves of the server. */
 export function createUser({ db, im }: Platform, user: NewUser) {
   const userID = user.userID ?? newUserID(db);
   const createdAt = Date.now();
   db.run(
-    `insert into users (userID, account, pwHash, nickname, faceURL, areaCode, phoneNumber, kind, role, createdAt)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `insert into users (userID, account, pwHash, nickname, faceURL, areaCode, phoneNumber, kind, role, createdAt, aiOperator)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     userID,
     user.account ?? null,
     user.pwHash ?? '',
@@ -61,6 +66,7 @@ export function createUser({ db, im }: Platform, user: NewUser) {
     user.kind ?? 'person',
     user.role ?? '',
     createdAt,
+    user.aiOperator ?? 0,
   );
   im.putUser({ userID, nickname: user.nickname, faceURL: user.faceURL ?? '', createTime: createdAt });
   return userID;

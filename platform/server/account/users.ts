@@ -24,7 +24,8 @@ export const userTables = `
     verifiedAt integer not null default 0,
     state text not null default 'active',
     mustChangePassword integer not null default 0,
-    createdAt integer not null
+    createdAt integer not null,
+    aiOperator integer not null default 0
   ) strict;
   create unique index if not exists usersByPhone on users (areaCode, phoneNumber) where phoneNumber <> '';
   create index if not exists usersByNumber on users (phoneNumber) where phoneNumber <> '';
@@ -56,6 +57,8 @@ export interface UserRow {
   state: 'active' | 'suspended' | 'deleted';
   mustChangePassword: 0 | 1;
   createdAt: number;
+  /** runs AI accounts, together with the role "admin" */
+  aiOperator: 0 | 1;
 }
 
 export const findUser = (db: Db, userID: string) =>

@@ -7,7 +7,8 @@ import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { CHAT_CONTENT_TYPES } from '@/im/types';
 import { idOf, receiverIn } from './conversationPeers';
-import { dropPins, renewPins } from './pins';
+import { renewPins } from './pins';
+import { removeForAll } from './removeForAll';
 
 const BUDGET = [[20, 1000, 20804]] as const;
 
@@ -18,7 +19,8 @@ const GAMES = {
 
 const conversationField = z.string().max(200);
 
-export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpoints) {
+export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoints) {
+  const { db, im } = platform;
   const requireMayPost = (userID: string, to: string) => {
     const errCode = im.mayPost(userID, to);
     if (errCode) throw new Refusal(errCode, 'You cannot write here');
@@ -29,13 +31,8 @@ export function addMessageEndpoints({ db, im }: Platform, { user, admin }: Endpo
     z.object({ conversationID: conversationField, seqs: z.array(z.number().int().min(1)).min(1).max(1000) }),
     ({ conversationID, seqs }, { userID, isAdmin }) => {
       if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
-      db.transact(() => {
-        im.remove(conversationID, seqs, isAdmin ? 'all' : userID);
-        if (!isAdmin || dropPins(db, conversationID, seqs) === 0) return;
-        const to = receiverIn(conversationID, userID);
-        const readers = 'groupID' in to ? im.membersOf(to.groupID) : [...new Set([userID, to.recvID])];
-        im.signal(readers, { customType: 'pin_update', conversationID });
-      });
+      if (isAdmin) removeForAll(platform, conversationID, seqs, userID);
+      else im.remove(conversationID, seqs, userID);
     },
     { budget: BUDGET },
   );

@@ -7,6 +7,7 @@ import { groupConversationID } from '@/im/conversationIds';
 export function forgetGroup(platform: Platform, groupID: string): void {
   const { db } = platform;
   db.run('delete from groupExtras where groupID = ?', groupID);
+  db.run('delete from groupPumps where groupID = ?', groupID);
   dropPins(db, groupConversationID(groupID));
   refundGroupPackets(platform, groupID);
 }

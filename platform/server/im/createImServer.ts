@@ -4,6 +4,7 @@ import type { HostPort, ImPort } from '@platform/server/ports';
 import type { PublicUser } from '@platform/wire';
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
+import { pairConversationID } from '@/im/conversationIds';
 import { dropUser, groupsOf, putUser } from './accounts';
 import { CODE } from './codes';
 import { serveConnection } from './connection';
@@ -122,7 +123,7 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     tellProfileChanged: (userID) => tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(requireUser(im, userID))),
     dropUser: (userID, withMessages) => db.transact(() => dropUser(im, userID, withMessages)),
 
-    befriend: (userID, otherID) => db.transact(() => befriend(im, userID, otherID)),
+    befriend: (userID, otherID, withNotice) => db.transact(() => befriend(im, userID, otherID, withNotice)),
     friendsOf: (userID) =>
       db.all<{ userID: string; remark: string }>(
         'select userID, remark from im_friends where ownerUserID = ? and gone = 0',
@@ -146,6 +147,7 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     business: (userIDs, key, data, toSession) =>
       tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { toSession }),
 
+    lastMessageAt: (userID, otherID) => conversationRow(im, pairConversationID(userID, otherID))?.lastTime ?? 0,
     message: (userID, conversationID, seq) => db.transact(() => messageFor(im, userID, conversationID, seq)),
     remove: (conversationID, seqs, forUser) => db.transact(() => removeMessages(im, conversationID, seqs, forUser)),
     edit: (conversationID, seq, text) => db.transact(() => editText(im, conversationID, seq, text)),

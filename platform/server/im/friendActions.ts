@@ -84,7 +84,7 @@ function settle(im: Im, fromUserID: string, toUserID: string, accepted: boolean,
 }
 
 /** Makes both sides friends; open requests between them are settled with it. */
-export function befriend(im: Im, userID: string, otherID: string): void {
+export function befriend(im: Im, userID: string, otherID: string, withNotice = true): void {
   requireUser(im, userID);
   requireUser(im, otherID);
   if (userID === otherID || areFriends(im, userID, otherID)) return;
@@ -92,7 +92,7 @@ export function befriend(im: Im, userID: string, otherID: string): void {
   settle(im, otherID, userID, true, '');
   addSide(im, userID, otherID);
   addSide(im, otherID, userID);
-  postFriendNotice(im, userID, otherID);
+  if (withNotice) postFriendNotice(im, userID, otherID);
 }
 
 function addSide(im: Im, ownerUserID: string, userID: string): void {

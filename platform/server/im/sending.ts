@@ -6,7 +6,7 @@ import { openGroupConversation, openPair } from './conversations';
 import { type CustomPayload, isCallSignal } from './customTypes';
 import { areFriends, isBlocked } from './friends';
 import { groupRow, memberRow } from './groups';
-import type { Im } from './im';
+import { afterwards, type Im } from './im';
 import { ImError } from './imError';
 import { readContent } from './messageContent';
 import { EVERYONE, type MessageRow } from './messageRecords';
@@ -74,7 +74,9 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
     ex,
     from: caller.device,
   });
-  return sentMessage(im, row);
+  const sent = sentMessage(im, row);
+  afterwards(im, 'AI', () => im.host.stored(sent.message));
+  return sent;
 }
 
 /** Only owner and admins can call everybody. */

@@ -37,6 +37,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
     passesCallSignal: ({ callID }) => callID !== 'unregistered',
+    stored() {},
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),
   };
   const im: ImServer = createImServer({ db, host, budgets: createBudgets({ enabled: true }) });

@@ -1,3 +1,4 @@
+import { planComments } from '@platform/server/aiops/comments';
 import type { Db } from '@platform/server/database';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
@@ -46,6 +47,8 @@ const publishBody = z.object({
   videoCoverURL: link.default(''),
   durationSec: z.number().int().min(1).max(VIDEO_MAX_SEC).default(1),
   requestID,
+  /** operators only: their AI accounts comment on it */
+  aiComment: z.boolean().default(false),
 });
 
 /** The path of an object of ours that is what it is posted as. */
@@ -70,7 +73,7 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
     return { moments: momentRecords(db, rows, userID, audience), ...next };
   });
 
-  user('/moment/publish', publishBody, ({ requestID, ...post }, { userID }) => {
+  user('/moment/publish', publishBody, ({ requestID, aiComment, ...post }, { userID, isAdmin }) => {
     const content = post.content.trim();
     if (codePointCount(content) > TEXT_MAX) throw badRequest('The text is too long');
     const images = post.images.map((url) => requireMedia(db, url, 'image'));
@@ -86,7 +89,10 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
     // the answer to the first one got lost
     if (isPublished(db, userID, requestID)) return;
     if (settings.rateLimits) requireRoomToPost(db, userID, Date.now());
-    storeMoment(db, { userID, content, images, video, requestID });
+    db.transact(() => {
+      const momentID = storeMoment(db, { userID, content, images, video, requestID });
+      if (aiComment && isAdmin) planComments(platform, userID, momentID);
+    });
   });
 
   user('/moment/delete', z.object({ id }), ({ id }, { userID }) => {

@@ -1,5 +1,6 @@
 import { newID } from '@platform/server/account/secrets';
 import { findUsers, OFFICIAL_ID } from '@platform/server/account/users';
+import { markMomentGone } from '@platform/server/aiops/activityMarks';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Moment, MomentAuthor } from '@/api/momentsApi';
@@ -115,6 +116,7 @@ export function requireMoment(db: Db, id: string): MomentRow {
 /** Its request ID stays, so that a late repeat does not bring the post back. */
 export function deleteMoment(db: Db, id: string) {
   db.transact(() => {
+    markMomentGone(db, id);
     db.run("update moments set deletedAt = ?, content = '', images = '[]', video = '' where id = ?", Date.now(), id);
     for (const table of ['momentLikes', 'momentComments', 'momentNotices']) {
       db.run(`delete from ${table} where momentID = ?`, id);

@@ -3,6 +3,7 @@ import { hashAnswer } from '@platform/server/account/security';
 import type { Platform } from '@platform/server/platform';
 import { addFavorite } from '@platform/server/stickers/favorites';
 import { ensurePacks, requireSticker } from '@platform/server/stickers/stickers';
+import { paintAiFaces, playAi } from './demoAi';
 import { playBenChat, playNotices, playOtherChats, prepareBenMedia } from './demoChats';
 import { playGroup, prepareGroupMedia } from './demoGroup';
 import { createMedia } from './demoMedia';
@@ -21,11 +22,12 @@ const FAVORITES = ['sparrow-hello', 'outside-tea', 'sparrow-love'];
 export async function prepareDemo(platform: Platform, password: string, setTime: (time: number | null) => void) {
   const securityAnswer = newReadableCode(8);
   const media = createMedia(platform);
-  const [faces, benMedia, groupMedia, photos, pwHash, answerHash] = await Promise.all([
+  const [faces, benMedia, groupMedia, photos, aiFaces, pwHash, answerHash] = await Promise.all([
     paintFaces(media),
     prepareBenMedia(media),
     prepareGroupMedia(media),
     prepareMomentPhotos(media),
+    paintAiFaces(media),
     hashSecret(passwordOf(password)),
     hashAnswer(QUESTION_ID, securityAnswer),
     ensurePacks(platform),
@@ -40,6 +42,7 @@ export async function prepareDemo(platform: Platform, password: string, setTime:
     playGroup(platform, stage, groupMedia);
     for (const id of FAVORITES) addFavorite(platform.db, alice, requireSticker(platform.db, id));
     playMoments(platform, photos, benMedia);
+    playAi(platform, stage, aiFaces);
     leaveWithdrawal();
   };
   return { securityAnswer, play };

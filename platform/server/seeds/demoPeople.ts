@@ -15,6 +15,7 @@ interface Person {
   signature?: string;
   status?: number;
   role?: 'admin';
+  aiOperator?: 1;
   verifiedOrgName?: string;
   /** has no security question yet: the app asks for one */
   isUnprotected?: true;
@@ -43,7 +44,7 @@ const PEOPLE: Person[] = [
     verifiedOrgName: '知遥茶舍',
   },
   { userID: dana, account: 'dana', nickname: 'Dana Whitlock', light: 'autumn' },
-  { userID: olive, account: 'olive', nickname: 'Olive Hart', light: 'dusk', role: 'admin' },
+  { userID: olive, account: 'olive', nickname: 'Olive Hart', light: 'dusk', role: 'admin', aiOperator: 1 },
   { userID: ines, nickname: 'Ines Duarte', signature: 'Choir on Mondays' },
   { userID: oskar, nickname: 'Oskar Lind', light: 'night' },
   { userID: linYue, nickname: '林悦' },

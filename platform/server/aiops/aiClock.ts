@@ -1,0 +1,62 @@
+import type { Platform } from '@platform/server/platform';
+import { commentOnMoment } from './comments';
+import { isWithin, minuteOfDay } from './dayHours';
+import { mayAiSpeak } from './operators';
+import { speakInGroup, startDueRounds } from './pumps';
+import { answerPerson, reachOut } from './replies';
+
+const EVERY_MS = 500;
+const REACH_OUT_EVERY_MS = 60_000;
+
+interface Errand {
+  id: number;
+  userID: string;
+  kind: 'answer' | 'opener' | 'reaction' | 'comment';
+  speakerID: string;
+  targetID: string;
+  seq: number;
+}
+
+function run(platform: Platform, { kind, speakerID, targetID, seq }: Errand): void {
+  if (kind === 'answer') answerPerson(platform, speakerID, targetID, seq);
+  else if (kind === 'comment') commentOnMoment(platform, speakerID, targetID);
+  else speakInGroup(platform, speakerID, targetID, kind === 'opener');
+}
+
+function guarded(work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    // one sentence less; the others must not wait for it
+    console.error('The AI could not say something:', error);
+  }
+}
+
+function runErrands(platform: Platform): void {
+  const { db, now } = platform;
+  for (const errand of db.all<Errand>('select * from aiErrands where dueAt <= ? order by dueAt, id limit 50', now())) {
+    db.run('delete from aiErrands where id = ?', errand.id);
+    if (mayAiSpeak(platform, errand.userID)) guarded(() => run(platform, errand));
+  }
+}
+
+function reachOutForAll(platform: Platform): void {
+  const { db, settings, now } = platform;
+  if (settings.aiQuietHours && isWithin(minuteOfDay(now()), settings.aiQuietHours)) return;
+  for (const { userID } of db.all<{ userID: string }>("select userID from aiSettings where replyConfig <> ''")) {
+    if (mayAiSpeak(platform, userID)) guarded(() => reachOut(platform, userID));
+  }
+}
+
+/** Lets the AI speak when it is time, also for what came due while the server was down. */
+export function startAiClock(platform: Platform): () => void {
+  const speaking = setInterval(() => {
+    guarded(() => startDueRounds(platform));
+    guarded(() => runErrands(platform));
+  }, EVERY_MS);
+  const reaching = setInterval(() => reachOutForAll(platform), REACH_OUT_EVERY_MS);
+  return () => {
+    clearInterval(speaking);
+    clearInterval(reaching);
+  };
+}

@@ -1,0 +1,229 @@
+import { randomInt } from 'node:crypto';
+import { badRequest, notAllowed } from '@platform/server/http/refusal';
+import type { Platform } from '@platform/server/platform';
+import type { GroupPumpConfig, GroupPumpPatch } from '@/aiops/groupPumpApi';
+import { REPLY_LANGUAGES, type ReplyLanguage } from '@/aiops/reply/replyConfig';
+import { GROUP_STATUS } from '@/im/types';
+import { lastSaid, speak } from './activity';
+import { type AiAccount, aiAccountsOf, findAiAccount } from './aiAccounts';
+import { type DaySpan, dayOf, isWithin, lengthOf, liesInside, minuteOfDay, WINDOW_PRESETS } from './dayHours';
+import { ROLE_REACTIONS, ROUND_OPENERS } from './groupPhrases';
+import { mayAiSpeak } from './operators';
+import { languageOf } from './voice';
+
+const MINUTE_MS = 60_000;
+export const ROUNDS_LIMIT = 6;
+
+type StoredConfig = Required<GroupPumpPatch> & { pumpTopic: string };
+
+const DEFAULT_CONFIG: StoredConfig = {
+  pumpTopic: '',
+  pumpMode: '活跃气氛',
+  activeWindowPreset: 'office',
+  activeWindowStart: 540,
+  activeWindowEnd: 0,
+  maxDailyTriggers: 3,
+  language: 'auto',
+};
+
+interface PumpRow {
+  groupID: string;
+  userID: string;
+  isPumping: 0 | 1;
+  config: string;
+  heardLanguage: string;
+  roundsDay: string;
+  rounds: number;
+  nextRoundAt: number;
+}
+
+const configOf = (row: PumpRow | undefined): StoredConfig => ({
+  ...DEFAULT_CONFIG,
+  ...(row && (JSON.parse(row.config) as Partial<StoredConfig>)),
+});
+
+/** What an earlier owner of the group had set up is not the present one's. */
+const pumpRow = ({ db }: Platform, groupID: string, ownerID: string) =>
+  db.get<PumpRow>('select * from groupPumps where groupID = ? and userID = ?', groupID, ownerID);
+
+export function requireOwnGroup({ im }: Platform, groupID: string, userID: string): void {
+  const group = im.group(groupID);
+  if (group?.ownerUserID !== userID || group.status === GROUP_STATUS.dismissed) {
+    throw notAllowed('Only for the owner of the group');
+  }
+}
+
+const accountsIn = ({ db, im }: Platform, groupID: string, ownerID: string): AiAccount[] => {
+  const members = new Set(im.membersOf(groupID));
+  return aiAccountsOf(db, ownerID).filter(({ userID }) => members.has(userID));
+};
+
+export function pumpConfigOf(platform: Platform, groupID: string, ownerID: string): GroupPumpConfig {
+  const row = pumpRow(platform, groupID, ownerID);
+  const quiet = platform.settings.aiQuietHours ?? { start: 0, end: 0 };
+  return {
+    groupID,
+    ...configOf(row),
+    isPumping: row?.isPumping === 1,
+    maxDailyTriggersLimit: ROUNDS_LIMIT,
+    quietStartMinute: quiet.start,
+    quietEndMinute: quiet.end,
+    inGroup: accountsIn(platform, groupID, ownerID).length,
+  };
+}
+
+const windowOf = (config: StoredConfig): DaySpan =>
+  Object.entries(WINDOW_PRESETS).find(([name]) => name === config.activeWindowPreset)?.[1] ?? {
+    start: config.activeWindowStart,
+    end: config.activeWindowEnd,
+  };
+
+export function changePump(
+  platform: Platform,
+  groupID: string,
+  ownerID: string,
+  { isPumping, ...changes }: Partial<StoredConfig> & { isPumping?: boolean },
+): void {
+  const { db, settings, now } = platform;
+  const row = pumpRow(platform, groupID, ownerID);
+  const config = { ...configOf(row), ...changes };
+  const quiet = settings.aiQuietHours;
+  if (quiet && config.activeWindowPreset === 'custom' && liesInside(windowOf(config), quiet)) {
+    throw badRequest('Nothing would be said in these hours');
+  }
+  const isOn = isPumping ?? row?.isPumping === 1;
+  const begins = isOn && row?.isPumping !== 1;
+  db.run(
+    `insert or replace into groupPumps (groupID, userID, isPumping, config, heardLanguage, roundsDay, rounds, nextRoundAt)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    groupID,
+    ownerID,
+    isOn ? 1 : 0,
+    JSON.stringify(config),
+    row?.heardLanguage ?? '',
+    row?.roundsDay ?? '',
+    row?.rounds ?? 0,
+    begins ? now() + settings.aiPaceMs : (row?.nextRoundAt ?? 0),
+  );
+  if (!isOn) db.run("delete from aiErrands where targetID = ? and kind in ('opener', 'reaction')", groupID);
+}
+
+export function roundsToday(platform: Platform, groupID: string, ownerID: string): number {
+  const row = pumpRow(platform, groupID, ownerID);
+  return row?.roundsDay === dayOf(platform.now()) ? row.rounds : 0;
+}
+
+/** The operator's groups as the overview shows them. */
+export function ownGroups(platform: Platform, ownerID: string) {
+  const { im } = platform;
+  return im.groupsOf(ownerID).flatMap((groupID) => {
+    const group = im.group(groupID);
+    if (group?.ownerUserID !== ownerID || group.status === GROUP_STATUS.dismissed) return [];
+    const inGroup = accountsIn(platform, groupID, ownerID).length;
+    const isOn = pumpRow(platform, groupID, ownerID)?.isPumping === 1;
+    return {
+      groupID,
+      name: group.groupName,
+      faceURL: group.faceURL,
+      inGroup,
+      pump: inGroup === 0 ? 'noAccounts' : isOn ? 'on' : 'off',
+      roundsToday: roundsToday(platform, groupID, ownerID),
+    };
+  });
+}
+
+function shuffled<T>(items: T[]): T[] {
+  const rest = [...items];
+  return items.flatMap(() => rest.splice(randomInt(rest.length), 1));
+}
+
+const isOwner = ({ im }: Platform, { groupID, userID }: PumpRow) => {
+  const group = im.group(groupID);
+  return group?.ownerUserID === userID && group.status !== GROUP_STATUS.dismissed;
+};
+
+/** Those who can say something there now. */
+const speakersIn = (platform: Platform, { groupID, userID }: PumpRow) =>
+  accountsIn(platform, groupID, userID).filter(
+    (account) => account.isActive && platform.im.mayPost(account.userID, groupID) === 0,
+  );
+
+function isTimeFor(platform: Platform, row: PumpRow, config: StoredConfig): boolean {
+  const minute = minuteOfDay(platform.now());
+  const quiet = platform.settings.aiQuietHours;
+  return (
+    isWithin(minute, windowOf(config)) &&
+    !(quiet && isWithin(minute, quiet)) &&
+    roundsToday(platform, row.groupID, row.userID) < config.maxDailyTriggers
+  );
+}
+
+function startRound(platform: Platform, row: PumpRow): void {
+  const { db, settings } = platform;
+  const now = platform.now();
+  const config = configOf(row);
+  const mayBegin = isOwner(platform, row) && mayAiSpeak(platform, row.userID) && isTimeFor(platform, row, config);
+  const speakers = mayBegin ? shuffled(speakersIn(platform, row)).slice(0, randomInt(2, 5)) : [];
+  if (speakers.length === 0) {
+    db.run('update groupPumps set nextRoundAt = ? where groupID = ?', now + MINUTE_MS, row.groupID);
+    return;
+  }
+  const gap = (lengthOf(windowOf(config)) * MINUTE_MS) / config.maxDailyTriggers;
+  db.transact(() => {
+    db.run(
+      'update groupPumps set roundsDay = ?, rounds = ?, nextRoundAt = ? where groupID = ?',
+      dayOf(now),
+      roundsToday(platform, row.groupID, row.userID) + 1,
+      now + Math.round(gap * (0.7 + Math.random() * 0.5)),
+      row.groupID,
+    );
+    for (const [index, { userID }] of speakers.entries()) {
+      db.run(
+        'insert into aiErrands (userID, kind, speakerID, targetID, dueAt) values (?, ?, ?, ?, ?)',
+        row.userID,
+        index === 0 ? 'opener' : 'reaction',
+        userID,
+        row.groupID,
+        now + Math.round(index * settings.aiPaceMs * (1 + Math.random())),
+      );
+    }
+  });
+}
+
+export function startDueRounds(platform: Platform): void {
+  const { db, now } = platform;
+  const due = db.all<PumpRow>('select * from groupPumps where isPumping = 1 and nextRoundAt <= ?', now());
+  for (const row of due) startRound(platform, row);
+}
+
+function languageIn({ im }: Platform, row: PumpRow, config: StoredConfig): ReplyLanguage {
+  const chosen = [config.language, row.heardLanguage].find((code) => REPLY_LANGUAGES.some((known) => known === code));
+  return REPLY_LANGUAGES.find((known) => known === chosen) ?? languageOf(im.group(row.groupID)?.groupName ?? '');
+}
+
+/** Not what was said there lately, as long as there is something else. */
+function freshLine(lines: readonly string[], said: readonly { text: string }[]): string {
+  const fresh = lines.filter((line) => !said.some(({ text }) => text === line));
+  const choice = fresh.length > 0 ? fresh : lines;
+  return choice[randomInt(choice.length)] ?? '';
+}
+
+/** One sentence of a round, unless something has changed since it began. */
+export function speakInGroup(platform: Platform, accountID: string, groupID: string, opens: boolean): void {
+  const { db, im } = platform;
+  const account = findAiAccount(db, accountID);
+  const row = account && pumpRow(platform, groupID, account.ownerID);
+  if (!row?.isPumping || !account?.isActive || !isOwner(platform, row)) return;
+  if (im.roleOf(groupID, accountID) === 0 || im.mayPost(accountID, groupID)) return;
+  const config = configOf(row);
+  const language = languageIn(platform, row, config);
+  const said = lastSaid(platform, groupID);
+  const openers = (ROUND_OPENERS[config.pumpMode] ?? ROUND_OPENERS.活跃气氛)?.[language];
+  const topic = config.pumpTopic;
+  const lines = opens
+    ? (topic ? openers?.topic : openers?.plain)?.map((line) => line.replace('{topic}', () => topic))
+    : (ROLE_REACTIONS[account.roleType] ?? ROLE_REACTIONS.旁观者)?.[language];
+  const text = freshLine(lines ?? [], said);
+  const replyToID = opens ? '' : (said.find(({ speakerID }) => speakerID !== accountID)?.speakerID ?? '');
+  speak(platform, row.userID, { kind: 'group_message', speakerID: accountID, targetID: groupID, replyToID, text });
+}

@@ -1,0 +1,149 @@
+import { findUser, type UserRow } from '@platform/server/account/users';
+import type { Platform } from '@platform/server/platform';
+import type { AiReplyConfig } from '@/aiops/reply/replyConfig';
+import { pairConversationID } from '@/im/conversationIds';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { speak } from './activity';
+import { findAiAccount } from './aiAccounts';
+import { afterQuiet, dayOf } from './dayHours';
+import { aiSettingsOf, isAiOperator, mayAiSpeak } from './operators';
+import { answerOf, firstWordsOf, languageOf, type Voice } from './voice';
+
+const DAY_MS = 86_400_000;
+/** Whoever is silent for longer than this may hear from the AI, and then not again for a while. */
+const SILENT_MS = 3 * DAY_MS;
+const REACH_AGAIN_MS = 30 * DAY_MS;
+
+interface Speaker {
+  operatorID: string;
+  voice: Voice;
+}
+
+const operatorVoice = (operatorID: string, config: Partial<AiReplyConfig>): Voice => ({
+  identity: [config.personaName, config.personaCore, config.personaTemplateID, operatorID].join(' '),
+  character: config.character ?? '',
+  purpose: config.purpose ?? 'auto',
+  language: config.languageAbility ?? { native: 'zh', others: [], multilingual: true },
+  catchphrase: config.personaCatchphrase ?? '',
+  examples: config.personaExampleDialogue ?? [],
+  notes: config.businessNotes ?? '',
+});
+
+const STYLE_CHARACTERS: Record<string, string> = { A: 'cool', B: 'gentle', C: 'lively', D: 'cool' };
+
+/** Chosen people of the operator's own; the AI talks to no other AI. */
+function isInScope(operator: UserRow, { mode, userList = [] }: Partial<AiReplyConfig>, person: UserRow): boolean {
+  if (person.kind !== 'person' || person.tenantID !== operator.tenantID) return false;
+  return userList.includes(person.userID) === (mode === 'include');
+}
+
+/** Who answers this person in the name of `speakerID` now; null when nobody may. */
+function speakerTo(platform: Platform, speakerID: string, personID: string): Speaker | null {
+  const { db, im } = platform;
+  const [speaker, person] = [findUser(db, speakerID), findUser(db, personID)];
+  if (!speaker || person?.kind !== 'person') return null;
+  if (speaker.kind === 'ai') {
+    const account = findAiAccount(db, speakerID);
+    if (!account?.isActive || !mayAiSpeak(platform, account.ownerID) || im.mayPost(speakerID, personID)) return null;
+    const voice: Voice = {
+      identity: account.nickname,
+      character: STYLE_CHARACTERS[account.styleType] ?? '',
+      purpose: 'auto',
+      language: { native: account.language === 'en' ? 'en' : 'zh', others: [], multilingual: false },
+      catchphrase: account.catchphrase,
+      examples: [],
+      notes: '',
+    };
+    return { operatorID: account.ownerID, voice };
+  }
+  if (!isAiOperator(db, speakerID)) return null;
+  const { isPaused, replyConfig } = aiSettingsOf(db, speakerID);
+  if (isPaused || !replyConfig?.enabled || !isInScope(speaker, replyConfig, person)) return null;
+  return im.mayPost(speakerID, personID)
+    ? null
+    : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig) };
+}
+
+const wordsOf = ({ textElem, atTextElem, quoteElem }: ImMessage): string =>
+  textElem?.content ?? atTextElem?.text ?? quoteElem?.text ?? '';
+
+/**
+ * A message that somebody wrote on a device. What the server posts never comes here, so the AI answers neither itself
+ * nor the AI of another operator.
+ */
+export function hearMessage(platform: Platform, message: ImMessage): void {
+  const { db, settings, now } = platform;
+  const { sendID, recvID, groupID, contentType, seq } = message;
+  if (contentType === CHAT_CONTENT_TYPES.custom) return;
+  if (groupID) {
+    const language = languageOf(wordsOf(message));
+    db.run(
+      'update groupPumps set heardLanguage = ? where groupID = ? and heardLanguage <> ?',
+      language,
+      groupID,
+      language,
+    );
+    return;
+  }
+  if (sendID === recvID) return;
+  // whoever writes in person needs nobody to answer for them
+  const waiting = "from aiErrands where kind = 'answer' and speakerID = ? and targetID = ?";
+  db.run(`delete ${waiting}`, sendID, recvID);
+  const speaker = speakerTo(platform, recvID, sendID);
+  if (!speaker) return;
+  db.transact(() => {
+    // several messages in a row get one answer
+    const earlier = db.get<{ dueAt: number }>(`select dueAt ${waiting}`, recvID, sendID);
+    db.run(`delete ${waiting}`, recvID, sendID);
+    db.run(
+      "insert into aiErrands (userID, kind, speakerID, targetID, seq, dueAt) values (?, 'answer', ?, ?, ?, ?)",
+      speaker.operatorID,
+      recvID,
+      sendID,
+      seq,
+      earlier?.dueAt ?? afterQuiet(now() + settings.aiPaceMs, settings.aiQuietHours),
+    );
+  });
+}
+
+const countAnswers = ({ db }: Platform, speakerID: string, personID: string) =>
+  db.get<{ count: number }>(
+    'select count(*) as count from aiActivity where targetID = ? and speakerID = ?',
+    personID,
+    speakerID,
+  )?.count ?? 0;
+
+/** The answer that was put off, unless it is not wanted any more. */
+export function answerPerson(platform: Platform, speakerID: string, personID: string, seq: number): void {
+  const speaker = speakerTo(platform, speakerID, personID);
+  const message = platform.im.message(speakerID, pairConversationID(speakerID, personID), seq);
+  if (!speaker || !message) return;
+  const text = answerOf(speaker.voice, wordsOf(message), countAnswers(platform, speakerID, personID));
+  speak(platform, speaker.operatorID, { kind: 'private_reply', speakerID, targetID: personID, text });
+}
+
+/** Once a day the AI writes first: to somebody who used to write and has been silent for some days. */
+export function reachOut(platform: Platform, operatorID: string): void {
+  const { db, im } = platform;
+  const now = platform.now();
+  const { replyConfig, reachedOutOn } = aiSettingsOf(db, operatorID);
+  if (!replyConfig?.enabled || !replyConfig.proactiveEnabled || reachedOutOn === dayOf(now)) return;
+  const wasReached = (userID: string) =>
+    db.get(
+      "select 1 from aiActivity where targetID = ? and speakerID = ? and kind = 'dm_proactive' and createdAt > ?",
+      userID,
+      operatorID,
+      now - REACH_AGAIN_MS,
+    ) !== undefined;
+  const silent = im.mutualFriendsOf(operatorID).find((userID) => {
+    const lastAt = im.lastMessageAt(operatorID, userID);
+    return lastAt > 0 && lastAt < now - SILENT_MS && !wasReached(userID) && speakerTo(platform, operatorID, userID);
+  });
+  const speaker = silent ? speakerTo(platform, operatorID, silent) : null;
+  db.transact(() => {
+    db.run('update aiSettings set reachedOutOn = ? where userID = ?', dayOf(now), operatorID);
+    if (!silent || !speaker) return;
+    const text = firstWordsOf(speaker.voice, countAnswers(platform, operatorID, silent));
+    speak(platform, operatorID, { kind: 'dm_proactive', speakerID: operatorID, targetID: silent, text });
+  });
+}

@@ -1,0 +1,40 @@
+import { businessApi } from '@/api/client';
+
+/** How the AI accounts of an operator liven up one group. */
+export interface GroupPumpConfig {
+  groupID: string;
+  isPumping: boolean;
+  /** '' = nothing in particular */
+  pumpTopic: string;
+  pumpMode: string;
+  activeWindowPreset: string;
+  /** minutes of the day, of a window of one's own */
+  activeWindowStart: number;
+  activeWindowEnd: number;
+  maxDailyTriggers: number;
+  maxDailyTriggersLimit: number;
+  language: string;
+  quietStartMinute: number;
+  quietEndMinute: number;
+  /** the operator's AI accounts in the group */
+  inGroup: number;
+}
+
+export type GroupPumpPatch = Partial<
+  Pick<
+    GroupPumpConfig,
+    'pumpMode' | 'activeWindowPreset' | 'activeWindowStart' | 'activeWindowEnd' | 'maxDailyTriggers' | 'language'
+  >
+>;
+
+export const requestGroupPumpConfig = (groupID: string) =>
+  businessApi.post<GroupPumpConfig | null>('/manager/group/pump_config/get', { groupID });
+
+export const requestSaveGroupPumpConfig = (config: GroupPumpPatch & { groupID: string }) =>
+  businessApi.post<GroupPumpConfig | null>('/manager/group/pump_config/set', config);
+
+export const requestGroupPumpSwitch = (groupID: string, isPumping: boolean) =>
+  businessApi.post<unknown>('/manager/group/pump_switch', { groupID, isPumping });
+
+export const requestGroupPumpTopic = (groupID: string, pumpTopic: string) =>
+  businessApi.post<unknown>('/manager/group/pump_topic', { groupID, pumpTopic });

@@ -1,0 +1,96 @@
+import { businessApi } from '@/api/client';
+
+/** An AI account of the operator. */
+export interface ZombieAccount {
+  userID: string;
+  nickname: string;
+  faceURL: string;
+  remark?: string;
+  /** 1 male, 2 female, 0 not set */
+  gender: number;
+  /** 0 = not set */
+  age: number;
+  region: string;
+  occupation: string;
+  interests: string;
+  personality: string;
+  catchphrase: string;
+  background: string;
+  roleType: string;
+  styleType: string;
+  chronotype: string;
+  language: string;
+  isActive: boolean;
+  /** '' = in none */
+  currentGroupName: string;
+}
+
+export interface ZombiePermission {
+  canCreate: boolean;
+  canPump: boolean;
+  remaining?: number;
+  zombieQuota?: number;
+  used?: number;
+  /** why there can be no more: "nickname", "avatar", else the quota */
+  limitedBy?: string;
+}
+
+interface ZombieList {
+  accounts?: ZombieAccount[];
+  permission?: ZombiePermission;
+}
+
+export interface CreatedZombies {
+  total: number;
+  warnings?: string[];
+}
+
+export const requestCreateZombies = (count: number) =>
+  businessApi.post<CreatedZombies>('/manager/zombie/create_all', count > 0 ? { count } : {});
+
+export const requestZombieList = () => businessApi.post<ZombieList>('/manager/zombie/list', {});
+
+export const requestUpdateZombie = (patch: Partial<ZombieAccount> & { userID: string }) =>
+  businessApi.post<unknown>('/manager/zombie/update', patch);
+
+export const requestRetireZombie = (userID: string) => businessApi.post<unknown>('/manager/zombie/retire', { userID });
+
+export interface ZombieSummary {
+  count: number;
+  permission: ZombiePermission | null;
+  /** may create AI accounts or boost groups */
+  canUse: boolean;
+}
+
+const FRESH_MS = 30_000;
+
+let copy: { at: number; value: ZombieSummary } | null = null;
+let inFlight: Promise<ZombieSummary> | null = null;
+
+export function invalidateZombieSummary(): void {
+  copy = null;
+}
+
+/** How many AI accounts there are; one answer serves for half a minute. */
+export function fetchZombieSummary(force = false): Promise<ZombieSummary> {
+  if (!force) {
+    if (copy && Date.now() - copy.at < FRESH_MS) return Promise.resolve(copy.value);
+    if (inFlight) return inFlight;
+  }
+  const request = requestZombieList().then(({ data }) => {
+    const permission = data.permission ?? null;
+    const value = {
+      count: data.accounts?.length ?? 0,
+      permission,
+      canUse: permission !== null && (permission.canCreate || permission.canPump),
+    };
+    copy = { at: Date.now(), value };
+    return value;
+  });
+  inFlight = request;
+  const release = () => {
+    if (inFlight === request) inFlight = null;
+  };
+  request.then(release, release);
+  return request;
+}
