@@ -175,7 +175,7 @@ export const VrelMediaStore = plugin<{
   saveVideo: Call<[GalleryPayload], { uri?: string }>;
 }>('VrelMediaStore');
 
-interface UpdateInfo {
+export interface UpdateInfo {
   hasUpdate: boolean;
   /** the update may not be dismissed */
   force: boolean;

@@ -8,7 +8,7 @@ import { sdkRuntime } from '@/im/imsdk';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { canCheckForUpdate, checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
+import { checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
 import { useCapabilities } from '@/store/useCapabilities';
 import { Button } from '@/ui/Button';
 import { copyWithToast } from '@/ui/copyWithToast';
@@ -124,18 +124,14 @@ export default function DiagnosticLogPage() {
               testId="diag-version"
             />
           </ListSection>
-          {(canCheckForUpdate || canUploadDiagLog) && (
-            <ListSection>
-              {canCheckForUpdate && (
-                <EntryRow
-                  icon={<RefreshCw className="vq-icon" />}
-                  label={t('checkNewVersion')}
-                  onClick={() => void checkForUpdateManually()}
-                />
-              )}
-              {canUploadDiagLog && <UploadRows />}
-            </ListSection>
-          )}
+          <ListSection>
+            <EntryRow
+              icon={<RefreshCw className="vq-icon" />}
+              label={t('checkNewVersion')}
+              onClick={() => void checkForUpdateManually()}
+            />
+            {canUploadDiagLog && <UploadRows />}
+          </ListSection>
           <ListSection>
             <EntryRow
               icon={<FileText className="vq-icon" />}

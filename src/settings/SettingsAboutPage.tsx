@@ -5,7 +5,7 @@ import { BUILD_INFO, copyrightYear } from '@/base/buildInfo';
 import { MOBILE_NS, t as tText } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { canCheckForUpdate, checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
+import { checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
 import { AppLogoMark } from '@/ui/AppLogoMark';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
@@ -45,14 +45,12 @@ export default function SettingsAboutPage() {
             </button>
           </div>
           <ListSection>
-            {canCheckForUpdate && (
-              <EntryRow
-                icon={<RefreshCw className="vq-icon" />}
-                label={t('uirAboutCheckUpdate')}
-                onClick={() => void checkForUpdateManually()}
-                testId="about-update"
-              />
-            )}
+            <EntryRow
+              icon={<RefreshCw className="vq-icon" />}
+              label={t('uirAboutCheckUpdate')}
+              onClick={() => void checkForUpdateManually()}
+              testId="about-update"
+            />
             {DOCUMENTS.map(({ kind, labelKey, Icon }) => (
               <EntryRow
                 key={kind}

@@ -7,6 +7,7 @@ import { preloadCalls } from '@/call/callHost';
 import { sendLeftTexts } from '@/conversations/sendLeftTexts';
 import { startDateLocale } from '@/i18n/dateLocale';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
+import { autoCheckForUpdate } from '@/mobile/shell/updater/appUpdate';
 import { startMomentsBadge } from '@/moments/momentsBadge';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
@@ -56,6 +57,7 @@ function MainTabsHost() {
   useEffect(startMomentsBadge, []);
   useEffect(startWarmUp, []);
   useEffect(startDateLocale, []);
+  useEffect(() => afterFrames(2, () => void autoCheckForUpdate()), []);
   useEffect(() => {
     messageSoundPlayer.arm();
     return () => messageSoundPlayer.disarm();

@@ -2,9 +2,7 @@ import { isAndroidShell } from '@/base/runtime';
 import { raceWithDefault } from '@/base/timers';
 import { tMobile } from '@/i18n/i18n';
 import { showToast } from '@/ui/feedback';
-
-/** The phone shell brings its own package, which this check knows nothing about. */
-export const canCheckForUpdate = !isAndroidShell;
+import { checkPackageManually } from './appUpdate';
 
 const INSTALL_WAIT_MS = 6000;
 
@@ -38,6 +36,7 @@ async function checkServiceWorkerUpdate(
 
 /** Looks for a newer build and says what it found. */
 export async function checkForUpdateManually(): Promise<void> {
+  if (isAndroidShell) return checkPackageManually();
   const outcome = await checkServiceWorkerUpdate(async () => navigator.serviceWorker?.getRegistration());
   if (outcome === 'failed') showToast(tMobile('networkRequestFailed'), 'error');
   else showToast(tMobile(outcome === 'ready' ? 'upgradeWebReadyNextLaunch' : 'upgradeAlreadyLatest'));
