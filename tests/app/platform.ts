@@ -1,6 +1,6 @@
 /** Starts the built app on a fresh local platform for one test file. */
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -13,6 +13,8 @@ export interface TestPlatform {
   /** ends the process as a crash would and starts it again on the same port and data */
   restart(): Promise<void>;
   stop(): Promise<void>;
+  /** a staff command, as `platform/server/ops.ts` sends it */
+  ops(command: string, ...words: string[]): Promise<void>;
 }
 
 interface PlatformOptions {
@@ -63,6 +65,12 @@ export async function startTestPlatform(options: PlatformOptions = {}): Promise<
       await running.kill();
       running = launch(dataDir, Number(new URL(url).port), options);
       await running.ready;
+    },
+    async ops(command, ...words) {
+      const { key } = JSON.parse(readFileSync(join(dataDir, 'ops.json'), 'utf8'));
+      const body = JSON.stringify({ command, words });
+      const answer = await (await fetch(`${url}/ops`, { method: 'POST', headers: { token: key }, body })).json();
+      if (answer.errCode !== 0) throw new Error(`${command}: ${answer.errMsg}`);
     },
     async stop() {
       await running.kill();
