@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { getUserID } from '@/api/credentials';
 import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import {
@@ -45,19 +44,17 @@ interface Source<T> {
   write: (list: Loaded<T>) => void;
 }
 
-/** Asks for what has changed since the known revision. The next user never gets the answer. */
+/** Asks for what has changed since the known revision. */
 function reload<T>({ name, read, ask, write }: Source<T>): Promise<void> {
-  const owner = getUserID();
-  return once(`${owner} ${name}`, async () => {
-    let list: Loaded<T>;
+  return once(name, async () => {
+    if (read().failed) write({ ...read(), failed: false });
     try {
       const { notModified, rev, items = [], limit = read().limit } = await ask(read().items ? read().rev : 0);
-      list = { rev, limit, items: (notModified && read().items) || items };
+      write({ rev, limit, items: (notModified && read().items) || items });
     } catch (error) {
       diagLog(`stickers: ${name} not loaded ${describeError(error)}`, 'warn');
-      list = { ...read(), failed: true };
+      write({ ...read(), failed: true });
     }
-    if (owner === getUserID()) write(list);
   });
 }
 
