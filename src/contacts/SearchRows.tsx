@@ -9,6 +9,7 @@ import { IMSDK } from '@/im/imsdk';
 import { displayNameFromCache, displayNameOf } from '@/store/displayNames';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
+import { IconTile } from '@/ui/IconTile';
 import { ListRow } from '@/ui/ListRow';
 import { VerifiedBadge } from '@/ui/VerifiedBadge';
 import { openProfile } from './profilePath';
@@ -104,9 +105,9 @@ export function FileHitRow({ hit, keyword }: HitRowProps<MessageHit>) {
     <ListRow
       testId="search-file-row"
       leading={
-        <span className="vq-search__file">
+        <IconTile>
           <FileText className="vq-icon" />
-        </span>
+        </IconTile>
       }
       title={<HitText parts={splitAtHit(fileElem?.fileName ?? '', keyword)} />}
       subtitle={[formatFileSize(fileElem?.fileSize), hit.conversationName].filter(Boolean).join(' · ')}

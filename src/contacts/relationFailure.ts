@@ -9,7 +9,7 @@ interface FailureTexts {
   overrides?: Readonly<Record<number, string>>;
 }
 
-/** Says in one clear text why something with a person did not work. */
+/** Says in one clear text why something with a person or a group did not work. */
 export function showRelationFailure(action: string, error: unknown, { fallback, overrides }: FailureTexts = {}): void {
   console.warn(`[contacts] ${action} failed`, error);
   showToast(tMobile(groupErrorKey(error, fallback, overrides)), 'error');

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -15,7 +16,6 @@ import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import './groupAnnouncementPage.css';
-import { showGroupFailure } from './groupFailure';
 import { GROUP_NOTICE_MAX } from './groupLimits';
 
 const VISIBLE_ROWS = 10;
@@ -56,7 +56,7 @@ export default function GroupAnnouncementPage() {
         await setGroupNotification(groupID, field.current.getValue());
         closePage();
       } catch (error) {
-        showGroupFailure('publishing an announcement', error, 'saveFailed');
+        showRelationFailure('publishing an announcement', error, { fallback: 'saveFailed' });
       }
     });
 

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
 import { clearGroupCreateSelection, getGroupCreateSelection } from '@/contacts/newEntryMenu';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { truncateGraphemes } from '@/format/graphemes';
 import { joinFirstNames } from '@/format/names';
@@ -22,7 +23,6 @@ import { useExclusive } from '@/ui/useExclusive';
 import { GroupMosaic } from './GroupMosaic';
 import './groupCreatePage.css';
 import { createGroupCreation } from './groupCreation';
-import { showGroupFailure } from './groupFailure';
 import { GROUP_NAME_MAX } from './groupLimits';
 import { MemberGrid } from './MemberGrid';
 import { useGroupPicture } from './useGroupPicture';
@@ -62,7 +62,7 @@ export default function GroupCreatePage() {
         closePage();
         openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
       } catch (error) {
-        showGroupFailure('creating', error);
+        showRelationFailure('creating', error);
       }
     });
   };

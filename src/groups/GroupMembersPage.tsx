@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
 import { openProfile } from '@/contacts/profilePath';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams, useRouteQuery } from '@/mobile/shell/frame/pageContext';
@@ -22,7 +23,6 @@ import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import './groupMembersPage.css';
-import { showGroupFailure } from './groupFailure';
 import { groupPagePath } from './groupPaths';
 import { MemberRow } from './MemberRow';
 import { addMembers, removeMembers } from './memberChanges';
@@ -67,7 +67,7 @@ function useTransfer(groupID: string): (member: MemberView) => void {
           await transferGroupOwnership(groupID, id);
           closePage();
         } catch (error) {
-          showGroupFailure('transferring', error);
+          showRelationFailure('transferring', error);
         }
       }),
     [groupID, run, closePage],

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -14,7 +15,6 @@ import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
-import { showGroupFailure } from './groupFailure';
 import { GROUP_NAME_MAX } from './groupLimits';
 import './groupNamePage.css';
 import { useManagersPage } from './useManagersPage';
@@ -36,7 +36,7 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
         await renameGroup(groupID, name);
         closePage();
       } catch (error) {
-        showGroupFailure('renaming', error, 'saveFailed');
+        showRelationFailure('renaming', error, { fallback: 'saveFailed' });
       }
     });
 

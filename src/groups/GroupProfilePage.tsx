@@ -1,5 +1,6 @@
 import { CloudOff, RotateCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
 import { formatDate } from '@/format/time';
@@ -20,7 +21,6 @@ import { ListSection } from '@/ui/ListSection';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
-import { showGroupFailure } from './groupFailure';
 import { MemberPreview } from './MemberPreview';
 import { useMemberViews } from './memberViews';
 
@@ -81,7 +81,7 @@ function GroupAction({ groupID, joined }: { groupID: string; joined: boolean }) 
   const { t } = useTranslation(MOBILE_NS);
   const { busy, run } = useExclusive();
   const open = () =>
-    void run(() => openGroupConversation(groupID).catch((error) => showGroupFailure('opening a chat', error)));
+    void run(() => openGroupConversation(groupID).catch((error) => showRelationFailure('opening a chat', error)));
   return (
     <BottomBar plain>
       {joined ? (

@@ -1,19 +1,15 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ApplicationRow, ApplicationTrail, applicationStateOf, listStatusOf } from '@/contacts/ApplicationRow';
+import { ApplicationList } from '@/contacts/ApplicationList';
+import { ApplicationRow, ApplicationTrail, applicationStateOf } from '@/contacts/ApplicationRow';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroupApplication } from '@/im/types';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { groupApplicationKey } from '@/store/applicationReads';
 import { markGroupApplicationsRead, reloadGroupApplicationsSilently, useGroupApplications } from '@/store/contactViews';
-import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
-import { ListSection } from '@/ui/ListSection';
-import { SkeletonList } from '@/ui/Skeleton';
-import { TopBar } from '@/ui/TopBar';
 import { RequestSummary } from './GroupRequestTexts';
 
 /** The view shows the state of the lists; the reload logs its own failure. */
@@ -50,7 +46,6 @@ function RequestRow({ request, mine }: { request: ImGroupApplication; mine: bool
 export default function GroupRequestsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { phase, items, selfID } = useGroupApplications();
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
   const { active } = usePageContext();
   useEffect(reload, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes while the page shows is seen as well
@@ -59,31 +54,16 @@ export default function GroupRequestsPage() {
   }, [active, items]);
 
   return (
-    <>
-      <TopBar back title={t('newGroupRequest')} />
-      <AsyncView
-        fill
-        slot="group-requests"
-        status={listStatusOf(phase, items.length)}
-        skeleton={<SkeletonList variant="contactSub" card />}
-        empty={{
-          art: 'contacts',
-          titleKey: 'uirGroupRequestsEmptyTitle',
-          descriptionKey: 'uirGroupRequestsEmptyDesc',
-        }}
-        errorTitleKey="uirGroupRequestsLoadFailed"
-        onRetry={reload}
-      >
-        <main className="vq-scroll">
-          <div className="vq-page__pad">
-            <ListSection inset="avatar">
-              {items.map((request) => (
-                <RequestRow key={groupApplicationKey(request)} request={request} mine={request.userID === selfID} />
-              ))}
-            </ListSection>
-          </div>
-        </main>
-      </AsyncView>
-    </>
+    <ApplicationList
+      title={t('newGroupRequest')}
+      phase={phase}
+      rows={items.map((request) => (
+        <RequestRow key={groupApplicationKey(request)} request={request} mine={request.userID === selfID} />
+      ))}
+      emptyTitleKey="uirGroupRequestsEmptyTitle"
+      emptyDescriptionKey="uirGroupRequestsEmptyDesc"
+      errorTitleKey="uirGroupRequestsLoadFailed"
+      onRetry={reload}
+    />
   );
 }

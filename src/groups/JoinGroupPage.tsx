@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { NETWORK_TEXT_KEY } from '@/api/errorText';
 import { useSessionPhase } from '@/auth/useSessionPhaseStore';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -20,7 +21,6 @@ import { Screen } from '@/ui/Screen';
 import { Spinner } from '@/ui/Spinner';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
-import { showGroupFailure } from './groupFailure';
 import './joinGroupPage.css';
 
 /** Where an invitation leads. */
@@ -114,7 +114,7 @@ export default function JoinGroupPage() {
         if (!alreadyMember) showToast(t('joinGroupSuccess'), 'success');
         enter(groupID);
       } catch (error) {
-        showGroupFailure('joining', error, 'addFailed');
+        showRelationFailure('joining', error, { fallback: 'addFailed' });
       }
     });
 

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
 import { startCreateGroup } from '@/contacts/newEntryMenu';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -16,7 +17,6 @@ import { ListRow } from '@/ui/ListRow';
 import { PullToRefresh } from '@/ui/PullToRefresh';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
-import { showGroupFailure } from './groupFailure';
 import { clearPreselectedGroups, peekPreselectedGroups } from './preselectedGroups';
 import { RowList } from './RowList';
 
@@ -28,7 +28,7 @@ const EMPTY_TEXTS = {
 } as const;
 
 const openChat = (groupID: string) =>
-  void openGroupConversation(groupID).catch((error) => showGroupFailure('opening a chat', error));
+  void openGroupConversation(groupID).catch((error) => showRelationFailure('opening a chat', error));
 
 function GroupRow({ group: { groupID, groupName, faceURL, memberCount } }: { group: GroupView }) {
   const { t } = useTranslation(MOBILE_NS);

@@ -1,9 +1,9 @@
 import { openPicker } from '@/components/picker/pickerRegistry';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import { tMobile } from '@/i18n/i18n';
 import { inviteToGroup, kickGroupMembers } from '@/store/groupOperations';
 import { fetchAllGroupMemberIDs } from '@/store/useGroupMembersStore';
 import { showToast } from '@/ui/feedback';
-import { showGroupFailure } from './groupFailure';
 
 const idsOf = (items: readonly { id: string }[] | null) => items?.map(({ id }) => id) ?? [];
 
@@ -16,7 +16,7 @@ export async function addMembers(groupID: string): Promise<void> {
     const { outcome } = await inviteToGroup(groupID, userIDs);
     if (outcome === 'pending') showToast(tMobile('uirGroupInvitePendingApproval'));
   } catch (error) {
-    showGroupFailure('adding members', error);
+    showRelationFailure('adding members', error);
   }
 }
 
@@ -26,6 +26,6 @@ export async function removeMembers(groupID: string): Promise<void> {
     const userIDs = idsOf(await openPicker({ scene: 'removeMember', groupID }));
     if (userIDs.length > 0) await kickGroupMembers(groupID, userIDs);
   } catch (error) {
-    showGroupFailure('removing members', error);
+    showRelationFailure('removing members', error);
   }
 }

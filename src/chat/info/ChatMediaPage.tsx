@@ -13,6 +13,7 @@ import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
 import { AsyncView } from '@/ui/AsyncView';
+import { IconTile } from '@/ui/IconTile';
 import { PagedFooter } from '@/ui/PagedFooter';
 import { Skeleton } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
@@ -52,7 +53,7 @@ function MediaSkeleton({ isGrid }: { isGrid: boolean }) {
     <div className="vq-medialist">
       {SKELETON_ROWS.map(([title, sender]) => (
         <div key={title} className="vq-lrow">
-          <span className="vq-skel vq-medialist__tile" />
+          <span className="vq-skel vq-ftile" />
           <span className="vq-lrow__main vq-medialist__lines">
             <Skeleton shape="text" width={title} />
             <Skeleton shape="text" width={sender} />
@@ -96,9 +97,9 @@ function MediaRow({ item: { message, title }, isLink, onOpen }: MediaRowProps) {
   const Icon = isLink ? Link : File;
   return (
     <button type="button" className="vq-lrow" data-vq-role="list-row" data-testid="chat-media-row" onClick={onOpen}>
-      <span className="vq-medialist__tile">
+      <IconTile>
         <Icon className="vq-icon" />
-      </span>
+      </IconTile>
       <span className="vq-lrow__main">
         <span className="vq-lrow__title">
           <span className="vq-lrow__name" data-lines={isLink ? '2' : undefined}>

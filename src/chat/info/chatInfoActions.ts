@@ -1,12 +1,12 @@
 import { readErrCode } from '@/api/errorText';
 import { openPicker } from '@/components/picker/pickerRegistry';
+import { showRelationFailure } from '@/contacts/relationFailure';
 import {
   clearConversationHistory,
   deleteConversation,
   deleteConversationConfirmTexts,
 } from '@/conversations/conversationActions';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { showGroupFailure } from '@/groups/groupFailure';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
@@ -51,7 +51,7 @@ async function runConfirmedAction({ run, successKey, returns, ...texts }: Confir
     if (successKey) showToast(tMobile(successKey), 'success');
     if (returns) returnToChatsTab();
   } catch (error) {
-    showGroupFailure(texts.title, error);
+    showRelationFailure(texts.title, error);
   }
 }
 

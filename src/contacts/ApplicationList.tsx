@@ -1,0 +1,45 @@
+import type { ReactNode } from 'react';
+import { useBarColors } from '@/mobile/shell/frame/barColors';
+import type { LoadState } from '@/store/useContactStore';
+import { AsyncView } from '@/ui/AsyncView';
+import { ListSection } from '@/ui/ListSection';
+import { SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { listStatusOf } from './ApplicationRow';
+
+interface ApplicationListProps {
+  title: string;
+  phase: LoadState;
+  /** the requests as rows */
+  rows: readonly ReactNode[];
+  emptyTitleKey: string;
+  emptyDescriptionKey: string;
+  errorTitleKey: string;
+  onRetry: () => void;
+}
+
+/** The page that lists requests. */
+export function ApplicationList(props: ApplicationListProps) {
+  const { title, phase, rows, emptyTitleKey, emptyDescriptionKey, errorTitleKey, onRetry } = props;
+  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
+  return (
+    <>
+      <TopBar back title={title} />
+      <AsyncView
+        fill
+        slot="requests"
+        status={listStatusOf(phase, rows.length)}
+        skeleton={<SkeletonList variant="contactSub" card />}
+        empty={{ art: 'contacts', titleKey: emptyTitleKey, descriptionKey: emptyDescriptionKey }}
+        errorTitleKey={errorTitleKey}
+        onRetry={onRetry}
+      >
+        <main className="vq-scroll">
+          <div className="vq-page__pad">
+            <ListSection inset="avatar">{rows}</ListSection>
+          </div>
+        </main>
+      </AsyncView>
+    </>
+  );
+}
