@@ -46,11 +46,14 @@ function tell(task: (calls: CurrentCall) => void): void {
 }
 
 /** Ahead of the first call; a failure shows when there is one. */
-export const preloadCalls = () =>
-  void loadCalls().then(
-    (module) => module.preloadCallRoomModule(),
-    () => {},
-  );
+export async function preloadCalls(): Promise<void> {
+  try {
+    await loadCalls();
+    (await import('./lazyRoom')).preloadCallRoomModule();
+  } catch {
+    // The next call tries again.
+  }
+}
 
 /** false: calls are not possible now, or there is one already. */
 export function startOutgoingCall(peer: CallPeer, mediaType: CallMediaType): boolean {

@@ -21,7 +21,7 @@ import {
 } from './callSignals';
 import type { CallMediaType, CallPeer } from './callState';
 import { syncIncomingPreview } from './incomingPreview';
-import { createLazyRoomPort, preloadCallRoomModule, warmUpCallRoom } from './lazyRoom';
+import { createLazyRoomPort, warmUpCallRoom } from './lazyRoom';
 import {
   declineNativeCall,
   dismissNativeIncoming,
@@ -41,8 +41,6 @@ interface WaitingInvite {
   peer: CallPeer;
   at: number;
 }
-
-export { preloadCallRoomModule };
 
 const memory = createCallDedupe();
 let current: CallController | null = null;

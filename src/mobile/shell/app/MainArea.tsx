@@ -26,7 +26,7 @@ offerNotificationsAfterFirstMessage();
 
 function warmUp(): void {
   preloadTabChunks();
-  preloadCalls();
+  void preloadCalls();
 }
 
 /** Loads what is opened next once the chats are there, or after five seconds; gives the function that cancels it. */
