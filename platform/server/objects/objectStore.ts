@@ -7,6 +7,7 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { fileTypeOf } from './fileTypes';
+import { hasTooManyPixels } from './pictureSize';
 import { newUploadPath } from './receiveFile';
 
 export const objectTables = `
@@ -84,7 +85,9 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
   const type = fileTypeOf(upload.name, await readHead(upload.file));
   if (!type) throw new Refusal(1703, 'Files of this type are not taken');
   const { size: bytes } = await stat(upload.file);
-  if (type.isPicture && bytes > settings.pictureMaxBytes) throw new Refusal(1702, 'The picture is too large');
+  if (type.isPicture && (bytes > settings.pictureMaxBytes || (await hasTooManyPixels(upload.file)))) {
+    throw new Refusal(1702, 'The picture is too large');
+  }
 
   const place = upload.place ?? new Date().toISOString().slice(0, 7).replace('-', '');
   const key = `${place}/${randomBytes(18).toString('base64url')}.${type.extension}`;

@@ -78,3 +78,13 @@ test('what is too large is refused with an answer, and the server goes on', asyn
   expect((await call('/account/check_username', `"${'x'.repeat(8 * 1024 * 1024)}"`)).errCode).toBe(1001);
   expect((await call('/account/check_username', { account: 'still1' })).data.available).toBe(true);
 });
+
+test('a small file with a picture that fills the memory of its viewers is refused', async () => {
+  const { upload } = await prepare();
+  const bytes = new Uint8Array(await picture(16, 16));
+  // the head of the drawn data: its marker, length and precision, then height and width
+  const head = bytes.findIndex((byte, at) => byte === 0xff && bytes[at + 1] === 0xc0);
+  expect((await upload('small.jpg', bytes)).errCode).toBe(0);
+  new DataView(bytes.buffer).setUint32(head + 5, 0x7fff7fff);
+  expect((await upload('bomb.jpg', bytes)).errCode).toBe(1702);
+});

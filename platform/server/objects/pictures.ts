@@ -5,6 +5,7 @@ import { newID } from '@platform/server/account/secrets';
 import type { Platform } from '@platform/server/platform';
 import sharp from 'sharp';
 import { objectFile, type StoredObject } from './objectStore';
+import { PIXELS_MAX } from './pictureSize';
 
 /** Sizes that the app asks for; others would only fill the cache. */
 const BOXES = [64, 96, 128, 192, 256, 384, 512, 768, 1024];
@@ -31,7 +32,7 @@ const underWay = new Map<string, Promise<void>>();
 async function scale(source: string, target: string, size: number, format: 'jpeg' | 'png' | 'webp' | 'avif') {
   await mkdir(dirname(target), { recursive: true });
   const draft = `${target}.${newID()}`;
-  await sharp(source, { limitInputPixels: 100_000_000 })
+  await sharp(source, { limitInputPixels: PIXELS_MAX })
     .autoOrient()
     .resize(size, size, { fit: 'inside', withoutEnlargement: true })
     .flatten(format === 'jpeg' ? { background: 'white' } : false)

@@ -1,10 +1,10 @@
 import { Refusal } from '@platform/server/http/refusal';
+import { PIXELS_MAX } from '@platform/server/objects/pictureSize';
 import sharp from 'sharp';
 
 const STICKER_PX = 512;
 /** What a grid of stickers shows. */
 const THUMB_PX = 216;
-const PIXELS_MAX = 100_000_000;
 
 interface StickerPicture {
   picture: Buffer;
