@@ -1,24 +1,15 @@
-import { ChevronRight, ReceiptText } from 'lucide-react';
+import { ChevronRight } from 'lucide-react';
 import { formatCryptoAmount, formatMoney } from '@/format/money';
 import { formatDateTime } from '@/format/time';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { AsyncView } from '@/ui/AsyncView';
-import { ListSection } from '@/ui/ListSection';
-import { PagedFooter } from '@/ui/PagedFooter';
-import { PullToRefresh } from '@/ui/PullToRefresh';
-import { SkeletonList } from '@/ui/Skeleton';
 import { StatusTag } from '@/ui/StatusTag';
-import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
-import './wallet.css';
 import { coinNetworkText } from './CoinNetworkPicker';
 import './depositOrdersPage.css';
 import { type DepositOrder, depositOrderPhase, fetchDepositOrders } from './depositOrders';
+import { PagedWalletPage } from './PagedWalletPage';
 import { usePagedWallet } from './usePagedWallet';
-import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
 import { useWalletSignal } from './walletData';
-import { WALLET_BARS } from './walletPaths';
 
 const TAGS = {
   pending: { labelKey: 'uirDepositStatusPending', tone: 'warning' },
@@ -76,48 +67,21 @@ function OrderRow({ order }: { order: DepositOrder }) {
 const keyOf = (order: DepositOrder) => order.orderID;
 
 export default function DepositOrdersPage() {
-  const t = useTexts();
-  const orders = usePagedWallet(fetchDepositOrders, keyOf);
-  const { items, status, errorKey, refresh } = orders;
+  const { items, ...loaded } = usePagedWallet(fetchDepositOrders, keyOf);
   useWalletSignal(({ kind }) => {
-    if (kind === 'deposit') void refresh();
+    if (kind === 'deposit') void loaded.refresh();
   });
-  useBarColors(WALLET_BARS);
-
   return (
-    <>
-      <TopBar back title={t('uirDepositRecords')} />
-      {orders.unavailable ? (
-        <WalletUnavailable />
-      ) : (
-        <PullToRefresh onRefresh={refresh} scrollerClassName="vq-warm">
-          {status === 'empty' ? (
-            <WalletEmpty
-              icon={<ReceiptText className="vq-icon" />}
-              textKey="uirDepositNoRecords"
-              testId="deposit-orders-empty"
-            />
-          ) : (
-            <div className="vq-page__pad" data-testid="deposit-orders">
-              <AsyncView
-                status={status}
-                slot="deposit-orders"
-                skeleton={<SkeletonList variant="contactSub" count={5} card />}
-                errorTitleKey={errorKey ?? 'operationFailed'}
-                onRetry={() => void orders.retry()}
-              >
-                <PagedFooter status={orders.paged} onLoadMore={() => void orders.loadMore()} showEndLabel>
-                  <ListSection inset="text" testId="deposit-orders-list">
-                    {items.map((order) => (
-                      <OrderRow key={order.orderID} order={order} />
-                    ))}
-                  </ListSection>
-                </PagedFooter>
-              </AsyncView>
-            </div>
-          )}
-        </PullToRefresh>
-      )}
-    </>
+    <PagedWalletPage
+      titleKey="uirDepositRecords"
+      emptyKey="uirDepositNoRecords"
+      name="deposit-orders"
+      emptyTestId="deposit-orders-empty"
+      loaded={loaded}
+    >
+      {items.map((order) => (
+        <OrderRow key={order.orderID} order={order} />
+      ))}
+    </PagedWalletPage>
   );
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { PacketIcon, TransferIcon } from '@/ui/Icons';
@@ -6,6 +7,18 @@ import { type PacketCard, parseFinanceCard, type TransferCard } from './financeC
 import { usePacketView } from './packetStates';
 import { useTransferCardState } from './transferStates';
 import { formatWalletCents, useWalletCurrencyCode } from './walletCurrency';
+
+function CardBody({ icon, title, sub }: { icon: ReactNode; title: ReactNode; sub: string }) {
+  return (
+    <span className="vq-money__body">
+      <span className="vq-money__seal">{icon}</span>
+      <span className="vq-money__main">
+        <span className="vq-money__title vq-cut">{title}</span>
+        <span className="vq-money__sub vq-cut">{sub}</span>
+      </span>
+    </span>
+  );
+}
 
 function RedPacketCard({ card, onOpen }: { card: PacketCard; onOpen?: () => void }) {
   const view = usePacketView(card);
@@ -23,15 +36,7 @@ function RedPacketCard({ card, onOpen }: { card: PacketCard; onOpen?: () => void
       onContextMenu={(event) => event.preventDefault()}
       onClick={onOpen}
     >
-      <span className="vq-money__body">
-        <span className="vq-money__seal">
-          <PacketIcon className="vq-icon" />
-        </span>
-        <span className="vq-money__main">
-          <span className="vq-money__title vq-cut">{blessing}</span>
-          <span className="vq-money__sub vq-cut">{status}</span>
-        </span>
-      </span>
+      <CardBody icon={<PacketIcon className="vq-icon" />} title={blessing} sub={status} />
       <span className="vq-money__foot">{t('wallet.packetBrand')}</span>
     </button>
   );
@@ -51,15 +56,11 @@ function TransferCardView({ card, isSender }: { card: TransferCard; isSender: bo
       role="group"
       aria-label={tMobile('finance.transferA11y', { amount, remark, status })}
     >
-      <span className="vq-money__body">
-        <span className="vq-money__seal">
-          <TransferIcon className="vq-icon" />
-        </span>
-        <span className="vq-money__main">
-          <span className="vq-money__title vq-cut vq-num">{amount}</span>
-          <span className="vq-money__sub vq-cut">{remark}</span>
-        </span>
-      </span>
+      <CardBody
+        icon={<TransferIcon className="vq-icon" />}
+        title={<span className="vq-num">{amount}</span>}
+        sub={remark}
+      />
       <span className="vq-money__foot">
         <span className="vq-cut2">{t('wallet.cardBrand')}</span>
         <span className="vq-cut2">{status}</span>

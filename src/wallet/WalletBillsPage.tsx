@@ -1,28 +1,18 @@
-import { ReceiptText } from 'lucide-react';
 import { memo } from 'react';
 import { formatDateTime } from '@/format/time';
 import { t as text, tMobile } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { AsyncView } from '@/ui/AsyncView';
 import { Button } from '@/ui/Button';
 import { copyText } from '@/ui/copyText';
 import { closeFormSheet, showFormSheet, showToast } from '@/ui/feedback';
 import { KeyValueRow } from '@/ui/KeyValueRow';
-import { ListSection } from '@/ui/ListSection';
-import { PagedFooter } from '@/ui/PagedFooter';
-import { PullToRefresh } from '@/ui/PullToRefresh';
-import { SkeletonList } from '@/ui/Skeleton';
-import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
-import './wallet.css';
 import './walletBillsPage.css';
 import { describeBill } from './billViews';
+import { PagedWalletPage } from './PagedWalletPage';
 import { usePagedWallet } from './usePagedWallet';
-import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
 import type { Bill } from './walletApi';
 import { useWalletCurrencyCode } from './walletCurrency';
 import { fetchWalletTransactions, useWalletSignal } from './walletData';
-import { WALLET_BARS } from './walletPaths';
 
 async function copyBillID(id: string) {
   if (await copyText(id)) showToast(tMobile('uirWalletCopied'), 'success');
@@ -96,43 +86,20 @@ const BillRow = memo(function BillRow({ bill, currency }: { bill: Bill; currency
 const keyOf = (bill: Bill) => bill.id;
 
 export default function WalletBillsPage() {
-  const t = useTexts();
   const currency = useWalletCurrencyCode();
-  const bills = usePagedWallet(fetchWalletTransactions, keyOf);
-  const { items, status, errorKey, refresh } = bills;
-  useWalletSignal(() => void refresh());
-  useBarColors(WALLET_BARS);
-
+  const { items, ...loaded } = usePagedWallet(fetchWalletTransactions, keyOf);
+  useWalletSignal(() => void loaded.refresh());
   return (
-    <>
-      <TopBar back title={t('walletBills')} />
-      {bills.unavailable ? (
-        <WalletUnavailable />
-      ) : (
-        <PullToRefresh onRefresh={refresh} scrollerClassName="vq-warm">
-          {status === 'empty' ? (
-            <WalletEmpty icon={<ReceiptText className="vq-icon" />} textKey="walletNoBills" testId="bills-empty" />
-          ) : (
-            <div className="vq-page__pad" data-testid="wallet-bills">
-              <AsyncView
-                status={status}
-                slot="wallet-bills"
-                skeleton={<SkeletonList variant="contactSub" count={5} card />}
-                errorTitleKey={errorKey ?? 'operationFailed'}
-                onRetry={() => void bills.retry()}
-              >
-                <PagedFooter status={bills.paged} onLoadMore={() => void bills.loadMore()} showEndLabel>
-                  <ListSection inset="text" testId="bills-list">
-                    {items.map((bill) => (
-                      <BillRow key={bill.id} bill={bill} currency={currency} />
-                    ))}
-                  </ListSection>
-                </PagedFooter>
-              </AsyncView>
-            </div>
-          )}
-        </PullToRefresh>
-      )}
-    </>
+    <PagedWalletPage
+      titleKey="walletBills"
+      emptyKey="walletNoBills"
+      name="wallet-bills"
+      emptyTestId="bills-empty"
+      loaded={loaded}
+    >
+      {items.map((bill) => (
+        <BillRow key={bill.id} bill={bill} currency={currency} />
+      ))}
+    </PagedWalletPage>
   );
 }

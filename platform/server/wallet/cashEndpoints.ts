@@ -7,7 +7,7 @@ import { depositOf, depositsOf, orderDeposit, quoteDeposit, submitHash } from '.
 import { amountField, idField, keyField, withdrawalContent, withdrawalFields } from './paymentContent';
 import { addPayout, payoutBook, removePayout } from './payouts';
 import { pay } from './payPins';
-import { pageFields, payerFields, WALLET_BUDGET } from './requestFields';
+import { LIST_BUDGET, pageFields, payerFields, WALLET_BUDGET } from './requestFields';
 import { withdraw } from './withdrawals';
 
 const codeField = z.string().max(16);
@@ -56,7 +56,7 @@ export function addCashEndpoints(platform: Platform, { user }: Endpoints) {
       ...depositsOf(db, userID, pageNumber, showNumber),
       serverTime: now(),
     }),
-    { budget },
+    { budget: LIST_BUDGET },
   );
 
   user(

@@ -6,7 +6,7 @@ import { walletLimits } from './limits';
 import { grabPacket, packetDetail, packetStates, sendPacket } from './packets';
 import { packetContent, packetFields, transferContent, transferFields } from './paymentContent';
 import { pay } from './payPins';
-import { pageFields, payerFields, WALLET_BUDGET } from './requestFields';
+import { LIST_BUDGET, pageFields, payerFields, WALLET_BUDGET } from './requestFields';
 import { transfer, transferRecords } from './transfers';
 
 const idsOf = (max: number) => z.array(z.string().max(64)).max(max);
@@ -33,7 +33,7 @@ export function addWalletEndpoints(platform: Platform, { user }: Endpoints) {
     '/wallet/transactions',
     z.object(pageFields),
     ({ pageNumber, showNumber }, { userID }) => billsOf(db, userID, pageNumber, showNumber),
-    { budget },
+    { budget: LIST_BUDGET },
   );
 
   user(
