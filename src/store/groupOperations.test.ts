@@ -6,17 +6,27 @@ const sdk = vi.hoisted(() => ({
   getGroupMemberList: vi.fn(),
   inviteUserToGroup: vi.fn(),
   createGroup: vi.fn(),
+  quitGroup: vi.fn(),
+  dismissGroup: vi.fn(),
   getJoinedGroupListPage: vi.fn(),
   refuseGroupApplication: vi.fn(),
   getGroupApplicationListAsRecipient: vi.fn(),
   getGroupApplicationListAsApplicant: vi.fn(),
 }));
+const postToServer = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
+vi.mock('@/api/client', () => ({ businessApi: { post: postToServer } }));
 vi.mock('@/api/userApi', () => ({}));
 
 import type { ImGroup, ImGroupApplication } from '@/im/types';
 import { groupErrorKey } from './groupErrors';
-import { createGroupWithMembers, declineGroupApplication, inviteToGroup } from './groupOperations';
+import {
+  createGroupWithMembers,
+  declineGroupApplication,
+  disbandGroup,
+  inviteToGroup,
+  leaveGroup,
+} from './groupOperations';
 import { useConnectionStore } from './useConnectionStore';
 import { useContactStore } from './useContactStore';
 import { useMembershipStore } from './useMembershipStore';
@@ -91,4 +101,22 @@ test.each<[unknown, string]>([
   [new Error('timeout of 25000ms exceeded'), 'networkNotStable'],
 ])('the text of %o', (error, key) => {
   expect(groupErrorKey(error, 'inviteLinkInvalid', { 1002: 'mayNotInvite' })).toBe(key);
+});
+
+test.each([
+  ['the group is unknown by now', 1201, undefined],
+  ['one has left before', 1203, undefined],
+  ['it was disbanded before', 1204, undefined],
+  ['one may not', 1002, 1002],
+  ['there is no connection', 90004, 90004],
+])('leaving or disbanding when %s', async (_, errCode, expected) => {
+  postToServer.mockRejectedValue({ errCode: 20704 });
+  sdk.quitGroup.mockRejectedValue({ errCode });
+  sdk.dismissGroup.mockRejectedValue({ errCode });
+  const codeOf = (operation: Promise<void>) =>
+    operation.then(
+      () => undefined,
+      (error) => error.errCode,
+    );
+  expect([await codeOf(leaveGroup('g')), await codeOf(disbandGroup('g'))]).toEqual([expected, expected]);
 });

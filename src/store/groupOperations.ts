@@ -49,8 +49,30 @@ export const createGroupWithMembers = ({
     return data.groupID;
   });
 
-export const dismissGroupCompletely = (groupID: string) =>
-  businessApi.post<unknown>('/group/dismiss_completely', { groupID });
+/** No such group, not a member, dismissed: what was asked for is the case already, perhaps by a lost reply. */
+const ALREADY_OUT = new Set([1201, 1203, 1204]);
+
+async function untilOut(operation: Promise<unknown>): Promise<void> {
+  try {
+    await operation;
+  } catch (error) {
+    if (!ALREADY_OUT.has(readErrCode(error) ?? 0)) throw error;
+  }
+}
+
+export const leaveGroup = (groupID: string): Promise<void> =>
+  runGroupOperation(`leave:${groupID}`, () => untilOut(IMSDK.quitGroup(groupID)));
+
+/** Both servers can end a group; the second is asked when the first one fails. */
+export const disbandGroup = (groupID: string): Promise<void> =>
+  runGroupOperation(`disband:${groupID}`, async () => {
+    try {
+      await businessApi.post('/group/dismiss_completely', { groupID });
+    } catch (error) {
+      diagLog(`dismiss_completely 失败，降级普通解散: ${describeError(error)}`, 'warn');
+      await untilOut(IMSDK.dismissGroup(groupID));
+    }
+  });
 
 async function withoutMembers(groupID: string, userIDs: string[]): Promise<string[]> {
   try {

@@ -14,7 +14,7 @@ import { EntryRow } from '@/ui/EntryRow';
 import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { SwitchRow } from '@/ui/SwitchRow';
-import { clearHistory, deleteChat, disbandGroup, leaveGroup } from './chatInfoActions';
+import { clearHistory, confirmDisbandGroup, confirmLeaveGroup, deleteChat } from './chatInfoActions';
 import type { ChatInfoPartProps } from './chatInfoPart';
 import { hasVisibleRow } from './chatInfoSections';
 import { MediaKindChips } from './MediaKindChips';
@@ -99,7 +99,7 @@ function LeaveRow({ conversation: { groupID }, role, runAction }: ChatInfoPartPr
   const isBlocked = role === 'member' && settings?.noQuit === true;
   const leave = () => {
     if (isBlocked) showToast(t('noQuitGroupHint'), 'error');
-    else void runAction(() => leaveGroup(groupID));
+    else void runAction(() => confirmLeaveGroup(groupID));
   };
   return (
     <EntryRow
@@ -134,7 +134,11 @@ export function DangerSection(props: ChatInfoPartProps) {
       />
       {hasVisibleRow(sections, 'leave') && <LeaveRow {...props} />}
       {hasVisibleRow(sections, 'disband') && groupOwner && (
-        <EntryRow {...row} label={t('dismissGroup')} onClick={() => void runAction(() => disbandGroup(groupID))} />
+        <EntryRow
+          {...row}
+          label={t('dismissGroup')}
+          onClick={() => void runAction(() => confirmDisbandGroup(groupID))}
+        />
       )}
     </ListSection>
   );

@@ -1,4 +1,3 @@
-import { readErrCode } from '@/api/errorText';
 import { openPicker } from '@/components/picker/pickerRegistry';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import {
@@ -6,12 +5,10 @@ import {
   deleteConversation,
   deleteConversationConfirmTexts,
 } from '@/conversations/conversationActions';
-import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
-import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
 import { switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
-import { dismissGroupCompletely } from '@/store/groupOperations';
+import { disbandGroup, leaveGroup } from '@/store/groupOperations';
 import { isVerificationRequired } from '@/store/groupSettings';
 import { useContactStore } from '@/store/useContactStore';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -25,17 +22,6 @@ interface ConfirmedAction {
   successKey?: string;
   /** afterwards there is nothing left to show here */
   returns?: boolean;
-}
-
-/** No such group, not a member, dismissed: what was asked for is the case already, perhaps by a lost reply. */
-const ALREADY_OUT = new Set([1201, 1203, 1204]);
-
-async function untilOut(operation: Promise<unknown>): Promise<void> {
-  try {
-    await operation;
-  } catch (error) {
-    if (!ALREADY_OUT.has(readErrCode(error) ?? 0)) throw error;
-  }
 }
 
 function returnToChatsTab(): void {
@@ -73,30 +59,21 @@ export const deleteChat = (conversation: ImConversation, gone: boolean): Promise
     returns: true,
   });
 
-export const leaveGroup = (groupID: string): Promise<void> =>
+export const confirmLeaveGroup = (groupID: string): Promise<void> =>
   runConfirmedAction({
     title: tMobile('exitGroup'),
     content: tMobile('quitGroupHint'),
     okText: tMobile('exitGroup'),
-    run: () => untilOut(IMSDK.quitGroup(groupID)),
+    run: () => leaveGroup(groupID),
     returns: true,
   });
 
-async function dismiss(groupID: string): Promise<void> {
-  try {
-    await dismissGroupCompletely(groupID);
-  } catch (error) {
-    diagLog(`dismiss_completely 失败，降级普通解散: ${describeError(error)}`, 'warn');
-    await untilOut(IMSDK.dismissGroup(groupID));
-  }
-}
-
-export const disbandGroup = (groupID: string): Promise<void> =>
+export const confirmDisbandGroup = (groupID: string): Promise<void> =>
   runConfirmedAction({
     title: tMobile('dismissGroup'),
     content: tMobile('dismissGroupHint'),
     okText: tMobile('dismissGroup'),
-    run: () => dismiss(groupID),
+    run: () => disbandGroup(groupID),
     returns: true,
   });
 
