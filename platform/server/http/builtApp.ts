@@ -4,7 +4,7 @@ import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 
 const HASHED = /[\\/]assets[\\/]/;
-const PAGE = /\.html(\.gz)?$/;
+const PAGE = /\.html(\.gz|\.br)?$/;
 
 /** Read for every page, since a new build may take the place of the one that the server began with. */
 function securityPolicy(appDir: string): string {
