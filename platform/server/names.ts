@@ -6,6 +6,7 @@ import { hasBidiControl, isInvisibleOnly } from '@/format/text';
 const NICKNAME_MAX = 30;
 const GROUP_NAME_MAX = 40;
 const GROUP_NICKNAME_MAX = 16;
+const ORG_NAME_MAX = 64;
 
 /** The app takes their bearers for the system, a deleted account or the official account. */
 const RESERVED = new Set(['superadmin', 'usernotfound', 'vrelmoot', 'vrelmootofficial', '雀铃', '雀铃官方']);
@@ -38,7 +39,11 @@ const nameField = (maxGraphemes: number) =>
     .transform(withoutHidden)
     .refine((name) => !isLongerThan(name, maxGraphemes) && !isReserved(name));
 
-export const nicknameField = nameField(NICKNAME_MAX).refine((name) => /[^\p{C}\p{Z}\p{M}]/u.test(name));
+const isVisible = (name: string) => /[^\p{C}\p{Z}\p{M}]/u.test(name);
+
+export const nicknameField = nameField(NICKNAME_MAX).refine(isVisible);
+/** It stands beside the badge of a verified account. */
+export const orgNameField = nameField(ORG_NAME_MAX).refine(isVisible);
 /** Groups may go without a name, and members without one of their own there. */
 export const groupNameField = nameField(GROUP_NAME_MAX);
 export const groupNicknameField = nameField(GROUP_NICKNAME_MAX);

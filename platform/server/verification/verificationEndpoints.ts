@@ -4,6 +4,7 @@ import { newID } from '@platform/server/account/secrets';
 import type { Budget } from '@platform/server/http/budgets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest } from '@platform/server/http/refusal';
+import { orgNameField } from '@platform/server/names';
 import { pictureTypeOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
@@ -29,7 +30,7 @@ const words = (max: number) =>
 const applicationBody = z
   .object({
     orgType: z.enum(['company', 'individual_business', 'overseas']),
-    orgName: words(64),
+    orgName: orgNameField,
     creditCode: words(32),
     legalName: words(32),
     contactName: words(32),
