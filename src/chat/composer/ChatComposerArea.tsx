@@ -96,7 +96,8 @@ function Composer(props: ChatComposerAreaProps) {
 
   const send = useTextSend({ target, draft, replyTo, onCancelReply, editing, onCancelEdit, onSent });
   const togglePanel = (wanted: 'emoji' | 'plus') => {
-    setWantsVoice(false);
+    // Only a field that is there can keep the focus.
+    flushSync(() => setWantsVoice(false));
     toggle(wanted);
   };
   const togglePlus = () => {

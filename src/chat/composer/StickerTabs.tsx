@@ -3,7 +3,13 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openStickerManage, uploadFavoriteSticker } from '@/chat/stickers/favorites';
 import type { StickerItem } from '@/chat/stickers/stickerApi';
-import { reloadFavorites, reloadPack, useFavoriteStickers, useStickerPack } from '@/chat/stickers/stickerStore';
+import {
+  reloadFavorites,
+  reloadPack,
+  reloadPacks,
+  useFavoriteStickers,
+  useStickerPack,
+} from '@/chat/stickers/stickerStore';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pickMedia } from '@/media/pickMedia';
 import { showToast } from '@/ui/feedback';
@@ -36,7 +42,11 @@ export function FavoritesTab({ onSend }: StickerTabProps) {
   const favorites = useFavoriteStickers();
   const { isAdding, add } = useAddSticker();
   if (favorites.status === 'loading') return <StickerGridSkeleton />;
-  if (favorites.status === 'error') return <PanelFailure onRetry={() => void reloadFavorites()} />;
+  if (favorites.status === 'error') {
+    // The packs beside them have most likely failed in the same moment.
+    const retry = () => void Promise.all([reloadFavorites(), reloadPacks()]);
+    return <PanelFailure onRetry={retry} />;
+  }
   const { items, limit } = favorites;
   return (
     <StickerGrid

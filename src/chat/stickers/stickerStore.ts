@@ -65,7 +65,7 @@ const gridStateOf = ({ items, failed }: Loaded<StickerItem>): GridState =>
 
 // Packs
 
-const reloadPacks = () =>
+export const reloadPacks = () =>
   reload<StickerPack>({
     name: 'packs',
     read: () => getState().packs,
