@@ -144,7 +144,6 @@ export default function PayoutAccountsPage() {
     showToast(t('uirPayoutRemoved'), 'success');
   };
 
-  const addBar = book && <AddBar book={book} onAdd={() => add(book)} />;
   if (phase.name === 'unavailable') {
     return (
       <>
@@ -157,40 +156,37 @@ export default function PayoutAccountsPage() {
     <>
       <TopBar back title={t('uirPayoutAddressBook')} />
       {phase.name === 'ready' && book?.list.length === 0 ? (
-        <WalletEmpty
-          icon={<Wallet className="vq-icon" />}
-          textKey="uirPayoutNoAddress"
-          testId="payout-empty"
-          footer={addBar}
-        />
+        <WalletEmpty icon={<Wallet className="vq-icon" />} textKey="uirPayoutNoAddress" testId="payout-empty" />
       ) : (
-        <>
-          <main className="vq-scroll vq-warm">
-            <div className="vq-page__pad" data-testid="payout-accounts">
-              <AsyncView
-                status={phase.name === 'ready' ? 'data' : phase.name}
-                slot="payout-accounts"
-                skeleton={<SkeletonList variant="contactSub" count={3} card />}
-                errorTitleKey={phase.name === 'error' ? phase.errorKey : undefined}
-                onRetry={retry}
-              >
-                <ListSection title={isPicking ? t('uirPayoutSelectAddress') : undefined} testId="payout-list">
-                  {book?.list.map((account) => (
-                    <AddressRow
-                      key={account.accountID}
-                      account={account}
-                      isNew={account.accountID === newID}
-                      onNewSeen={() => setNewID('')}
-                      onPick={isPicking ? () => settlePayoutPick(requestID, account) : undefined}
-                      onRemove={() => void remove(account)}
-                    />
-                  ))}
-                </ListSection>
-              </AsyncView>
-            </div>
-          </main>
-          {addBar && <BottomBar plain>{addBar}</BottomBar>}
-        </>
+        <main className="vq-scroll vq-warm">
+          <div className="vq-page__pad" data-testid="payout-accounts">
+            <AsyncView
+              status={phase.name === 'ready' ? 'data' : phase.name}
+              slot="payout-accounts"
+              skeleton={<SkeletonList variant="contactSub" count={3} card />}
+              errorTitleKey={phase.name === 'error' ? phase.errorKey : undefined}
+              onRetry={retry}
+            >
+              <ListSection title={isPicking ? t('uirPayoutSelectAddress') : undefined} testId="payout-list">
+                {book?.list.map((account) => (
+                  <AddressRow
+                    key={account.accountID}
+                    account={account}
+                    isNew={account.accountID === newID}
+                    onNewSeen={() => setNewID('')}
+                    onPick={isPicking ? () => settlePayoutPick(requestID, account) : undefined}
+                    onRemove={() => void remove(account)}
+                  />
+                ))}
+              </ListSection>
+            </AsyncView>
+          </div>
+        </main>
+      )}
+      {book && (
+        <BottomBar plain>
+          <AddBar book={book} onAdd={() => add(book)} />
+        </BottomBar>
       )}
     </>
   );

@@ -3,24 +3,26 @@ import type { ReactNode } from 'react';
 import '@/ui/emptyBlock.css';
 import { Screen } from '@/ui/Screen';
 import { useTexts } from '@/ui/useTexts';
+import './wallet.css';
 
 interface WalletEmptyProps {
   icon: ReactNode;
   textKey: string;
   testId?: string;
-  footer?: ReactNode;
 }
 
 /** A money page with nothing to show. */
-export function WalletEmpty({ icon, textKey, testId = 'wallet-empty', footer }: WalletEmptyProps) {
+export function WalletEmpty({ icon, textKey, testId = 'wallet-empty' }: WalletEmptyProps) {
   const t = useTexts();
   return (
-    <Screen footer={footer}>
-      <div className="vq-empty" role="status" data-testid={testId}>
-        <span className="vq-empty__icon">{icon}</span>
-        <h2 className="vq-empty__title">{t(textKey)}</h2>
-      </div>
-    </Screen>
+    <div className="vq-warm vq-moneydone">
+      <Screen>
+        <div className="vq-empty" role="status" data-testid={testId}>
+          <span className="vq-empty__icon">{icon}</span>
+          <h2 className="vq-empty__title">{t(textKey)}</h2>
+        </div>
+      </Screen>
+    </div>
   );
 }
 
