@@ -80,7 +80,7 @@ function StickerCell({ sticker, isPreviewed, onSend, onPreview }: StickerCellPro
       onClick={() => onSend(sticker)}
       {...longPress}
     >
-      <StickerImage src={sticker.thumbUrl ?? sticker.url} px={readCssPx('--vrel-size-sticker-grid-cell')} />
+      <StickerImage src={sticker.thumbUrl ?? sticker.url} px={readCssPx('--vrel-size-sticker-grid-cell')} lazy />
     </button>
   );
 }

@@ -11,9 +11,11 @@ interface StickerImageProps {
   px?: number;
   /** without one the picture is hidden from screen readers */
   label?: string;
+  /** one of hundreds: loaded when it comes near */
+  lazy?: boolean;
 }
 
-function LoadedSticker({ url, label }: { url: string; label?: string }) {
+function LoadedSticker({ url, label, lazy }: Pick<StickerImageProps, 'label' | 'lazy'> & { url: string }) {
   const { state, onLoad, onError } = usePictureLoading();
   const name = label ? ({ role: 'img', 'aria-label': label } as const) : ({ 'aria-hidden': true } as const);
   return (
@@ -21,13 +23,21 @@ function LoadedSticker({ url, label }: { url: string; label?: string }) {
       {!url || state === 'failed' ? (
         <ImageOff className="vq-icon" />
       ) : (
-        <img src={url} alt="" draggable={false} decoding="async" onLoad={onLoad} onError={onError} />
+        <img
+          src={url}
+          alt=""
+          draggable={false}
+          loading={lazy ? 'lazy' : undefined}
+          decoding="async"
+          onLoad={onLoad}
+          onError={onError}
+        />
       )}
     </span>
   );
 }
 
-export function StickerImage({ src, original, px, label }: StickerImageProps) {
+export function StickerImage({ src, original, px, label, lazy }: StickerImageProps) {
   const url = resolveImageUrl(src, original || !px ? { use: 'original' } : { use: 'thumb', px });
-  return <LoadedSticker key={url} url={url} label={label} />;
+  return <LoadedSticker key={url} url={url} label={label} lazy={lazy} />;
 }

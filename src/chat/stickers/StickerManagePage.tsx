@@ -42,7 +42,7 @@ function StickerTile({ sticker, isSelected, onToggle }: StickerTileProps) {
       aria-pressed={isSelected}
       onClick={onToggle}
     >
-      <StickerImage src={sticker.thumbUrl ?? sticker.url} px={TILE_PX} />
+      <StickerImage src={sticker.thumbUrl ?? sticker.url} px={TILE_PX} lazy />
       {isSelected && (
         <span className="vq-stm__tick">
           <Check className="vq-icon" />
