@@ -17,6 +17,8 @@ test.each([
   'VRELMOOT  official',
   '雀\u2060铃',
   'ＳuperAdmin',
+  'Vrelmооt Officiаl',
+  'Vrélm00t',
   'nnA\u202e',
   '\u3164',
   '\u0301',

@@ -23,10 +23,15 @@ const withoutHidden = (text: string) =>
     .replace(MEANT_OR_ANY, (char, meant?: string) => (meant || char === ' ' || !isInvisibleOnly(char) ? char : ''))
     .trim();
 
+/** Letters and digits that look like those of the reserved names, each before the one that it passes for. */
+const LOOK_ALIKES = 'аaαaɑaсcϲcԁdеeεeіiιiıi1lӏlмmոnпnоoοoօo0oрpρpгrѕsтtτtυuսuνvѵv';
+const LETTER_FOR = new Map(Array.from(LOOK_ALIKES.matchAll(/(.)(.)/gu), ([, from = '', to = '']) => [from, to]));
+
 const isReserved = (name: string) =>
   RESERVED.has(
-    Array.from(name.normalize('NFKC').toLowerCase())
+    Array.from(name.normalize('NFKD').toLowerCase().replace(/\p{M}/gu, ''))
       .filter((char) => !isInvisibleOnly(char))
+      .map((char) => LETTER_FOR.get(char) ?? char)
       .join(''),
   );
 
