@@ -7,6 +7,8 @@ const NO_RECORD = 10002;
 /** Whether a database answer says that the file is damaged. */
 export const isDamage = (errMsg: string): boolean => /malformed|not a database/.test(errMsg);
 
+export const isFull = (errMsg: string): boolean => errMsg.includes('disk is full');
+
 /** SQLite texts end at a NUL. */
 const withoutNul = (_key: string, value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
 

@@ -4,10 +4,12 @@ import type { DatabaseCall } from '@/localdb/methods';
 import { CODE, CoreError } from './coreError';
 import type { CoreEnvironment, DatabaseClaim } from './environment';
 import type { Lane } from './lane';
-import { isDamage } from './localDatabase';
+import { isDamage, isFull } from './localDatabase';
 import { type MessageRow, toMessage } from './messageRows';
 
 const REOPEN_AFTER_MS = 300;
+/** A busy phone takes its time to end the page before this one. */
+const REOPEN_AFTER_AT_MOST_MS = 5000;
 const CLOSE_WITHIN_MS = 5000;
 
 interface UserDatabase {
@@ -69,7 +71,8 @@ export async function openUserDatabase(
   }
 
   let answer = await open();
-  for (let wait = 0; answer.errCode !== 0 && wait <= 2 * REOPEN_AFTER_MS; wait += REOPEN_AFTER_MS) {
+  for (let wait = 0; answer.errCode !== 0 && wait <= REOPEN_AFTER_AT_MOST_MS; wait = 2 * wait || REOPEN_AFTER_MS) {
+    if (isFull(answer.errMsg)) break;
     // A failed database stays so until its worker is a new one; the page before this one may still hold the file.
     env.database.restart();
     if (isDamage(answer.errMsg)) await remove(prefix);

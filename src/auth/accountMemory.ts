@@ -65,3 +65,20 @@ export const securitySetupSkips = {
     return isPending;
   },
 };
+
+// An end of the session that a tab of this browser brings about
+
+const OWN_END_KEY = 'vrel.ownSessionEnd';
+const OWN_END_MS = 60_000;
+
+/** Tells the other tabs of this browser why their session is about to end; '' takes it back. */
+export function noteOwnSessionEnd(reason: string): void {
+  if (reason) writeLocal(OWN_END_KEY, `${Date.now()} ${reason}`);
+  else removeLocal(OWN_END_KEY);
+}
+
+/** Why a tab of this browser has just ended the session, '' when none has. */
+export function ownSessionEnd(): string {
+  const [at, reason = ''] = (readLocal(OWN_END_KEY) ?? '').split(' ');
+  return Date.now() - Number(at) < OWN_END_MS ? reason : '';
+}

@@ -31,6 +31,8 @@ import {
   clearSigningOutMark,
   isSigningOutMarked,
   markSigningOut,
+  noteOwnSessionEnd,
+  ownSessionEnd,
   saveLastLoginAccount,
   writeLoginNotice,
 } from './accountMemory';
@@ -53,6 +55,10 @@ const SESSION_END_TEXT_KEYS: Record<SessionEndReason, string> = {
   accountDeleted: 'uirAccountDeletionSessionEnded',
   restoreFailed: 'errCodeSessionExpired',
 };
+
+/** All that is known is that the session is over. */
+const WITHOUT_A_REASON: readonly SessionEndReason[] = ['kicked', 'tokenExpired', 'tokenInvalid', 'restoreFailed'];
+const SESSION_END_REASONS = Object.keys(SESSION_END_TEXT_KEYS) as SessionEndReason[];
 
 /** What this device tried to do to the session without getting an answer: it may have been done. */
 let unansweredEnd: SessionEndReason | undefined;
@@ -132,7 +138,8 @@ const sessionController = createSessionController({
 /** The session was ended from outside: the person reads why, then this device is cleared. */
 setSessionTerminator((heard) => {
   // There may be no other word of it than the end of the session.
-  const reason = unansweredEnd && ['kicked', 'tokenExpired'].includes(heard) ? unansweredEnd : heard;
+  const ownEnd = unansweredEnd ?? SESSION_END_REASONS.find((known) => known === ownSessionEnd());
+  const reason = ownEnd && WITHOUT_A_REASON.includes(heard) ? ownEnd : heard;
   const isExecuted = sessionController.terminate(reason);
   diagLog(`session terminate(${reason}) ${isExecuted ? 'executed' : 'absorbed'}`, isExecuted ? 'warn' : 'info');
 });
@@ -153,6 +160,7 @@ export async function runLocalSessionEnd<T>(
   work: () => Promise<T>,
 ): Promise<[result: T, committed: boolean]> {
   const end = sessionController.beginLocalEnd(reason);
+  noteOwnSessionEnd(reason);
   try {
     const result = await work();
     const isCommitted = end.commit();
@@ -160,6 +168,7 @@ export async function runLocalSessionEnd<T>(
     return [result, isCommitted];
   } catch (error) {
     unansweredEnd = isNetworkError(error) ? reason : undefined;
+    if (!unansweredEnd) noteOwnSessionEnd('');
     const heard = end.abort();
     if (heard) terminateSession(heard);
     throw error;
@@ -225,8 +234,11 @@ export function restoreSignInAtStart(): void {
 }
 
 /** Undefined: somebody is signed in, signing in or being signed out, and no request may go out. */
-export const beginFormSignIn = (): number | undefined =>
-  useWipeStore.getState().running ? undefined : sessionController.beginSignIn('form');
+export function beginFormSignIn(): number | undefined {
+  if (useWipeStore.getState().running) return undefined;
+  noteOwnSessionEnd('');
+  return sessionController.beginSignIn('form');
+}
 
 /** Whether the sign-in screens have to wait, as their buttons show. */
 export function useSignInBusy(): boolean {

@@ -83,8 +83,14 @@ test('a password that was changed ends the session and opens the next one', asyn
   await changePassword(page, 'Wrong-harbour-4', NEW_PASSWORD);
   await expect(page.locator('#password-current-band')).toHaveText(/incorrect/i);
 
+  const otherTab = await page.context().newPage();
+  await otherTab.goto(platform.url);
+  await otherTab.getByTestId('conversation-row').first().waitFor();
+  await page.bringToFront();
   await changePassword(page, DEMO_PASSWORD, NEW_PASSWORD);
   await expect(page.getByText('Password changed. Sign in again.')).toBeVisible();
+  await expect(otherTab.getByRole('alertdialog', { name: 'Password changed' })).toBeVisible();
+  await otherTab.close();
   await signIn(page, 'ben', NEW_PASSWORD);
 
   // the server does it, but its reply gets lost
