@@ -5,7 +5,7 @@ import { transformPassword } from '@/api/transformPassword';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useReloadHold } from '@/store/reloadHold';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -89,7 +89,7 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
         // The end of the session may be noticed before the reply is here.
         await runLocalSessionEnd('passwordChanged', () =>
           changePassword({
-            userID: useUserStore.getState().selfInfo.userID,
+            userID: selfUserID(),
             currentPassword: transformPassword(current),
             newPassword: transformPassword(next),
           }),

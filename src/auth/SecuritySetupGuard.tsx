@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { showConfirm } from '@/ui/feedback';
 import { securitySetupSkips } from './accountMemory';
 import { signOut } from './session';
@@ -48,7 +48,7 @@ async function askForSetup(isOver: () => boolean): Promise<void> {
 
 /** After a sign-in that asked for it: the way to a phone number and a security question. */
 export function SecuritySetupGuard() {
-  const userID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const userID = useSelfUserID();
   useEffect(() => {
     if (!userID || !securitySetupSkips.consumePending()) return;
     let isGone = false;

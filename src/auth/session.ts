@@ -24,7 +24,7 @@ import { closeShownNotifications } from '@/notifications/serviceWorkerBridge';
 import { clearPayoutMemory } from '@/store/payoutMemory';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { showSessionEnd } from '@/ui/feedback';
 import { applyLoginResponse, type LoginReply } from './accountApi';
 import {
@@ -67,7 +67,7 @@ export const forgetUnansweredEnd = () => {
 };
 
 /** Who was signed in, also after the credentials have gone. */
-const formerUserID = () => getUserID() || useUserStore.getState().selfInfo.userID;
+const formerUserID = () => getUserID() || selfUserID();
 
 /** What the former user left in this browser and the next one must not see. */
 const USER_TRACES: (() => unknown)[] = [

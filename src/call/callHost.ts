@@ -4,7 +4,7 @@ import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { customTypeOf } from '@/messages/customPayload';
 import { CALL_SIGNAL_KINDS, CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import type { CallMediaType, CallPeer } from './callState';
 import { useCallStore } from './useCallStore';
@@ -58,7 +58,7 @@ export async function preloadCalls(): Promise<void> {
 /** false: calls are not possible now, or there is one already. */
 export function startOutgoingCall(peer: CallPeer, mediaType: CallMediaType): boolean {
   if (calls) return calls.startOutgoingCall(peer, mediaType);
-  if (!isEnabled || !useUserStore.getState().selfInfo.userID) return false;
+  if (!isEnabled || !selfUserID()) return false;
   loadCalls().then(
     (module) => module.startOutgoingCall(peer, mediaType),
     () => showToast(tMobile('callConnectFailed'), 'error'),

@@ -6,7 +6,7 @@ import { delay } from '@/base/timers';
 import { diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { CallController } from './callController';
 import type { CallEvent } from './callEvents';
 import { callPermissions } from './callPermissions';
@@ -50,7 +50,6 @@ let waiting: WaitingInvite | null = null;
 let onWaiting = () => {};
 let ringingInvite: CallInvitation | null = null;
 
-const selfUserID = () => useUserStore.getState().selfInfo.userID;
 const isBusy = () => current?.busy === true;
 
 /** Whether the person who is being called turns out to be calling too. */

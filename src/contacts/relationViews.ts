@@ -19,7 +19,7 @@ import { displayNameOf } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type LoadState, useContactStore } from '@/store/useContactStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { reloadFriendApplicationsSilently } from './relationOps';
 
 const useFirstSyncSettled = () => useConnectionStore(({ firstSyncSettled }) => firstSyncSettled);
@@ -88,7 +88,7 @@ interface Relation {
 export function useRelation(userID: string, { groupID }: { groupID?: string } = {}): Relation {
   const view = useUserView(userID);
   const group = useGroupView(groupID);
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const blocked = useIsBlocked(userID);
   useBlackListReady();
   const baseKind = relationKind({
@@ -127,7 +127,7 @@ export function useFriendApplications(): ListView<ImFriendApplication> & { selfI
   const sent = useContactStore((state) => state.sendFriendApplicationList);
   const loadState = useContactStore((state) => state.friendApplicationLoadState);
   const settled = useFirstSyncSettled();
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const mustReload = settled && loadState === 'error';
   useEffect(() => {
     if (mustReload) reloadFriendApplicationsSilently().catch(() => {}); // the page shows the load state

@@ -4,7 +4,7 @@ import { delay } from '@/base/timers';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage, SESSION_TYPE } from '@/im/types';
 import { useContactStore } from '@/store/useContactStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 
 /** 2100-01-01 in seconds: every stored message lies before it. */
 const LOCAL_SEARCH_TIME_BOUND = 4_102_444_800;
@@ -131,7 +131,7 @@ export async function searchMessagesSource(
   kind: keyof typeof CONTENT_TYPES,
   conversationID = '',
 ): Promise<Found<MessageHit>> {
-  const selfID = useUserStore.getState().selfInfo.userID;
+  const selfID = selfUserID();
   try {
     const { data } = await onceLoggedIn(() =>
       IMSDK.searchLocalMessages({

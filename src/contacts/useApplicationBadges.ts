@@ -8,11 +8,11 @@ import {
   useApplicationReadStore,
 } from '@/store/applicationReads';
 import { useContactStore } from '@/store/useContactStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 
 /** How many received requests the user has neither answered nor seen. */
 export function useApplicationBadges(): { friend: number; group: number } {
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const friendRequests = useContactStore((state) => state.recvFriendApplicationList);
   const groupRequests = useContactStore((state) => state.recvGroupApplicationList);
   const marks = useApplicationReadStore();

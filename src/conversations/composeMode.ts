@@ -3,7 +3,7 @@ import { GROUP_STATUS, type ImConversation } from '@/im/types';
 import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
 import { useGroupView } from '@/store/entityViews';
 import { type SelfGroupRole, useOwnMember, useSelfGroupRole } from '@/store/selfGroupRole';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { type ConversationKind, conversationKindOf } from './conversationTexts';
 
 /** Whether the person may write in a chat, and why not. */
@@ -43,7 +43,7 @@ type AddressedChat = Pick<ImConversation, 'conversationID' | 'conversationType' 
   Partial<Pick<ImConversation, 'showName' | 'latestMsg'>>;
 
 export function useComposeMode(conversation: AddressedChat | undefined): ComposeMode {
-  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfUserID = useSelfUserID();
   const goneKind = useChatGoneStatus(conversation);
   const groupID = conversation?.groupID ?? '';
   const role = useSelfGroupRole(groupID);

@@ -7,12 +7,10 @@ import { senderDisplayName } from '@/messages/senderName';
 import { renderMessagePreview, summaryContext } from '@/messages/summary';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
 import { groupNameCache } from '@/store/groupNameCache';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { trimmedDraftTextOf } from './draftSaver';
 
 export type ConversationKind = 'official' | 'saved' | 'single' | 'group';
-
-const selfID = () => useUserStore.getState().selfInfo.userID;
 
 export function conversationKindOf(
   conversation: Pick<ImConversation, 'conversationType' | 'userID'> | undefined,
@@ -27,7 +25,7 @@ export function conversationKindOf(
 }
 
 export const conversationKind = (conversation: ImConversation | undefined): ConversationKind =>
-  conversationKindOf(conversation, selfID());
+  conversationKindOf(conversation, selfUserID());
 const isGroupConversation = (conversation: ImConversation): boolean => conversationKind(conversation) === 'group';
 
 export const isConversationMuted = ({ recvMsgOpt }: Pick<ImConversation, 'recvMsgOpt'>): boolean => Boolean(recvMsgOpt);
@@ -60,7 +58,7 @@ export function resolveConversationTitle(
 }
 
 export const conversationTitle = (conversation: ImConversation): string =>
-  resolveConversationTitle(conversation, selfID());
+  resolveConversationTitle(conversation, selfUserID());
 
 /** One message as the line under a chat's name; '' for one that no list shows. */
 export function conversationPreviewText(
@@ -94,7 +92,7 @@ export function conversationPreview(conversation: ImConversation): string {
   const message = parseMessage(latestMsg);
   if (!message) return t('messageDescription.catchMessage');
   const senderName = () => senderDisplayName(message);
-  const options = { isGroup: isGroupConversation(conversation), selfUserID: selfID(), senderName };
+  const options = { isGroup: isGroupConversation(conversation), selfUserID: selfUserID(), senderName };
   return conversationPreviewText(message, options, summaryContext());
 }
 

@@ -5,7 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import { FIRST_PAGE_MAX, needsAnchoredUnread } from '@/messages/unreadDivider';
 import { currentPushMark, getMessageShard, type MessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { fetchHasReadSeq, findFirstUnread, loadAroundMessage } from './firstUnread';
 import { createInflightSet } from './idempotency';
 import { readOlder } from './readHistory';
@@ -85,7 +85,7 @@ async function showNewestPage(
  * that were there, and so the place where they were reading.
  */
 export async function loadFirstScreen(conversationID: string, { isReturn = false } = {}): Promise<void> {
-  if (!useUserStore.getState().selfInfo.userID || !conversationID) return;
+  if (!selfUserID() || !conversationID) return;
   const shard = getMessageShard(conversationID);
   // Each visit loads its own: what an earlier one still waits for is dropped when it comes.
   const visit = `${conversationID}:${shard.anchorGen}`;

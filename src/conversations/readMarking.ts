@@ -6,7 +6,7 @@ import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/type
 import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { fetchHasReadSeq } from './firstUnread';
 
 const isOpenAndVisible = (conversationID: string) =>
@@ -53,7 +53,7 @@ const shouldMarkRead = (chat: {
 /** Coming back to a chat: the divider moves to what has arrived meanwhile. */
 async function moveDivider(conversationID: string, count: number): Promise<void> {
   const readSeq = await readWatermark(conversationID, fetchHasReadSeq);
-  reanchorUnreadFromWatermark(conversationID, { readSeq, count }, useUserStore.getState().selfInfo.userID);
+  reanchorUnreadFromWatermark(conversationID, { readSeq, count }, selfUserID());
 }
 
 /** Marks a chat as read while the person looks at it. */
@@ -62,7 +62,7 @@ export function useReadMarking(
   { active, visible, items }: { active: boolean; visible: boolean; items: readonly ImMessage[] },
 ): void {
   const isWatched = active && visible;
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const unreadCount = useConversationStore(
     ({ conversationList }) =>
       conversationList.find((conversation) => conversation.conversationID === conversationID)?.unreadCount ?? 0,

@@ -8,7 +8,7 @@ import { CHAT_CONTENT_TYPES, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { pushStoredMessage, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { holdReload } from '@/store/reloadHold';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import type { SendTarget } from './buildMessages';
 import { createInflightSet } from './idempotency';
 import { resolveMessageSeq } from './resolveMessageSeq';
@@ -135,7 +135,7 @@ async function insertLocalHint({ conversationID, userID = '', groupID = '' }: Se
     const built = await IMSDK.createCustomMessage({ data, extension: '', description: '' });
     const message: ImMessage = { ...built.data, status: MESSAGE_STATUS.sent, isRead: true };
     echoMessage(conversationID, message);
-    const sendID = useUserStore.getState().selfInfo.userID;
+    const sendID = selfUserID();
     if (groupID) await IMSDK.insertGroupMessageToLocalStorage({ message, groupID, sendID });
     else await IMSDK.insertSingleMessageToLocalStorage({ message, recvID: userID, sendID });
   } catch (error) {

@@ -7,7 +7,7 @@ import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
 import { useKnownConversation } from '@/store/useConversationStore';
 import { usePresence } from '@/store/useUserStatusStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
 import { type ComposeMode, useComposeMode } from './composeMode';
 import { parseConversationID } from './conversationId';
@@ -45,7 +45,7 @@ export interface ChatSubject {
 
 export function useChatSubject(conversationID: string): ChatSubject {
   const conversation = useKnownConversation(conversationID);
-  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfUserID = useSelfUserID();
   const parsed = parseConversationID(conversationID, selfUserID);
   const userID = conversation?.userID || (parsed?.sessionType === 1 ? parsed.userID : '');
   const groupOfChat = conversation?.groupID || (parsed?.sessionType === 3 ? parsed.groupID : '');

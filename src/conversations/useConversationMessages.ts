@@ -9,7 +9,7 @@ import { getMessageShard, selectMessageShard, useMessageStore } from '@/messages
 import { takeUnreadCarryOver } from '@/store/conversationOrder';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import {
   type HistoryPhase,
   historyPhaseOf,
@@ -92,7 +92,7 @@ export function useConversationMessages(
   { active = true }: { active?: boolean } = {},
 ): ConversationMessages {
   const shard = useMessageStore(selectMessageShard(conversationID));
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const isConnected = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
   const isOpen = active && conversationID !== '';
   const loadedGen = useRef(0);

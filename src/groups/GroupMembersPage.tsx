@@ -12,7 +12,7 @@ import { transferGroupOwnership } from '@/store/groupOperations';
 import { useGroupMembers } from '@/store/groupViews';
 import { useSelfGroupRole } from '@/store/selfGroupRole';
 import { useCanViewMemberInfo } from '@/store/useCapabilities';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { EmptyBlock } from '@/ui/EmptyBlock';
 import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
@@ -94,7 +94,7 @@ export default function GroupMembersPage() {
   const { groupID } = useRouteParams();
   const isTransfer = useRouteQuery().get('mode') === 'transfer';
   const role = useSelfGroupRole(groupID);
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const canView = useCanViewMemberInfo(groupID);
   const pages = useMemberPages(groupID);
   const search = useMemberSearch(groupID);

@@ -7,7 +7,7 @@ import type { ImFriend, ImMessage } from '@/im/types';
 import { displayNameOf } from '@/store/displayNames';
 import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
 import { useContactStore } from '@/store/useContactStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { resolveOfficialNotice } from './noticeTexts';
 import { messageTypeEntryOf } from './registry';
 import { senderNameFor } from './senderName';
@@ -62,12 +62,12 @@ function buildSummaryContext(selfUserID: string): SummaryContext {
 }
 
 /** For code that is no component. */
-export const summaryContext = (): SummaryContext => buildSummaryContext(useUserStore.getState().selfInfo.userID);
+export const summaryContext = (): SummaryContext => buildSummaryContext(selfUserID());
 
 export function useSummaryContext(): SummaryContext {
   // its function changes with the language and when the texts arrive
   const { t: translation } = useTranslation();
-  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfUserID = useSelfUserID();
   // biome-ignore lint/correctness/useExhaustiveDependencies: new texts need a new context
   return useMemo(() => buildSummaryContext(selfUserID), [translation, selfUserID]);
 }

@@ -9,7 +9,7 @@ import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useSelfInfo } from '@/store/entityViews';
 import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { Avatar } from '@/ui/Avatar';
 import { IconButton } from '@/ui/IconButton';
 import { TopBar } from '@/ui/TopBar';
@@ -46,7 +46,7 @@ function useTopAfterPosting(scroller: RefObject<HTMLElement | null>, firstID: st
     const first = byId[firstID ?? ''];
     const earlier = byId[before.current ?? ''];
     before.current = firstID;
-    const isOwn = first?.author.userID === useUserStore.getState().selfInfo.userID;
+    const isOwn = first?.author.userID === selfUserID();
     if (first && earlier && isOwn && first.createdAt > earlier.createdAt) scroller.current?.scrollTo({ top: 0 });
   }, [scroller, firstID]);
 }

@@ -4,9 +4,10 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useUserView } from '@/store/entityViews';
+import { useSelfUserID } from '@/store/useUserStore';
 import { TopBar } from '@/ui/TopBar';
 import { MomentFeed } from './MomentFeed';
-import { useMoment, useMomentAuthor, useMomentList, useSelfUserID } from './momentsHooks';
+import { useMoment, useMomentAuthor, useMomentList } from './momentsHooks';
 import { userListKey } from './momentsState';
 import { momentsStore } from './momentsStore';
 

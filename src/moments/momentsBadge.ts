@@ -3,7 +3,7 @@ import { fetchMomentList, type Moment } from '@/api/momentsApi';
 import { readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 
 const REFRESH_EVERY_MS = 5 * 60_000;
 
@@ -67,7 +67,7 @@ export function createMomentsBadge({ selfUserID, fetchMoments, onChange }: Badge
 const useBadgeStore = create(() => ({ hasNew: false }));
 
 const badge = createMomentsBadge({
-  selfUserID: () => useUserStore.getState().selfInfo.userID,
+  selfUserID,
   fetchMoments: async (authorID) => (await fetchMomentList(0, '', authorID)).data?.moments ?? [],
   onChange: (hasNew) => useBadgeStore.setState({ hasNew }),
 });

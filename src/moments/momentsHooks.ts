@@ -3,13 +3,11 @@ import { useStore } from 'zustand';
 import type { Moment, MomentAuthor, MomentComment } from '@/api/momentsApi';
 import { displayNameOf } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { EMPTY_LIST, type MomentList } from './momentsState';
 import { momentsStore } from './momentsStore';
 
 const NO_COMMENTS: readonly MomentComment[] = [];
-
-export const useSelfUserID = () => useUserStore(({ selfInfo }) => selfInfo.userID);
 
 /** Shows what is in memory and asks for the first page anew. */
 export function useMomentList(key: string): MomentList {

@@ -11,7 +11,7 @@ import {
   unlikeMoment,
 } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { createCommentActions } from './commentActions';
 import { createLikeActions } from './likeActions';
 import { createListActions } from './listActions';
@@ -112,7 +112,7 @@ export const momentsStore = createMomentsStore({
   deleteComment: deleteMomentComment,
   isMomentGone: isMomentNotFound,
   isCommentGone: isMomentCommentNotFound,
-  selfUserID: () => useUserStore.getState().selfInfo.userID,
+  selfUserID,
   newRequestID: newOperationID,
 });
 

@@ -2,7 +2,7 @@ import { readErrCode } from '@/api/errorText';
 import { type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
 import { raceWithDefault } from '@/base/timers';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { FEED_KEY } from './momentsState';
 import { momentsStore } from './momentsStore';
 import { uploadMomentMedia } from './uploadMomentMedia';
@@ -104,7 +104,7 @@ const publisher = createMomentsPublisher({
   upload: uploadMomentMedia,
   publish: publishMomentRequest,
   newID: newOperationID,
-  selfUserID: () => useUserStore.getState().selfInfo.userID,
+  selfUserID,
 });
 
 /** Fails only when the post is not out. */

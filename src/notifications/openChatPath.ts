@@ -1,5 +1,5 @@
 import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { claimPendingNavigation } from './serviceWorkerBridge';
 
 export const chatPathOf = (conversationID: string) => `/chat/${encodeURIComponent(conversationID)}`;
@@ -44,7 +44,7 @@ export function watchPendingNavigation(isLeaving: () => boolean): void {
     knownUserID = userID;
     void openPendingConversation();
   };
-  look(useUserStore.getState().selfInfo.userID);
+  look(selfUserID());
   useUserStore.subscribe(({ selfInfo }) => look(selfInfo.userID));
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState !== 'visible' || !knownUserID) return;

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { readLocal, writeLocal } from '@/base/storage';
 import type { ImFriendApplication, ImGroupApplication } from '@/im/types';
-import { useUserStore } from './useUserStore';
+import { selfUserID } from './useUserStore';
 
 type ApplicationKind = 'friend' | 'group';
 
@@ -33,7 +33,7 @@ export const useApplicationReadStore = create<ApplicationReadState>()(() => ({
 }));
 
 export function ensureApplicationReadOwner(): void {
-  const owner = useUserStore.getState().selfInfo.userID;
+  const owner = selfUserID();
   if (useApplicationReadStore.getState().owner === owner) return;
   useApplicationReadStore.setState({
     owner,

@@ -3,7 +3,7 @@ import { isDeletedUser, isGroupDismissedNotice } from '@/format/names';
 import type { ImGroupMember, ImMessage } from '@/im/types';
 import { type GroupEnd, useMembershipStore } from './useMembershipStore';
 import { usePeopleStore } from './usePeopleStore';
-import { useUserStore } from './useUserStore';
+import { selfUserID, useSelfUserID } from './useUserStore';
 
 /** Why a chat can only be read; null while it is usable. */
 export type ChatGoneStatus = 'groupDismissed' | 'groupLeft' | 'deletedAccount' | null;
@@ -73,14 +73,14 @@ export function chatGoneStatusOf(record: GoneRecord): ChatGoneStatus {
   return goneStatus(record, {
     membership: useMembershipStore.getState().memberships[record.groupID ?? ''],
     isUserDeleted: usePeopleStore.getState().people[record.userID ?? ''] === null,
-    selfUserID: useUserStore.getState().selfInfo.userID,
+    selfUserID: selfUserID(),
   });
 }
 
 export function useChatGoneStatus(record: GoneRecord | null | undefined): ChatGoneStatus {
   const membership = useMembershipStore((state) => state.memberships[record?.groupID ?? '']);
   const isUserDeleted = usePeopleStore((state) => state.people[record?.userID ?? ''] === null);
-  const selfUserID = useUserStore((state) => state.selfInfo.userID);
+  const selfUserID = useSelfUserID();
   return useMemo(
     () => (record ? goneStatus(record, { membership, isUserDeleted, selfUserID }) : null),
     [record, membership, isUserDeleted, selfUserID],

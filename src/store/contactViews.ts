@@ -5,7 +5,7 @@ import { groupApplicationKey, markApplicationsRead } from './applicationReads';
 import { useConnectionStore } from './useConnectionStore';
 import { type LoadState, useContactStore } from './useContactStore';
 import { type GroupView, toGroupView } from './useEntityStore';
-import { useUserStore } from './useUserStore';
+import { useSelfUserID } from './useUserStore';
 
 /** No list tells of an error or of emptiness before the first sync has ended. */
 export function loadPhaseOf({
@@ -50,7 +50,7 @@ export function useMyGroups(kind: 'created' | 'joined'): {
   const groupList = useContactStore((state) => state.groupList);
   const loadState = useContactStore((state) => state.groupListLoadState);
   const settled = useConnectionStore((state) => state.firstSyncSettled);
-  const selfID = useUserStore((state) => state.selfInfo.userID);
+  const selfID = useSelfUserID();
   const mustReload = settled && loadState === 'error';
   useEffect(() => {
     if (mustReload) void useContactStore.getState().getGroupListByReq();
@@ -94,7 +94,7 @@ export function useGroupApplications(): {
   const sent = useContactStore((state) => state.sendGroupApplicationList);
   const loadState = useContactStore((state) => state.groupApplicationLoadState);
   const settled = useConnectionStore((state) => state.firstSyncSettled);
-  const selfID = useUserStore((state) => state.selfInfo.userID);
+  const selfID = useSelfUserID();
   const mustReload = settled && loadState === 'error';
   useEffect(() => {
     if (mustReload) reloadGroupApplicationsSilently().catch(() => {}); // the page shows the load state

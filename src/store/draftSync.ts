@@ -16,7 +16,7 @@ import {
 import { formatDraftText, parseDraftText } from './draftText';
 import { createDraftUploadQueue } from './draftUploadQueue';
 import { useConversationStore } from './useConversationStore';
-import { useUserStore } from './useUserStore';
+import { selfUserID, useUserStore } from './useUserStore';
 
 /** `skipped`: nothing could be decided; `kept`: what was typed here stays. */
 type DraftOutcome = 'skipped' | 'ignored' | 'kept' | 'applied';
@@ -96,7 +96,7 @@ function adoptDraftOwner(userID: string): void {
 }
 
 function syncDraftOwner(): void {
-  adoptDraftOwner(useUserStore.getState().selfInfo.userID);
+  adoptDraftOwner(selfUserID());
 }
 
 const readConversation = async (conversationID: string): Promise<ImConversation | undefined> =>
@@ -256,7 +256,7 @@ async function listServerDrafts(): Promise<{ texts: Map<string, string>; serverT
 export async function reconcileDraftsOnColdStart(): Promise<void> {
   const scope = resets;
   try {
-    adoptDraftOwner(useUserStore.getState().selfInfo.userID || getUserID());
+    adoptDraftOwner(selfUserID() || getUserID());
     const { texts, serverTime } = await listServerDrafts();
     if (scope !== resets) return;
     const sdkDrafts = new Map(

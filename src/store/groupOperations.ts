@@ -10,11 +10,9 @@ import { probeSelfMembership } from './selfGroupRole';
 import { useContactStore } from './useContactStore';
 import { loadGroupMembers, reloadMembersIfLoaded, runGroupOperation } from './useGroupMembersStore';
 import { isGroupEnd, useMembershipStore } from './useMembershipStore';
-import { useUserStore } from './useUserStore';
+import { selfUserID } from './useUserStore';
 
 const REQUEST_ALREADY_HANDLED = 1206;
-
-const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
 const refuse = (errCode: number, errMsg: string): never => {
   throw { errCode, errMsg } satisfies GroupOperationError;

@@ -1,5 +1,5 @@
 import { readLocal, removeLocal, writeLocal } from '@/base/storage';
-import { useUserStore } from './useUserStore';
+import { selfUserID } from './useUserStore';
 
 const PAYOUT_KEY = 'vq.lastPayout';
 
@@ -7,8 +7,6 @@ interface StoredPayout {
   userID: string;
   accountID: string;
 }
-
-const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
 /** The address of the signed-in user's last withdrawal, '' when there is none. */
 export function recallPayoutAccount(): string {

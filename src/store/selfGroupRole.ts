@@ -11,7 +11,7 @@ import {
   readOwnMember,
   useMembershipStore,
 } from './useMembershipStore';
-import { useUserStore } from './useUserStore';
+import { selfUserID } from './useUserStore';
 
 /** "left" only when it is certain; "unknown" until it can be told. */
 export type SelfGroupRole = GroupRole | 'left' | 'unknown';
@@ -23,7 +23,7 @@ const roleOf = (membership: ImGroupMember | GroupEnd | undefined): SelfGroupRole
 
 /** Asks once; a failure is passed on. */
 export async function probeSelfMembership(groupID: string): Promise<SelfGroupRole> {
-  if (!groupID || !useUserStore.getState().selfInfo.userID) return 'unknown';
+  if (!groupID || !selfUserID()) return 'unknown';
   const member = await readOwnMember(groupID);
   if (member) return roleOf(member);
   return isMembershipKnown() && !isRecentlyJoinedGroup(groupID) ? 'left' : 'unknown';

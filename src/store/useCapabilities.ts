@@ -10,11 +10,11 @@ import {
 } from './capabilities';
 import { useGroupView } from './entityViews';
 import { useSelfRoleLevel } from './selfGroupRole';
-import { useUserStore } from './useUserStore';
+import { useSelfUserID, useUserStore } from './useUserStore';
 
 /** What the signed-in user may do in the app. */
 export function useCapabilities(): Capabilities {
-  const userID = useUserStore((state) => state.selfInfo.userID);
+  const userID = useSelfUserID();
   const role = useUserStore((state) => state.selfInfo.role);
   const isAdmin = role === 'admin';
   const [operatorID, setOperatorID] = useState('');

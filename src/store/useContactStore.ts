@@ -16,7 +16,7 @@ import { retryWhileSyncing } from './retryWhileSyncing';
 import { useConnectionStore } from './useConnectionStore';
 import { isGroupEnd, readOwnMember, useMembershipStore } from './useMembershipStore';
 import { ensurePeople, usePeopleStore } from './usePeopleStore';
-import { useUserStore } from './useUserStore';
+import { selfUserID } from './useUserStore';
 
 export type LoadState = 'loading' | 'ready' | 'error';
 
@@ -127,7 +127,7 @@ async function readGroupPages(): Promise<ImGroup[]> {
 
 /** False only when it is certain. */
 async function isSelfStillMember(groupID: string): Promise<boolean | undefined> {
-  if (!useUserStore.getState().selfInfo.userID) return undefined;
+  if (!selfUserID()) return undefined;
   return (await readOwnMember(groupID)) !== undefined || isRecentlyJoinedGroup(groupID);
 }
 

@@ -8,7 +8,7 @@ import type { ImGroupMember } from '@/im/types';
 import { clearRecentlyJoinedGroup, isRecentlyJoinedGroup, subscribeGroupJoined } from './groupJoinMarks';
 import { sameOr } from './keepUnchanged';
 import { useConnectionStore } from './useConnectionStore';
-import { useUserStore } from './useUserStore';
+import { selfUserID, useUserStore } from './useUserStore';
 
 /** How a group ended for the signed-in user: it was disbanded, or goes on without them. */
 export type GroupEnd = 'dismissed' | 'left';
@@ -33,8 +33,6 @@ export const isGroupEnd = (membership: unknown): membership is GroupEnd =>
 
 const readAt = new Map<string, number>();
 const readOnce = createSingleFlight();
-const selfUserID = () => useUserStore.getState().selfInfo.userID;
-
 export const useMembershipStore = create<MembershipState>()((set, get) => {
   /** How groups ended is kept for the next start: the core no longer tells of them. */
   const publish = (memberships: MembershipState['memberships'], changedEnds: boolean) => {

@@ -80,6 +80,10 @@ export const useUserStore = create<UserState>()((set, get) => ({
   },
 }));
 
+/** '' while signed out */
+export const selfUserID = (): string => useUserStore.getState().selfInfo.userID;
+export const useSelfUserID = (): string => useUserStore(({ selfInfo }) => selfInfo.userID);
+
 usePeopleStore.subscribe(({ people }, before) => {
   const { selfInfo, updateSelfInfo } = useUserStore.getState();
   const own = people[selfInfo.userID];

@@ -4,7 +4,7 @@ import { formatDateTime } from '@/format/time';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { ListRow } from '@/ui/ListRow';
@@ -142,7 +142,7 @@ export default function RedPacketDetailPage() {
   const { packetID } = useRouteParams();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const { handoff, detail, errorKey, load } = usePacketDetail(packetID);
-  const selfID = useUserStore((state) => state.selfInfo.userID ?? '');
+  const selfID = useSelfUserID();
   const senderID = detail?.packet.senderID ?? '';
   const displayName = useDisplayName(senderID);
   const faceURL = useUserView(senderID)?.faceURL || handoff?.senderFaceURL;

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
@@ -35,7 +35,7 @@ const revealMs = () => readCssTime('--vrel-duration-content-reveal', 400) + read
 /** Loads the packet, and opens it when the knob is pressed. */
 function usePacketOpening({ packetID, onLeave }: RedPacketOpenSheetProps) {
   const t = useTexts();
-  const selfID = useUserStore((state) => state.selfInfo.userID ?? '');
+  const selfID = useSelfUserID();
   const [phase, setPhase] = useState<Phase>('loading');
   const [detail, setDetail] = useState<PacketDetail>();
   const [errorKey, setErrorKey] = useState('walletPacketLoadFailed');

@@ -1,7 +1,7 @@
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, isRecord } from '@/base/records';
 import { readLocal, removeLocal, writeLocal } from '@/base/storage';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { makeIdempotencyKey } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
@@ -47,8 +47,6 @@ function storePayments(next: OpenPayment[]): void {
   // an old list must not come back in the place of one that could not be written
   else if (!writeLocal(STORAGE_KEY, JSON.stringify(next))) removeLocal(STORAGE_KEY);
 }
-
-const selfUserID = () => useUserStore.getState().selfInfo.userID ?? '';
 
 const isFor =
   (kind: PaymentKind, addressee: string, userID = selfUserID()) =>

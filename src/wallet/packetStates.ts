@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { fieldsOf } from '@/base/records';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { BatchFetcher } from '@/store/batchFetcher';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import type { PacketCard } from './financeCard';
 import { readOwnerRecords, writeOwnerRecords } from './ownerStorage';
 import { canPacketChange, describePacketCard, type KnownPacket, type PacketCardView } from './packetCards';
@@ -85,8 +85,6 @@ const fetcher = new BatchFetcher({ name: 'RedPacketStates', batchWindowMs: 300, 
 // a packet that somebody emptied, or that ran out, ends on every screen
 subscribeWalletSignal(() => usePacketStateStore.getState().invalidate());
 
-const selfUserID = () => useUserStore.getState().selfInfo.userID ?? '';
-
 /** What a card shows now, for a tap on it. */
 export function packetViewSnapshot(card: PacketCard): PacketCardView {
   const { owner, map } = usePacketStateStore.getState();
@@ -97,7 +95,7 @@ export function packetViewSnapshot(card: PacketCard): PacketCardView {
 /** What a card shows; it changes by itself when the packet ends or runs out. */
 export function usePacketView(card: PacketCard): PacketCardView {
   const { packetID, expireAt = 0 } = card;
-  const selfID = useUserStore((state) => state.selfInfo.userID ?? '');
+  const selfID = useSelfUserID();
   const owner = usePacketStateStore((state) => state.owner);
   const epoch = usePacketStateStore((state) => state.epoch);
   const known = usePacketStateStore((state) => (state.owner === selfID ? state.map[packetID] : undefined));

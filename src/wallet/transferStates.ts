@@ -4,7 +4,7 @@ import { readErrCode } from '@/api/errorText';
 import { onAppResume } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
 import { BatchFetcher } from '@/store/batchFetcher';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { readOwnerRecords, writeOwnerRecords } from './ownerStorage';
 import { getTransferStates, type TransferRecord } from './walletApi';
 
@@ -193,7 +193,7 @@ export function transferCardState(facts: TransferFacts): TransferCardState {
 }
 
 export function useTransferCardState(transferID: string, isSender: boolean): TransferCardState {
-  const selfID = useUserStore((state) => state.selfInfo.userID ?? '');
+  const selfID = useSelfUserID();
   const owner = useTransferStateStore((state) => state.owner);
   const record = useTransferStateStore((state) => (state.owner === selfID ? state.rows[transferID] : undefined));
   const isAbsent = useTransferStateStore((state) => state.owner === selfID && transferID in state.absent);

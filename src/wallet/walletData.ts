@@ -3,7 +3,7 @@ import { fieldsOf } from '@/base/records';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessSignals';
 import { useSelfInfo } from '@/store/entityViews';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import {
   applyWithdraw,
   type Bill,
@@ -43,8 +43,6 @@ export const parseBalance = (data: unknown): Balance => ({
 
 /** The last balance of each user who was signed in, so that the wallet opens with a number. */
 const lastBalances = new Map<string, Balance>();
-
-const selfUserID = () => useUserStore.getState().selfInfo.userID ?? '';
 
 export async function fetchWalletBalance(): Promise<Balance> {
   const userID = selfUserID();

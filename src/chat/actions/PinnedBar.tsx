@@ -6,7 +6,7 @@ import type { ImMessage } from '@/im/types';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
 import { IconButton } from '@/ui/IconButton';
@@ -99,7 +99,7 @@ interface PinnedListProps {
 
 function PinnedListRow({ pin, menu, liveOf, onJump }: Omit<PinnedListProps, 'onClose'> & { pin: PinnedMessage }) {
   const { t } = useTranslation(MOBILE_NS);
-  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfUserID = useSelfUserID();
   const message = liveOf(pin.messageID) ?? parsePinnedMessage(pin);
   const { kind, groupID } = menu.subject;
   const isSelf = (message?.sendID || pin.senderID) === selfUserID;

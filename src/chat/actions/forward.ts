@@ -14,7 +14,7 @@ import { messagePreviewText } from '@/messages/previewText';
 import { senderDisplayName, senderNameOrEmpty } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext, WHO_SEPARATOR } from '@/messages/summary';
 import { findConversation } from '@/store/useConversationStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import { isMenuMediaExpired, isMoneyOrInviteMessage } from './messageRules';
 
@@ -180,7 +180,7 @@ export async function collectMessages(messages: readonly ImMessage[]): Promise<C
   if (!first) return { ok: false, reason: messages.length > 0 ? 'financeOnly' : 'empty' };
   try {
     const message = kept.length === 1 ? await buildCollected(first) : await buildMerged(kept);
-    await sendTo({ userID: useUserStore.getState().selfInfo.userID }, message);
+    await sendTo({ userID: selfUserID() }, message);
     return { ok: true };
   } catch (error) {
     diagLog(`collect: ${describeError(error)}`, 'warn');

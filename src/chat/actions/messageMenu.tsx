@@ -25,7 +25,7 @@ import { t, tMobile } from '@/i18n/i18n';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext } from '@/messages/summary';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { copyText } from '@/ui/copyText';
 import { showMenuGrid, showToast } from '@/ui/feedback';
 import { collectWithToast, forwardWithPicker } from './forward';
@@ -146,7 +146,7 @@ export async function openMessageMenu(
 ): Promise<void> {
   const [message] = messages;
   const { subject, privileged, groupManager, pins } = context;
-  const isSelf = message.sendID === useUserStore.getState().selfInfo.userID;
+  const isSelf = message.sendID === selfUserID();
   const actions = messageMenuActions({
     msg: message,
     kind: subject.kind,

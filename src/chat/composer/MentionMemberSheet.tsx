@@ -9,7 +9,7 @@ import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { hasScreenKeyboard } from '@/mobile/shell/frame/keyboardStores';
 import { useGroupMembers } from '@/store/groupViews';
 import { useSelfGroupRole } from '@/store/selfGroupRole';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
 import { showOverlay } from '@/ui/feedback';
@@ -43,7 +43,7 @@ interface MentionMemberSheetProps {
 function MentionMemberSheet({ groupID, onPick }: MentionMemberSheetProps) {
   const { t } = useTranslation(MOBILE_NS);
   const role = useSelfGroupRole(groupID);
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const [keyword, setKeyword] = useState('');
   const { phase, items, reload } = useAllMembers(groupID);
   const views = useMemberViews(items);

@@ -2,7 +2,7 @@ import { Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
 import { showFormSheet } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
@@ -18,7 +18,7 @@ interface Draft {
 
 function QuickReplySheet({ onPick }: { onPick: (text: string) => void }) {
   const { t } = useTranslation(MOBILE_NS);
-  const userID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const userID = useSelfUserID();
   const { replies, save, remove } = useQuickReplies(userID);
   const [draft, setDraft] = useState<Draft>();
   const finish = () => {

@@ -20,7 +20,7 @@ import { useUserView } from '@/store/entityViews';
 import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
 import { useContactStore } from '@/store/useContactStore';
 import { usePresence } from '@/store/useUserStatusStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
 import { useDayTurn } from '@/ui/useDayTurn';
 
@@ -57,7 +57,7 @@ function usePreview(conversation: ImConversation, kind: ConversationKind, draftV
 export function useConversationRow(conversation: ImConversation): ConversationRowModel {
   const { conversationID, userID, groupID, latestMsg, groupAtType, unreadCount = 0 } = conversation;
   const { t, i18n } = useTranslation();
-  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfUserID = useSelfUserID();
   const kind = conversationKindOf(conversation, selfUserID);
   const peerID = kind === 'single' ? userID : undefined;
   const goneStatus = useChatGoneStatus(conversation);

@@ -27,7 +27,7 @@ import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
 import { showActionSheet, showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
@@ -64,7 +64,7 @@ function useReading(subject: ChatSubject, { phase }: ConversationMessages, items
   const { conversationID, conversation } = subject;
   const { active } = usePageContext();
   const visible = usePageVisible();
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   useReadMarking(conversationID, { active, visible, items });
   const isStray =
     visible &&
@@ -185,7 +185,7 @@ export default function ChatPage() {
   const { i18n } = useTranslation();
   const subject = useChatSubject(conversationID);
   const { kind, targetUserID: userID, groupID } = subject;
-  const selfUserID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfUserID = useSelfUserID();
   const history = useConversationMessages(conversationID, { active });
   const { phase, loadNewer } = history;
   const { items, rows, imageGroups } = useListedMessages(history.items, kind);

@@ -14,7 +14,7 @@ import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useMembershipStore } from '@/store/useMembershipStore';
 import { usePeopleStore } from '@/store/usePeopleStore';
-import { useUserStore } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { useTexts } from '@/ui/useTexts';
 import type { PickerItem } from './pickerRegistry';
 import type { SourceStatus } from './pickerRules';
@@ -96,7 +96,7 @@ export function useConversationPickerSource(): PickerItem[] {
 /** The chat with oneself. */
 export function useSavedPickerEntry(): PickerItem {
   const t = useTexts();
-  const id = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const id = useSelfUserID();
   return useMemo(() => {
     const name = t('uirSavedMessages');
     return { id, kind: 'saved', name, match: [name] };
@@ -117,7 +117,7 @@ async function readMembersBelowRole(groupID: string, selfID: string): Promise<Im
 /** The members of a group whom the user may manage; none without a group. */
 export function useMemberPickerSource(groupID: string | undefined): PickerSource {
   const t = useTexts();
-  const selfID = useUserStore(({ selfInfo }) => selfInfo.userID);
+  const selfID = useSelfUserID();
   const [members, setMembers] = useState<ImGroupMember[]>([]);
   const [status, setStatus] = useState<SourceStatus>(groupID ? 'loading' : 'data');
   const [attempt, setAttempt] = useState(0);

@@ -3,7 +3,7 @@ import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types'
 import { useMessageStore } from '@/messages/useMessageStore';
 import { clearConversationNotification } from '@/notifications/conversationNotifications';
 import { useConversationStore } from '@/store/useConversationStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID } from '@/store/useUserStore';
 import { resyncActiveConversationIfStale } from './openChatCatchUp';
 
 const RESYNC_DELAY_MS = 600;
@@ -21,7 +21,7 @@ const isAcknowledged = (message: ImMessage | null) =>
 
 /** Who answers in a chat has read it, on whatever device that was. */
 export function conversationsReadByOwnSend(changed: readonly ImConversation[]): ImConversation[] {
-  const selfID = useUserStore.getState().selfInfo.userID;
+  const selfID = selfUserID();
   if (!selfID) return [];
   const { conversationList, unlisted } = useConversationStore.getState();
   const known = new Map(conversationList.map((listed) => [listed.conversationID, listed]));

@@ -23,7 +23,7 @@ import { type GroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { ensurePeople, patchPerson } from '@/store/usePeopleStore';
 import { useTypingStore } from '@/store/useTypingStore';
 import { useUserStatusStore } from '@/store/useUserStatusStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { flushBackgroundStatus } from './backgroundStatus';
 import { handleBusinessSignal } from './businessSignals';
 import { onConversationsChanged, onNewConversations } from './conversationEvents';
@@ -40,7 +40,7 @@ const SESSION_OVER = 705;
 const connection = () => useConnectionStore.getState();
 const contacts = () => useContactStore.getState();
 const conversations = () => useConversationStore.getState();
-const isSelf = (userID: string) => userID === useUserStore.getState().selfInfo.userID;
+const isSelf = (userID: string) => userID === selfUserID();
 
 const endExpiredSession = () => terminateSession('tokenExpired');
 

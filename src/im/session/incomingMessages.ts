@@ -15,12 +15,10 @@ import { applyDraftPush, type DraftPush } from '@/store/draftSync';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
 import { isPeerTypingMessage, useTypingStore } from '@/store/useTypingStore';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 
 /** The server cuts the text of a draft signal at this many bytes. */
 const DRAFT_SIGNAL_BYTES = 197;
-
-const selfUserID = () => useUserStore.getState().selfInfo.userID;
 
 /** '' when the message belongs to no conversation of the signed-in user. */
 export function conversationIdOf({ groupID, sendID, recvID }: ImMessage): string {
