@@ -1,9 +1,10 @@
 import { ChevronLeft } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 import './topBar.css';
 import { Button } from './Button';
 import { IconButton } from './IconButton';
+import { useContentBelow } from './useContentBelow';
 import { useTexts } from './useTexts';
 
 interface TopBarProps {
@@ -19,14 +20,20 @@ interface TopBarProps {
   cancel?: { label: string; onClick: () => void; disabled?: boolean };
   action?: { label: string; onClick: () => void; loading?: boolean; disabled?: boolean };
   size?: 'default' | 'chat';
-  /** a hairline below, where content runs under the bar */
-  line?: boolean;
 }
 
-export function TopBar({ title, back, onBack, center, right, cancel, action, size = 'default', line }: TopBarProps) {
+export function TopBar({ title, back, onBack, center, right, cancel, action, size = 'default' }: TopBarProps) {
   const t = useTexts();
+  const bar = useRef<HTMLElement>(null);
+  const isContentBelow = useContentBelow(bar);
   return (
-    <header className="vq-topbar" data-size={size} data-line={line ? 'true' : undefined} data-center-exclude="true">
+    <header
+      ref={bar}
+      className="vq-topbar"
+      data-size={size}
+      data-line={size === 'chat' || isContentBelow ? 'true' : undefined}
+      data-center-exclude="true"
+    >
       {cancel ? (
         <Button variant="text" size="sm" disabled={cancel.disabled} onClick={cancel.onClick}>
           {cancel.label}

@@ -141,7 +141,7 @@ export function PinnedListLayer(props: PinnedListProps) {
   };
   return (
     <section className="vq-pinlist" aria-label={title} data-vq-role="pinned-list">
-      <TopBar back onBack={onClose} title={title} line />
+      <TopBar back onBack={onClose} title={title} />
       <ul className="vq-scroll vq-pinlist__rows">
         {pins.map((pin) => (
           <PinnedListRow key={pin.messageID} pin={pin} {...props} />

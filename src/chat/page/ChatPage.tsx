@@ -150,7 +150,6 @@ function ChatTopBar({ subject }: { subject: ChatSubject }) {
   return (
     <TopBar
       back
-      line
       size="chat"
       center={
         <ChatTitle

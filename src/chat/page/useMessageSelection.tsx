@@ -58,7 +58,6 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
     rows,
     topBar: (
       <TopBar
-        line
         size="chat"
         title={t('uirChatSelectedCount', { v1: selected.size })}
         right={
