@@ -214,8 +214,12 @@ export function createOutbox(parts: OutboxParts): Outbox {
   async function withUploads(message: ImMessage, since: number): Promise<ImMessage> {
     const uploaded = await uploadPatiently(message, since);
     const { content } = toRow(uploaded);
-    // In the lane, where the message itself is written first.
-    await lane(() => tables.update(message.conversationID ?? '', message.clientMsgID, { content }));
+    try {
+      await lane(() => tables.update(message.conversationID ?? '', message.clientMsgID, { content }));
+    } catch (error) {
+      // It can be sent all the same.
+      env.logError('im: the address of an uploaded file was not stored', error);
+    }
     return uploaded;
   }
 

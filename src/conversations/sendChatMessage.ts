@@ -32,7 +32,7 @@ type SendResult =
   | { ok: false; reason: 'noConversation' | 'empty' | 'duplicate' }
   | { ok: false; reason: 'tooLarge'; tooLargeCount: number }
   /** `restoreText` goes back into the input; a failed message stands in the chat for the text */
-  | { ok: false; reason: 'createFailed'; restoreText?: string; localFailedID?: string };
+  | { ok: false; reason: 'createFailed'; restoreText?: string };
 
 const idempotency = createIdempotencyRegistry();
 
@@ -83,7 +83,7 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
   });
   if (!isEarly) {
     held.release();
-    return { ok: false, reason: 'createFailed', restoreText: content.text, localFailedID: clientMsgID };
+    return { ok: false, reason: 'createFailed', restoreText: content.text };
   }
   const settled = sendingEarlyTexts.then(whenSyncSettled).then(() => resendChatMessage(target, placeholder));
   sendingEarlyTexts = settled;
