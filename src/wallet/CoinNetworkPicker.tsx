@@ -5,7 +5,7 @@ import './coinNetworkPicker.css';
 
 const NETWORK_NAMES: Readonly<Record<string, string>> = { SOL: 'Solana', BTC: 'Bitcoin' };
 
-export const networkDisplayName = (code: string) => NETWORK_NAMES[code] ?? code;
+const networkDisplayName = (code: string) => NETWORK_NAMES[code] ?? code;
 
 /** "USDT · Solana" */
 export const coinNetworkText = (coin: string, network: string) => `${coin} · ${networkDisplayName(network)}`;

@@ -247,7 +247,7 @@ export default function WalletWithdrawPage() {
       ) : result ? (
         <WithdrawDone result={result} currency={currency} />
       ) : status === 'data' ? (
-        <WithdrawForm currency={currency} onDone={setResult} />
+        <WithdrawForm key={currency} currency={currency} onDone={setResult} />
       ) : (
         <main className="vq-scroll vq-warm">
           <AsyncView status={status} fill errorTitleKey={errorKey} onRetry={retry} />

@@ -102,7 +102,7 @@ export function isValidTxHash(text: string): boolean {
 /** Whether an amount of 10^-8 coin can be sent as a number without losing digits. */
 export const isValidAmountUnits = (text: string) => /^[1-9]\d*$/.test(text) && Number.isSafeInteger(Number(text));
 
-export class DepositAmountOutOfRangeError extends Error {
+class DepositAmountOutOfRangeError extends Error {
   override name = 'DepositAmountOutOfRangeError';
 }
 

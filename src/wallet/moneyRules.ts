@@ -31,7 +31,7 @@ interface MoneyEntry extends Pick<MoneyRequest, 'mode' | 'scene'> {
   decimals: number;
 }
 
-export interface MoneyCheck {
+interface MoneyCheck {
   error: MoneyIssue | null;
   limit: string | null;
   cents: string | null;

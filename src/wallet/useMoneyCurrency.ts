@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { AsyncStatus } from '@/ui/AsyncView';
-import { requireWalletCurrency, useWalletCurrency } from './walletCurrency';
+import { reloadWalletCurrency, requireWalletCurrency, useWalletCurrency } from './walletCurrency';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
 
 interface CurrencyLoad {
@@ -20,6 +20,10 @@ export function useMoneyCurrency() {
       setLoad({ status: 'error', errorKey: walletErrorKey(error), unavailable: isWalletUnavailable(error) }),
     );
   }, []);
-  useEffect(retry, [retry]);
+  useEffect(() => {
+    retry();
+    // one that was learned long ago is checked again
+    void reloadWalletCurrency();
+  }, [retry]);
   return isLoaded ? { currency, status: 'data' as const, retry } : { currency, ...load, retry };
 }

@@ -5,7 +5,7 @@ import type { PagedStatus } from '@/ui/PagedFooter';
 import type { WalletPage } from './walletData';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
 
-export const WALLET_PAGE_SIZE = 20;
+const WALLET_PAGE_SIZE = 20;
 
 interface Loaded<Item> {
   items: Item[];

@@ -13,7 +13,7 @@ interface WalletCurrency {
 
 export const useWalletCurrency = create<WalletCurrency>()(() => ({ code: 'USD', loaded: false }));
 
-export const currentCurrencyCode = () => useWalletCurrency.getState().code;
+const currentCurrencyCode = () => useWalletCurrency.getState().code;
 
 let loading: Promise<string> | null = null;
 let failedAt = Number.NEGATIVE_INFINITY;

@@ -5,7 +5,6 @@ import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessS
 import { useSelfInfo } from '@/store/entityViews';
 import { selfUserID } from '@/store/useUserStore';
 import {
-  applyWithdraw,
   type Bill,
   type CoinNetworks,
   getPayoutAccounts,
@@ -24,7 +23,7 @@ export interface Balance {
 }
 
 /** A balance without one of its numbers is none: better an error than a wrong amount. */
-export class BalanceFieldMissingError extends Error {
+class BalanceFieldMissingError extends Error {
   override name = 'BalanceFieldMissingError';
 }
 
@@ -36,7 +35,7 @@ function centsIn(data: unknown, field: string): number {
 
 export const parseAvailableCents = (data: unknown) => centsIn(data, 'availableCents');
 
-export const parseBalance = (data: unknown): Balance => ({
+const parseBalance = (data: unknown): Balance => ({
   available: parseAvailableCents(data),
   frozen: centsIn(data, 'frozenCents'),
 });
@@ -44,7 +43,7 @@ export const parseBalance = (data: unknown): Balance => ({
 /** The last balance of each user who was signed in, so that the wallet opens with a number. */
 const lastBalances = new Map<string, Balance>();
 
-export async function fetchWalletBalance(): Promise<Balance> {
+async function fetchWalletBalance(): Promise<Balance> {
   const userID = selfUserID();
   const balance = parseBalance(await getWalletBalance());
   lastBalances.set(userID, balance);
@@ -150,5 +149,3 @@ export async function fetchPayoutBook(): Promise<PayoutBook> {
 }
 
 export const maskPayoutAddress = ({ addressHead, addressTail }: PayoutAccount) => `${addressHead}…${addressTail}`;
-
-export { applyWithdraw as submitWithdraw };

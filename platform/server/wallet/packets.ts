@@ -48,7 +48,7 @@ interface Packet {
   expireAt: number;
 }
 
-export interface NewPacket {
+interface NewPacket {
   groupID?: string;
   toUserID?: string;
   type: 'lucky' | 'equal';

@@ -97,7 +97,7 @@ function spendTicket({ db, now }: Platform, userID: string, ticket: string, bind
   if (changes === 0) throw new Refusal(20251, 'Enter the payment PIN again');
 }
 
-export interface Payer {
+interface Payer {
   userID: string;
   idempotencyKey: string;
   payTicket: string;

@@ -20,7 +20,7 @@ export const payoutTables = `
   ) strict;
 `;
 
-export interface Payout {
+interface Payout {
   accountID: string;
   coin: string;
   network: string;
