@@ -54,7 +54,13 @@ export function usePagedWallet<Item>(fetchPage: FetchPage<Item>, keyOf: (item: I
       setLoaded((shown) =>
         unavailable
           ? { ...shown, unavailable }
-          : { ...shown, errorKey: walletErrorKey(error), raw: shown.raw === 'ready' ? 'ready' : 'error' },
+          : {
+              ...shown,
+              errorKey: walletErrorKey(error),
+              raw: shown.raw === 'ready' ? 'ready' : 'error',
+              // the page that was on its way is not taken in any more
+              paged: shown.paged === 'loading' ? 'error' : shown.paged,
+            },
       );
     }
     isBusy.current = false;
