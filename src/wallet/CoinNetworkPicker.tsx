@@ -1,6 +1,8 @@
 import { type KeyboardEvent, useRef } from 'react';
 import { CoinArt } from '@/ui/CoinArt';
+import { ListSection } from '@/ui/ListSection';
 import { arrowKeyStep } from '@/ui/rovingFocus';
+import { useTexts } from '@/ui/useTexts';
 import './coinNetworkPicker.css';
 
 const NETWORK_NAMES: Readonly<Record<string, string>> = { SOL: 'Solana', BTC: 'Bitcoin' };
@@ -10,16 +12,21 @@ const networkDisplayName = (code: string) => NETWORK_NAMES[code] ?? code;
 /** "USDT · Solana" */
 export const coinNetworkText = (coin: string, network: string) => `${coin} · ${networkDisplayName(network)}`;
 
-interface CoinNetworkPickerProps {
+interface Option {
+  value: string;
+  hint?: string;
+}
+
+interface TilesProps {
   kind: 'coin' | 'network';
-  options: { value: string; hint?: string }[];
+  options: readonly Option[];
   value: string;
   onChange: (value: string) => void;
   ariaLabel: string;
 }
 
 /** A radio group of tiles. */
-export function CoinNetworkPicker({ kind, options, value, onChange, ariaLabel }: CoinNetworkPickerProps) {
+function Tiles({ kind, options, value, onChange, ariaLabel }: TilesProps) {
   const tiles = useRef<(HTMLButtonElement | null)[]>([]);
   const checked = options.findIndex((option) => option.value === value);
   const tabStop = Math.max(checked, 0);
@@ -64,6 +71,38 @@ export function CoinNetworkPicker({ kind, options, value, onChange, ariaLabel }:
         </button>
       ))}
     </div>
+  );
+}
+
+interface CoinNetworkPickerProps {
+  coins: readonly string[];
+  /** '' while none is chosen */
+  coin: string;
+  onCoin: (coin: string) => void;
+  /** those of the coin */
+  networks: readonly Option[];
+  network: string;
+  onNetwork: (network: string) => void;
+}
+
+/** First a coin, then one of its networks. */
+export function CoinNetworkPicker(props: CoinNetworkPickerProps) {
+  const { coins, coin, onCoin, networks, network, onNetwork } = props;
+  const t = useTexts();
+  const coinLabel = t('uirDepositSelectCoin');
+  const networkLabel = t('uirDepositSelectNetwork');
+  const coinOptions = coins.map((value) => ({ value }));
+  return (
+    <>
+      <ListSection plain title={coinLabel}>
+        <Tiles kind="coin" ariaLabel={coinLabel} options={coinOptions} value={coin} onChange={onCoin} />
+      </ListSection>
+      {coin && (
+        <ListSection plain title={networkLabel}>
+          <Tiles kind="network" ariaLabel={networkLabel} options={networks} value={network} onChange={onNetwork} />
+        </ListSection>
+      )}
+    </>
   );
 }
 

@@ -6,7 +6,6 @@ import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { InlineNotice } from '@/ui/InlineNotice';
-import { ListSection } from '@/ui/ListSection';
 import { TextField } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
@@ -68,33 +67,21 @@ export function PayoutAddForm({ book, onBusy, onSaved }: PayoutAddFormProps) {
 
   return (
     <div className="vq-fsheet vq-moneyform" data-testid="payout-add-form">
-      <ListSection plain title={t('uirDepositSelectCoin')}>
-        <CoinNetworkPicker
-          kind="coin"
-          ariaLabel={t('uirDepositSelectCoin')}
-          options={coinNetworks.map((entry) => ({ value: entry.coin }))}
-          value={coin}
-          onChange={(next) => {
-            setCoin(next);
-            setNetwork('');
-            setAddressError('');
-          }}
-        />
-      </ListSection>
-      {coin && (
-        <ListSection plain title={t('uirDepositSelectNetwork')}>
-          <CoinNetworkPicker
-            kind="network"
-            ariaLabel={t('uirDepositSelectNetwork')}
-            options={networks.map((value) => ({ value }))}
-            value={network}
-            onChange={(next) => {
-              setNetwork(next);
-              setAddressError('');
-            }}
-          />
-        </ListSection>
-      )}
+      <CoinNetworkPicker
+        coins={coinNetworks.map((entry) => entry.coin)}
+        coin={coin}
+        onCoin={(next) => {
+          setCoin(next);
+          setNetwork('');
+          setAddressError('');
+        }}
+        networks={networks.map((value) => ({ value }))}
+        network={network}
+        onNetwork={(next) => {
+          setNetwork(next);
+          setAddressError('');
+        }}
+      />
       <FieldFrame band={<FieldFeedback id="payout-address-error" text={addressError} tone="error" />}>
         <TextField
           kind="id"

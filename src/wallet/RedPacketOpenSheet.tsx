@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
+import { delay } from '@/base/timers';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
@@ -29,7 +30,6 @@ interface RedPacketOpenSheetProps {
 
 type Phase = 'loading' | 'ready' | 'revealing' | 'error';
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const revealMs = () => readCssTime('--vrel-duration-content-reveal', 400) + readCssTime('--vrel-duration-max', 200);
 
 /** Loads the packet, and opens it when the knob is pressed. */
@@ -69,7 +69,7 @@ function usePacketOpening({ packetID, onLeave }: RedPacketOpenSheetProps) {
     run(async () => {
       const isAnimated = !prefersReducedMotion();
       if (isAnimated) setPhase('revealing');
-      const revealed = isAnimated ? wait(revealMs()) : undefined;
+      const revealed = isAnimated ? delay(revealMs()) : undefined;
       try {
         setAmountCents(await grabPacket(packetID));
       } catch (error) {

@@ -162,26 +162,14 @@ function DepositForm({ offer, onOrder }: DepositFormProps) {
 
   return (
     <div className="vq-page__pad vq-moneyform" data-testid="deposit-form">
-      <ListSection plain title={t('uirDepositSelectCoin')}>
-        <CoinNetworkPicker
-          kind="coin"
-          ariaLabel={t('uirDepositSelectCoin')}
-          options={coins.map((value) => ({ value }))}
-          value={coin}
-          onChange={offer.chooseCoin}
-        />
-      </ListSection>
-      {coin && (
-        <ListSection plain title={t('uirDepositSelectNetwork')}>
-          <CoinNetworkPicker
-            kind="network"
-            ariaLabel={t('uirDepositSelectNetwork')}
-            options={channels.map((option) => ({ value: option.network, hint: minimumOf(option) }))}
-            value={channel?.network ?? ''}
-            onChange={offer.chooseNetwork}
-          />
-        </ListSection>
-      )}
+      <CoinNetworkPicker
+        coins={coins}
+        coin={coin}
+        onCoin={offer.chooseCoin}
+        networks={channels.map((option) => ({ value: option.network, hint: minimumOf(option) }))}
+        network={channel?.network ?? ''}
+        onNetwork={offer.chooseNetwork}
+      />
       {channel && (
         <>
           <InlineNotice tone="warning" text={t('uirDepositNetworkWarning')} />

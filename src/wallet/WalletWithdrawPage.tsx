@@ -26,13 +26,14 @@ import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
 import './wallet.css';
 import { coinNetworkText } from './CoinNetworkPicker';
+import { loadMoneyConfig } from './moneyConfig';
 import { PayeeRow } from './PayeeRow';
 import { pickPayoutAccount } from './payoutPick';
 import { submitWithdrawal } from './submitWithdrawal';
 import { useMoneyCurrency } from './useMoneyCurrency';
 import { WalletUnavailable } from './WalletEmpty';
 import type { PayoutAccount, WalletConfig, WithdrawResult } from './walletApi';
-import { fetchPayoutBook, fetchWalletConfig, useWalletBalance } from './walletData';
+import { fetchPayoutBook, useWalletBalance } from './walletData';
 import { WALLET_BARS } from './walletPaths';
 import './walletWithdrawPage.css';
 
@@ -81,7 +82,7 @@ function usePayee() {
 /** null: it could not be read */
 function useWithdrawConfig() {
   const [config, setConfig] = useState<WalletConfig | null>();
-  useEffect(() => void fetchWalletConfig().then((loaded) => setConfig(loaded ?? null)), []);
+  useEffect(() => void loadMoneyConfig().then(setConfig), []);
   return config;
 }
 

@@ -1,14 +1,17 @@
 import { toBigInt } from '@/format/money';
 import type { DepositQuote } from './depositOrders';
+import { WALLET_ERR } from './walletErrors';
 
 const DEBOUNCE_MS = 400;
 /** A quote that ends within this time is renewed before it is used. */
 const REFRESH_WINDOW_MS = 30_000;
 
-const QUOTE_EXPIRED = 20231;
-const COIN_DISABLED = 20247;
 /** The request changed, or its payment was counted or malformed: the next one is another. */
-const RENEWS_KEY = [20217, 20242, 20243];
+const RENEWS_KEY: readonly number[] = [
+  WALLET_ERR.idempotencyMismatch,
+  WALLET_ERR.depositTxCredited,
+  WALLET_ERR.depositTxHashInvalid,
+];
 
 /** What the form says now. */
 export interface DepositInput {
@@ -150,19 +153,19 @@ function changeInput(state: DepositState, input: DepositInput): Step {
 
 function failSubmission(state: DepositState, code: number, input: DepositInput): Step {
   if (state.phase !== 'submitting') return stay(state);
-  if (code === QUOTE_EXPIRED && state.attempt === 1) {
+  if (code === WALLET_ERR.quoteExpired && state.attempt === 1) {
     const waiting: DepositState = { ...state, phase: 'quoteStale', retryAfterQuote: true };
     return input.isReady ? requestQuote(waiting, input) : continueAfterQuote(waiting, input);
   }
   const log: DepositEffect = { type: 'log', level: 'error', message: `deposit order failed: ${code}` };
   const failed: DepositState = { ...state, submitInFlight: false, retryAfterQuote: false, submitError: code };
-  if (code === QUOTE_EXPIRED) {
+  if (code === WALLET_ERR.quoteExpired) {
     const { state: next, effects } = requestQuote({ ...failed, phase: 'quoteStale' }, input);
     return stay(next, log, ...effects);
   }
   const effects: DepositEffect[] = [log];
   if (RENEWS_KEY.includes(code)) effects.push({ type: 'renewIdempotencyKey' });
-  if (code === COIN_DISABLED) effects.push({ type: 'refetchChannels' });
+  if (code === WALLET_ERR.depositCoinDisabled) effects.push({ type: 'refetchChannels' });
   return stay({ ...failed, phase: 'quoted' }, ...effects);
 }
 

@@ -1,4 +1,5 @@
 import { isRecord } from '@/base/records';
+import { createSingleFlight } from '@/base/singleFlight';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { getWalletConfig, type WalletConfig } from './walletApi';
 
@@ -6,7 +7,7 @@ const KEPT_MS = 300_000;
 
 let known: WalletConfig | null = null;
 let readAt = Number.NEGATIVE_INFINITY;
-let loading: Promise<WalletConfig | null> | null = null;
+const once = createSingleFlight();
 
 subscribeWalletSignal(() => {
   readAt = Number.NEGATIVE_INFINITY;
@@ -26,10 +27,7 @@ async function load(): Promise<WalletConfig | null> {
 /** The limits to show while an amount is typed; the last known ones when they cannot be read. */
 export function loadMoneyConfig(): Promise<WalletConfig | null> {
   if (Date.now() - readAt < KEPT_MS) return Promise.resolve(known);
-  loading ??= load().finally(() => {
-    loading = null;
-  });
-  return loading;
+  return once('config', load);
 }
 
 export const knownMoneyConfig = () => known;

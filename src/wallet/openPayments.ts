@@ -68,7 +68,7 @@ function forget(kind: PaymentKind, addressee: string): void {
 }
 
 /** Wallet codes that come before the server looks at the payment itself. */
-const NO_ANSWER_CODES = [20_200, 20_202, 20_214];
+const NO_ANSWER_CODES: readonly number[] = [WALLET_ERR.disabled, WALLET_ERR.forbidden, WALLET_ERR.tooFrequent];
 
 function isAnswerToPayment(error: unknown): boolean {
   const code = readErrCode(error) ?? 0;

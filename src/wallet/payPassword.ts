@@ -3,6 +3,7 @@ import { transformPassword } from '@/api/transformPassword';
 import { fieldsOf } from '@/base/records';
 import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
 import { changePayPwd, getPayPwdStatus, type PayBinding, resetPayPwd, setPayPwd, verifyPayPwd } from './walletApi';
+import { WALLET_ERR } from './walletErrors';
 
 interface PayPwdStatus {
   isSet: boolean;
@@ -28,11 +29,11 @@ export type PayFailure =
   | { kind: 'fresh'; allowedAt?: number };
 
 const PLAIN_KINDS = {
-  20001: 'loginPasswordWrong',
-  20248: 'notSet',
-  20251: 'ticketInvalid',
-  20252: 'alreadySet',
-  20253: 'tooWeak',
+  [WALLET_ERR.loginPasswordWrong]: 'loginPasswordWrong',
+  [WALLET_ERR.payPwdNotSet]: 'notSet',
+  [WALLET_ERR.payTicketInvalid]: 'ticketInvalid',
+  [WALLET_ERR.payPwdAlreadySet]: 'alreadySet',
+  [WALLET_ERR.payPwdTooWeak]: 'tooWeak',
 } as const;
 
 export function classifyPayError(error: unknown): PayFailure {
@@ -41,13 +42,13 @@ export function classifyPayError(error: unknown): PayFailure {
   const facts = fieldsOf(data);
   const retryAfterSec = numberOf(facts.retryAfterSec);
   switch (code) {
-    case 20249:
+    case WALLET_ERR.payPwdIncorrect:
       return { kind: 'incorrect', remaining: numberOf(facts.remainingAttempts) };
-    case 20250:
+    case WALLET_ERR.payPwdLocked:
       return { kind: 'locked', retryAfterSec };
-    case 20254:
+    case WALLET_ERR.payReauthLocked:
       return { kind: 'reauthLocked', retryAfterSec };
-    case 21503:
+    case WALLET_ERR.freshDevice:
       return { kind: 'fresh', allowedAt: numberOf(facts.allowedAt) };
     default:
       return { kind: PLAIN_KINDS[code as keyof typeof PLAIN_KINDS] ?? 'other' };

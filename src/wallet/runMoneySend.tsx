@@ -8,6 +8,7 @@ import { buildPayBinding, type MoneyRequest, type MoneySubmission } from './mone
 import { PaidBeforeError, type PaymentKind, paymentKeyFor, payRemembered } from './openPayments';
 import { payCancelled, runPayAuthorized } from './payAuthorized';
 import { SumRows } from './SumRows';
+import { tellPaidBefore } from './tellPaidBefore';
 import { sendRedPacket, walletTransfer } from './walletApi';
 import { requireWalletCurrency } from './walletCurrency';
 import { walletErrorKey } from './walletErrors';
@@ -80,14 +81,6 @@ function pay(request: MoneyRequest, submission: MoneySubmission, amountText: str
   });
 }
 
-/** An earlier payment, of which no answer had come, went through: nothing else was paid. */
-const tellPaidBefore = ({ mode }: MoneyRequest, { amounts }: PaidBeforeError, currency: string) =>
-  showConfirm({
-    title: amounts.map((amount) => formatMoney(amount, currency)).join(' / '),
-    content: tMobile(TEXT_KEYS[mode].replayed),
-    cancelText: '',
-  });
-
 /** False when the person gave up. */
 async function sendMoney(request: MoneyRequest): Promise<boolean> {
   let submission: MoneySubmission | null = null;
@@ -102,15 +95,15 @@ async function sendMoney(request: MoneyRequest): Promise<boolean> {
     }
     const amountText = formatMoney(submission.amountCents, currency) ?? '';
     if (!(await confirmSend(request, submission, amountText))) continue;
+    const { sent, replayed } = TEXT_KEYS[request.mode];
     try {
       const result = await pay(request, submission, amountText);
       if (result === payCancelled) continue;
-      const { sent, replayed } = TEXT_KEYS[request.mode];
       showToast(tMobile(result.replayed ? replayed : sent), 'success');
       return true;
     } catch (error) {
       console.error('[money] not sent', request.mode, readErrCode(error) ?? '-');
-      if (error instanceof PaidBeforeError) await tellPaidBefore(request, error, currency);
+      if (error instanceof PaidBeforeError) await tellPaidBefore(error, currency, replayed);
       else showToast(tMobile(isNetworkError(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
     }
   }

@@ -7,6 +7,7 @@ import { coinNetworkText } from './CoinNetworkPicker';
 import { PaidBeforeError, paymentKeyFor, payRemembered } from './openPayments';
 import { payCancelled, runPayAuthorized } from './payAuthorized';
 import { SumRows } from './SumRows';
+import { tellPaidBefore } from './tellPaidBefore';
 import { applyWithdraw, type PayoutAccount, type WithdrawResult } from './walletApi';
 import { maskPayoutAddress } from './walletData';
 import { WALLET_ERR, walletErrorKey } from './walletErrors';
@@ -81,8 +82,7 @@ export async function submitWithdrawal(
   } catch (error) {
     console.warn('[withdraw] apply failed', readErrCode(error));
     if (error instanceof PaidBeforeError) {
-      const title = error.amounts.map((amount) => moneyOf(withdrawal, amount)).join(' / ');
-      await showConfirm({ title, content: tMobile('uirWithdrawReplayed'), cancelText: '' });
+      await tellPaidBefore(error, withdrawal.currency, 'uirWithdrawReplayed');
       return 'paidBefore';
     }
     showToast(tMobile(walletErrorKey(error)), 'error');

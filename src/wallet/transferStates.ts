@@ -7,6 +7,7 @@ import { BatchFetcher } from '@/store/batchFetcher';
 import { useSelfUserID } from '@/store/useUserStore';
 import { readOwnerRecords, writeOwnerRecords } from './ownerStorage';
 import { getTransferStates, type TransferRecord } from './walletApi';
+import { WALLET_ERR } from './walletErrors';
 
 const STORAGE_PREFIX = 'vrel_transfer_truth_v1:';
 const STORED_MAX = 500;
@@ -16,7 +17,7 @@ export const TRANSFER_ABSENT_RECHECK_MS = 60_000;
 const GIVEN_UP_WAIT_MS = 30_000;
 const THROTTLE_FLOOR_MS = 30_000;
 const RESUME_EVERY_MS = 5000;
-const TOO_MANY_REQUESTS = [20214, 20952];
+const TOO_MANY_REQUESTS: readonly number[] = [WALLET_ERR.tooFrequent, 20952];
 
 interface TransferStateStore {
   owner: string;

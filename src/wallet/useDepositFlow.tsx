@@ -20,8 +20,6 @@ import { SumRows } from './SumRows';
 import { makeIdempotencyKey } from './walletApi';
 import { WALLET_ERR, walletErrorField, walletErrorKey } from './walletErrors';
 
-const QUOTE_EXPIRED = 20231;
-
 /** "TEST-U…S-HERE": both ends of a long address */
 const shortAddress = (address: string) =>
   address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-6)}` : address;
@@ -95,7 +93,7 @@ export function useDepositFlow(options: DepositFlowOptions) {
             if (isClosed.current) return;
             const code = readErrCode(error) ?? 0;
             // the first one is renewed without a word
-            if (code !== QUOTE_EXPIRED || effect.attempt > 1) setSubmitError(failureText(error, place.coin));
+            if (code !== WALLET_ERR.quoteExpired || effect.attempt > 1) setSubmitError(failureText(error, place.coin));
             dispatch({ type: 'submitFailed', code, input: latest.current.input });
           }
           return;

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { createSingleFlight } from '@/base/singleFlight';
 import { formatMoney } from '@/format/money';
 import { getWalletConfig } from './walletApi';
 
@@ -15,7 +16,7 @@ export const useWalletCurrency = create<WalletCurrency>()(() => ({ code: 'USD', 
 
 const currentCurrencyCode = () => useWalletCurrency.getState().code;
 
-let loading: Promise<string> | null = null;
+const once = createSingleFlight();
 let failedAt = Number.NEGATIVE_INFINITY;
 
 async function load(): Promise<string> {
@@ -30,23 +31,14 @@ async function load(): Promise<string> {
   }
 }
 
-/** Also those who come later wait for the one request. */
-function loadOnce(): Promise<string> {
-  loading ??= load().finally(() => {
-    loading = null;
-  });
-  return loading;
-}
-
 /** For whoever lets amounts be typed: fails rather than to take yen for dollars. */
 export async function requireWalletCurrency(): Promise<string> {
   const { code, loaded } = useWalletCurrency.getState();
-  return loaded ? code : loadOnce();
+  return loaded ? code : once('currency', load);
 }
 
 /** Never fails: what is only shown is then written in dollars. */
 export const ensureWalletCurrency = async (): Promise<void> => void (await requireWalletCurrency().catch(() => {}));
-export const reloadWalletCurrency = async (): Promise<void> => void (await loadOnce().catch(() => {}));
 
 /** The currency to write amounts in; whoever shows money first has it loaded. */
 export function useWalletCurrencyCode(): string {

@@ -9,10 +9,8 @@ import {
   type CoinNetworks,
   getPayoutAccounts,
   getWalletBalance,
-  getWalletConfig,
   getWalletTransactions,
   type PayoutAccount,
-  type WalletConfig,
 } from './walletApi';
 import { ensureWalletCurrency } from './walletCurrency';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
@@ -125,16 +123,6 @@ export function readWalletPage<Item>(data: unknown): WalletPage<Item> {
 
 export const fetchWalletTransactions = async (pageNumber: number, showNumber: number) =>
   readWalletPage<Bill>(await getWalletTransactions(pageNumber, showNumber));
-
-/** Without its limits the wallet still works: the server holds everybody to them. */
-export async function fetchWalletConfig(): Promise<WalletConfig | undefined> {
-  try {
-    return await getWalletConfig();
-  } catch (error) {
-    console.warn('[wallet] config failed', error);
-    return undefined;
-  }
-}
 
 export interface PayoutBook {
   list: PayoutAccount[];

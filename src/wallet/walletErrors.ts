@@ -1,10 +1,12 @@
 import { errorTextKey, readErrCode } from '@/api/errorText';
-import { recordOf } from '@/base/records';
+import { fieldsOf, recordOf } from '@/base/records';
 
 /** Codes that screens act on; all others only become a text. */
 export const WALLET_ERR = {
+  loginPasswordWrong: 20001,
   disabled: 20200,
   forbidden: 20202,
+  tooFrequent: 20214,
   idempotencyMismatch: 20217,
   depositBelowMin: 20220,
   depositAboveMax: 20221,
@@ -12,6 +14,17 @@ export const WALLET_ERR = {
   payoutAccountLimit: 20225,
   payoutAccountNotFound: 20226,
   payeeUnresolved: 20230,
+  quoteExpired: 20231,
+  depositTxCredited: 20242,
+  depositTxHashInvalid: 20243,
+  depositCoinDisabled: 20247,
+  payPwdNotSet: 20248,
+  payPwdIncorrect: 20249,
+  payPwdLocked: 20250,
+  payTicketInvalid: 20251,
+  payPwdAlreadySet: 20252,
+  payPwdTooWeak: 20253,
+  payReauthLocked: 20254,
   depositReservationExpired: 20256,
   freshDevice: 21503,
 } as const;
@@ -83,6 +96,6 @@ function integerIn(holder: unknown, field: string): number | undefined {
 
 /** A whole number that the server sent along with a refusal, such as a limit or a time. */
 export function walletErrorField(error: unknown, field: string): number | undefined {
-  const { data, errDlt } = (recordOf(error) ?? {}) as { data?: unknown; errDlt?: unknown };
+  const { data, errDlt } = fieldsOf(error);
   return integerIn(data, field) ?? integerIn(errDlt, field);
 }
