@@ -1,5 +1,4 @@
 import { resolveImageUrl } from '@/format/mediaUrl';
-import { t, tMobile } from '@/i18n/i18n';
 import { openMediaViewer } from '@/media/mediaViewer';
 
 /** The side of a picture whose size is not known. */
@@ -18,12 +17,5 @@ export async function openAvatarViewer(faceURL: string): Promise<void> {
   const src = resolveImageUrl(faceURL, { use: 'original' });
   if (!src) return;
   const entry = { src, msrc: resolveImageUrl(faceURL, { use: 'thumb' }), ...(await naturalSize(src)) };
-  openMediaViewer([entry], 0, {
-    saveToGallery: tMobile('viewer.saveToGallery'),
-    saved: tMobile('uirChatSavedToAlbum'),
-    saveFailed: tMobile('uirChatSaveFailed'),
-    cancel: t('cancel'),
-    loadFailed: tMobile('viewer.loadFailed'),
-    close: tMobile('uirClose'),
-  });
+  openMediaViewer([entry], 0);
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { tMobile } from '@/i18n/i18n';
 import { showToast } from '@/ui/feedback';
 import { loadPhotoViewer } from './viewerModule';
 
@@ -16,17 +17,6 @@ export interface MediaViewerEntry {
   height: number;
 }
 
-export interface MediaViewerTexts {
-  saveToGallery: string;
-  saved: string;
-  saveFailed: string;
-  cancel: string;
-  loadFailed: string;
-  close: string;
-  videoLoadFailed?: string;
-  retry?: string;
-}
-
 export interface MediaViewerMenuItem {
   label: string;
   icon?: ReactNode;
@@ -34,20 +24,14 @@ export interface MediaViewerMenuItem {
   onSelect: (index: number) => void;
 }
 
-export interface MediaViewerOptions {
-  /** what a long press offers: false for nothing, saving a picture when absent */
-  menu?: false | { forward?: MediaViewerMenuItem; save?: MediaViewerMenuItem; remove?: MediaViewerMenuItem };
-}
+/** What a long press offers: false for nothing, saving a picture when absent. */
+export type MediaViewerMenu =
+  false | { forward?: MediaViewerMenuItem; save?: MediaViewerMenuItem; remove?: MediaViewerMenuItem } | undefined;
 
 let isOpen = false;
 
 /** Shows pictures and videos over the whole screen; does nothing while it is open already. */
-export function openMediaViewer(
-  entries: readonly MediaViewerEntry[],
-  index: number,
-  texts: MediaViewerTexts,
-  options: MediaViewerOptions = {},
-): void {
+export function openMediaViewer(entries: readonly MediaViewerEntry[], index: number, menu?: MediaViewerMenu): void {
   if (isOpen || entries.length === 0) return;
   isOpen = true;
   const onClosed = () => {
@@ -56,11 +40,11 @@ export function openMediaViewer(
   loadPhotoViewer()
     .then(({ showPhotoViewer }) => {
       const host = document.getElementById(VIEWER_ROOT_ID) ?? undefined;
-      showPhotoViewer({ entries, index, texts, menu: options.menu, host, onClosed });
+      showPhotoViewer({ entries, index, menu, host, onClosed });
     })
     .catch((error) => {
       onClosed();
       diagLog(`media: viewer did not open ${describeError(error)}`, 'warn');
-      showToast(texts.loadFailed, 'error');
+      showToast(tMobile('viewer.loadFailed'), 'error');
     });
 }

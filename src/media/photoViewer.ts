@@ -4,11 +4,11 @@ import { isIos } from '@/base/runtime';
 import { t, tMobile } from '@/i18n/i18n';
 import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
 import { registerFullscreenLayer } from '@/ui/FullscreenLayer';
-import { showActionSheet, showToast } from '@/ui/feedback';
+import { showActionSheet } from '@/ui/feedback';
 import { type SheetItem, useFeedbackStore } from '@/ui/useFeedbackStore';
-import type { MediaViewerEntry, MediaViewerMenuItem, MediaViewerOptions, MediaViewerTexts } from './mediaViewer';
+import type { MediaViewerEntry, MediaViewerMenu, MediaViewerMenuItem } from './mediaViewer';
 import { withRetryMark } from './retryMark';
-import { maySaveMedia, saveChatMedia } from './saveMedia';
+import { saveWithToast } from './saveWithToast';
 import 'photoswipe/style.css';
 import './photoViewer.css';
 
@@ -24,8 +24,7 @@ const VIDEO_CONTROLS_PX = 72;
 interface ViewerRequest {
   entries: readonly MediaViewerEntry[];
   index: number;
-  texts: MediaViewerTexts;
-  menu: MediaViewerOptions['menu'];
+  menu: MediaViewerMenu;
   host?: HTMLElement;
   onClosed: () => void;
 }
@@ -93,17 +92,17 @@ function correctSize({ slide, content }: { slide: Slide; content: Content }): vo
 
 // What could not be loaded
 
-function addRetry(viewer: PhotoSwipe, { texts }: ViewerRequest): void {
+function addRetry(viewer: PhotoSwipe): void {
   viewer.addFilter('contentErrorElement', (_, content) => {
     const { data, index } = content;
     const box = document.createElement('div');
     box.className = 'vq-viewer__failed';
     const text = document.createElement('p');
-    text.textContent = (isVideo(data) && texts.videoLoadFailed) || texts.loadFailed;
+    text.textContent = tMobile(isVideo(data) ? 'networkError' : 'viewer.loadFailed');
     const button = document.createElement('button');
     button.type = 'button';
     button.dataset.vqRole = 'media-viewer-retry';
-    button.textContent = texts.retry ?? t('retry');
+    button.textContent = t('retry');
     const keepFromViewer = (event: Event) => event.stopPropagation();
     for (const name of ['pointerdown', 'pointerup', 'touchstart', 'touchend']) {
       button.addEventListener(name, keepFromViewer, { passive: true });
@@ -120,23 +119,13 @@ function addRetry(viewer: PhotoSwipe, { texts }: ViewerRequest): void {
 
 // The menu of a long press
 
-async function saveWithToast(src: string, texts: MediaViewerTexts): Promise<void> {
-  try {
-    if (!maySaveMedia(src)) throw new Error('not one of our media');
-    await saveChatMedia(src, { kind: 'image', name: '' });
-    showToast(texts.saved, 'success');
-  } catch {
-    showToast(texts.saveFailed, 'error');
-  }
-}
-
-function openMenu(viewer: PhotoSwipe, { menu, texts }: ViewerRequest): void {
+function openMenu(viewer: PhotoSwipe, { menu }: ViewerRequest): void {
   const { currIndex, currSlide } = viewer;
   if (!currSlide || menu === false) return;
   if (!menu) {
     const { src = '' } = currSlide.data;
-    const save = { label: texts.saveToGallery, onSelect: () => void saveWithToast(src, texts) };
-    showActionSheet({ items: [save], cancelText: texts.cancel });
+    const save = { label: tMobile('viewer.saveToGallery'), onSelect: () => void saveWithToast(src, 'image') };
+    showActionSheet({ items: [save], cancelText: t('cancel') });
     return;
   }
   const { forward, save, remove } = menu;
@@ -227,7 +216,7 @@ const isCovered = () => {
 };
 
 export function showPhotoViewer(request: ViewerRequest): void {
-  const { entries, index, texts, host, onClosed } = request;
+  const { entries, index, host, onClosed } = request;
   const viewer = new PhotoSwipe({
     dataSource: entries.map(({ type = 'image', ...entry }) => ({ ...entry, type })),
     index: Math.min(Math.max(index, 0), entries.length - 1),
@@ -249,14 +238,14 @@ export function showPhotoViewer(request: ViewerRequest): void {
     bgClickAction: 'close',
     doubleTapAction: 'zoom',
     trapFocus: false,
-    errorMsg: texts.loadFailed,
-    closeTitle: texts.close,
+    errorMsg: tMobile('viewer.loadFailed'),
+    closeTitle: tMobile('uirClose'),
     zoomTitle: tMobile('viewer.zoom'),
     arrowPrevTitle: t('moments.viewer.previous'),
     arrowNextTitle: t('moments.viewer.next'),
   });
   addVideos(viewer);
-  addRetry(viewer, request);
+  addRetry(viewer);
   addMenu(viewer, request);
   viewer.on('loadComplete', (event) => {
     if (!event.isError) correctSize(event);

@@ -3,8 +3,9 @@ import { useTranslation } from 'react-i18next';
 import { formatMediaDuration } from '@/format/duration';
 import { MOBILE_NS, tMobile, t as translate } from '@/i18n/i18n';
 import { Media } from '@/media/Media';
+import { openMediaViewer } from '@/media/mediaViewer';
 import { Spinner } from '@/ui/Spinner';
-import { showMomentViewer, UNKNOWN_SIDE } from './momentViewer';
+import { UNKNOWN_SIDE } from './momentViewer';
 import { DRAFT_IMAGES_MAX, type DraftMediaState, type DraftPicture } from './useDraftMedia';
 
 type UploadState = 'uploading' | 'done' | 'failed';
@@ -92,7 +93,7 @@ export function UploadGrid({ draft, isPosting, hasFailed, onAdd }: UploadGridPro
       const picture = pictures[shown];
       if (picture) removePicture(picture);
     };
-    showMomentViewer(entries, index, removeItem(remove));
+    openMediaViewer(entries, index, removeItem(remove));
   };
 
   return (
@@ -105,7 +106,7 @@ export function UploadGrid({ draft, isPosting, hasFailed, onAdd }: UploadGridPro
           isLocked={isPosting}
           removeLabel={t('uirComposeRemoveVideo')}
           onOpen={() =>
-            showMomentViewer(
+            openMediaViewer(
               [{ type: 'video', src: video.src, msrc: video.preview, ...sizeOf(video) }],
               0,
               removeItem(removeVideo),

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, renderHook, waitFor } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { usePagedWallet } from './usePagedWallet';
 
 const keyOf = (item: string) => item;
@@ -34,6 +34,21 @@ test('a page that was asked for before a refresh counts for nothing', async () =
   await act(async () => answerPage({ total: 40, list: names(20, 20) }));
   expect(result.current.items).toHaveLength(20);
   expect(result.current.paged).toBe('idle');
+});
+
+test('a refresh that fails while the next page is on its way leaves a list that can go on', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const fetchPage = vi.fn(async () => ({ total: 21, list: names(0, 20) }));
+  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
+  await waitFor(() => expect(result.current.status).toBe('data'));
+  fetchPage.mockReturnValueOnce(new Promise(() => {}));
+  act(() => void result.current.loadMore());
+  fetchPage.mockRejectedValueOnce(new Error('Network Error'));
+  await act(() => result.current.refresh());
+  expect(result.current.paged).toBe('error');
+  fetchPage.mockResolvedValueOnce({ total: 21, list: names(20, 1) });
+  await act(() => result.current.loadMore());
+  expect(result.current.items).toEqual(names(0, 21));
 });
 
 test('a wallet that is switched off is no error', async () => {

@@ -39,6 +39,7 @@ export async function requireWalletCurrency(): Promise<string> {
 
 /** Never fails: what is only shown is then written in dollars. */
 export const ensureWalletCurrency = async (): Promise<void> => void (await requireWalletCurrency().catch(() => {}));
+export const reloadWalletCurrency = async (): Promise<void> => void (await once('currency', load).catch(() => {}));
 
 /** The currency to write amounts in; whoever shows money first has it loaded. */
 export function useWalletCurrencyCode(): string {

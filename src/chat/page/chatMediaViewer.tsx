@@ -2,7 +2,7 @@ import { Download, Forward } from 'lucide-react';
 import { expandCollected } from '@/chat/bubbles/MessageBubble';
 import { mediaUrlOf, saveToAlbumWithToast } from '@/chat/bubbles/saveMessageMedia';
 import { resolveImageUrl } from '@/format/mediaUrl';
-import { t, tMobile } from '@/i18n/i18n';
+import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { type MediaViewerEntry, openMediaViewer } from '@/media/mediaViewer';
 import { isMediaExpired } from '@/messages/mediaExpiry';
@@ -54,16 +54,5 @@ export function openChatMediaViewer(
     icon: <Download className="vq-icon" />,
     onSelect: withShown((item) => void saveToAlbumWithToast(item)),
   };
-  const texts = {
-    saveToGallery: tMobile('viewer.saveToGallery'),
-    saved: tMobile('uirChatSavedToAlbum'),
-    saveFailed: tMobile('uirChatSaveFailed'),
-    cancel: t('cancel'),
-    loadFailed: tMobile('viewer.loadFailed'),
-    videoLoadFailed: tMobile('networkError'),
-    close: tMobile('uirClose'),
-  };
-  openMediaViewer(shown.map(viewerItemOf), Math.max(0, shown.findIndex(isTapped)), texts, {
-    menu: menu ?? { forward, save },
-  });
+  openMediaViewer(shown.map(viewerItemOf), Math.max(0, shown.findIndex(isTapped)), menu ?? { forward, save });
 }
