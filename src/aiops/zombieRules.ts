@@ -116,3 +116,16 @@ const CHRONOTYPE_KEYS: Record<string, string> = {
 };
 
 export const zombieChronotypeKey = (chronotype: string): string | null => CHRONOTYPE_KEYS[chronotype] ?? null;
+
+const ROLE_KEYS: Record<string, string> = {
+  捧场者: 'zombieManager.roleCheerleader',
+  质疑者: 'zombieManager.roleSkeptic',
+  意向者: 'zombieManager.roleProspect',
+  旁观者: 'zombieManager.roleBystander',
+  老用户: 'zombieManager.roleVeteran',
+  新手: 'zombieManager.roleNewcomer',
+  潜水员: 'zombieManager.roleLurker',
+  热心肠: 'zombieManager.roleHelper',
+};
+
+export const zombieRoleKey = (role: string): string | null => ROLE_KEYS[role] ?? null;

@@ -41,8 +41,8 @@ export async function setAiReplyEnabled(enabled: boolean) {
   return saveAiConfig({ ...config, proactiveEnabled: isOn(proactiveEnabled), enabled });
 }
 
-export const getReplyPersonaTemplates = (lang: 'zh' | 'en') =>
-  businessApi.post<{ items?: ReplyPersonaRecord[] }>('/manager/reply_persona/templates', { lang });
+export const getReplyPersonaTemplates = <Template>(lang: 'zh' | 'en') =>
+  businessApi.post<{ items?: Template[] }>('/manager/reply_persona/templates', { lang });
 
 export const addReplyPersonaTemplate = (template: ReplyPersonaRecord) =>
   businessApi.post<unknown>('/manager/reply_persona/templates/add', template);

@@ -85,6 +85,11 @@ function DialogOverlay({ overlay, closing }: OverlayViewProps) {
           overlay.content
         ) : (
           <>
+            {overlay.closeLabel && (
+              <span className="vq-dialog__close">
+                <PanelCloseButton label={overlay.closeLabel} onClick={() => closeOverlay(overlay.id)} />
+              </span>
+            )}
             <h2 className="vq-dialog__title" id={titleId}>
               {overlay.title}
             </h2>

@@ -123,7 +123,7 @@ export interface MenuGridRequest extends MenuGridOptions {
 
 export interface OverlayOptions {
   title?: string;
-  /** accessible label of the panel's close button */
+  /** accessible label of the close button; a dialog has one only with it */
   closeLabel?: string;
   content: ReactNode;
   footer?: ReactNode;

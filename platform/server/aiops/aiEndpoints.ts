@@ -285,5 +285,5 @@ export function addAiEndpoints(platform: Platform, { admin }: Endpoints): void {
     },
   );
 
-  operator('/manager/compose_defaults', z.object({}), () => ({ aiCommentDefaultOn: false }));
+  operator('/manager/compose_defaults', z.object({}), () => ({ aiCommentDefaultOn: true }));
 }

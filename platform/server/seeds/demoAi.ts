@@ -1,5 +1,6 @@
 import { speak } from '@platform/server/aiops/activity';
 import { addAiAccount } from '@platform/server/aiops/aiAccounts';
+import { dayOf } from '@platform/server/aiops/dayHours';
 import { changePump } from '@platform/server/aiops/pumps';
 import type { Platform } from '@platform/server/platform';
 import { groupConversationID } from '@/im/conversationIds';
@@ -103,7 +104,12 @@ export function playAi(platform: Platform, { at }: Stage, pictures: Awaited<Retu
   );
   for (const userID of [ines, oskar, linYue]) at(5 * DAY - HOUR, () => im.addMember(groupID, userID));
   changePump(platform, groupID, olive, { isPumping: true, pumpTopic: 'balcony gardens' });
-  db.run('update groupPumps set nextRoundAt = ? where groupID = ?', Date.now() + NEXT_ROUND_MS, groupID);
+  db.run(
+    'update groupPumps set nextRoundAt = ?, rounds = 1, roundsDay = ? where groupID = ?',
+    Date.now() + NEXT_ROUND_MS,
+    dayOf(Date.now()),
+    groupID,
+  );
   for (const [hoursAgo, speaker, text] of TALK) {
     const speakerID = accountIDs[speaker];
     if (!speakerID) continue;

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useConversationByID } from '@/conversations/conversationId';
 import { conversationKind } from '@/conversations/conversationTexts';
@@ -23,6 +23,11 @@ import { GroupMembersSection } from './GroupMembersSection';
 import { PersonSection } from './PersonSection';
 
 const ROLE_TIMEOUT_MS = 8000;
+
+/** Few people have it: its code comes when it is needed. */
+const GroupPumpSection = lazy(async () => ({
+  default: (await import('@/aiops/GroupPumpSection')).GroupPumpSection,
+}));
 
 /** Whether it has taken too long to find out what the user may do, and how to begin anew. */
 function useRoleTimeout(isWaiting: boolean): [isLate: boolean, restart: () => void] {
@@ -70,6 +75,11 @@ function ChatInfo({ conversation, role }: { conversation: ImConversation; role: 
       {hasVisibleRow(sections, 'personCard') && <PersonSection {...shared} />}
       {hasVisibleRow(sections, 'memberGrid') && <GroupMembersSection {...shared} />}
       {hasVisibleRow(sections, 'groupProfile') && <GroupFactsSection {...shared} />}
+      {hasVisibleRow(sections, 'pump') && (
+        <Suspense>
+          <GroupPumpSection groupID={conversation.groupID} />
+        </Suspense>
+      )}
       <ContentSection {...shared} />
       {sections.some(({ id }) => id === 'mine') && <MineSection {...shared} />}
       <DangerSection {...shared} />

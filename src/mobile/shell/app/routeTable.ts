@@ -11,6 +11,7 @@ const searchPage = lazyPage(() => import('@/contacts/SearchPage'));
 const contactsAddPage = lazyPage(() => import('@/contacts/ContactsAddPage'));
 const profilePage = lazyPage(() => import('@/contacts/ProfilePage'));
 const sendVerificationPage = lazyPage(() => import('@/contacts/SendVerificationPage'));
+const replyLanguagePages = () => import('@/aiops/reply/ReplyLanguagePage');
 
 /** Every page of the signed-in app: the pattern of its path and where its code is. The first match counts. */
 const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] = [
@@ -88,6 +89,20 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/wallet/payout-accounts/:requestID', lazyPage(() => import('@/wallet/PayoutAccountsPage'))],
   ['/wallet/paypwd', lazyPage(() => import('@/wallet/PayPwdManagePage'))],
   ['/wallet/paypwd/flow/:requestID', lazyPage(() => import('@/wallet/PayPwdFlowPage'))],
+  ['/ai-ops', lazyPage(() => import('@/aiops/AiOpsHomePage'))],
+  ['/ai-ops/activity', lazyPage(() => import('@/aiops/AiActivityPage'))],
+  ['/ai-ops/accounts', lazyPage(() => import('@/aiops/ZombieManagerPage'))],
+  ['/ai-ops/accounts/:userID/edit', lazyPage(() => import('@/aiops/ZombieEditPage'))],
+  ['/ai-ops/accounts/:userID/field/:field', lazyPage(() => import('@/aiops/ZombieFieldPage'))],
+  ['/group/:groupID/pump-topic', lazyPage(() => import('@/aiops/PumpTopicPage'))],
+  ['/ai-ops/reply', lazyPage(() => import('@/aiops/reply/AiReplyPage'))],
+  ['/ai-ops/reply/purpose', lazyPage(() => import('@/aiops/reply/ReplyPurposePage'))],
+  ['/ai-ops/reply/language', lazyPage(replyLanguagePages, (pages) => pages.ReplyLanguagePage)],
+  ['/ai-ops/reply/persona', lazyPage(() => import('@/aiops/reply/ReplyPersonaPage'))],
+  ['/ai-ops/reply/persona/detail', lazyPage(() => import('@/aiops/reply/ReplyPersonaDetailPage'))],
+  ['/ai-ops/reply/persona/language', lazyPage(replyLanguagePages, (pages) => pages.ReplyCardLanguagePage)],
+  ['/ai-ops/reply/field/:field', lazyPage(() => import('@/aiops/reply/ReplyFieldPage'))],
+  ['/ai-ops/reply/scope/:mode', lazyPage(() => import('@/aiops/reply/ReplyScopePage'))],
   ['/forgot-password', lazyPage(() => import('@/auth/ForgotFromSettingsPage'))],
 ];
 

@@ -1,0 +1,220 @@
+import { History, SquareArrowOutUpRight, Trash2 } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { AiActivityItem } from '@/api/aiOpsApi';
+import { openGroupConversation, openSingleChat } from '@/conversations/openChat';
+import { formatDayLabel } from '@/format/time';
+import { tMobile } from '@/i18n/i18n';
+import { useRouteQuery } from '@/mobile/shell/frame/pageContext';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { displayNameOf } from '@/store/displayNames';
+import { AsyncView } from '@/ui/AsyncView';
+import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
+import { ListSection } from '@/ui/ListSection';
+import { PagedFooter } from '@/ui/PagedFooter';
+import { PullToRefresh } from '@/ui/PullToRefresh';
+import { SkeletonList } from '@/ui/Skeleton';
+import { TopBar } from '@/ui/TopBar';
+import { useBottomFill } from '@/ui/useBottomFill';
+import { useTexts } from '@/ui/useTexts';
+import { ActivityRow } from './ActivityRow';
+import {
+  deleteAiActivityEntry,
+  isAiActivityFiltered,
+  loadAiActivityFirstPage,
+  loadMoreAiActivity,
+  openAiActivity,
+  retryMoreAiActivity,
+  setAiActivityFilter,
+  toggleAiActivityExpanded,
+  useAiActivity,
+} from './aiActivityStore';
+import { CARD_BARS } from './cardBars';
+import { FilterChipBar } from './FilterChipBar';
+import { groupByDay } from './groupByDay';
+import { showPicker } from './showPicker';
+
+const KIND_CHIPS = [
+  { kind: '', label: 'uirAiActivityFilterAll' },
+  { kind: 'group_message', label: 'uirAiOpsGroupMessages' },
+  { kind: 'moment_comment', label: 'uirAiOpsMomentComments' },
+  { kind: 'private_reply', label: 'uirAiOpsPrivateReplies' },
+  { kind: 'dm_proactive', label: 'uirAdminAiProactiveLabel' },
+] as const;
+
+/** The keys of what is asked before something is deleted, without "Title" and "Body". */
+const DELETE_TEXTS: Record<string, string> = {
+  group_message: 'uirAiActivityDeleteMsg',
+  moment_comment: 'uirAiActivityDeleteComment',
+  dm_proactive: 'uirAiActivityDeleteDmProactive',
+};
+
+async function openInContext({ kind, target, clientMsgID, deletedAt }: AiActivityItem): Promise<void> {
+  if (kind === 'moment_comment') {
+    pushPage(target.type === 'moment' ? `/moments?focus=${encodeURIComponent(target.id)}` : '/moments');
+    return;
+  }
+  const place = deletedAt > 0 ? undefined : clientMsgID || undefined;
+  try {
+    await (kind === 'group_message' ? openGroupConversation : openSingleChat)(target.id, place);
+  } catch (error) {
+    console.warn('[ai-activity] open in context failed', error);
+    showToast(tMobile('uirAiActivityLoadFailed'), 'error');
+  }
+}
+
+async function confirmDelete({ id, kind }: AiActivityItem): Promise<void> {
+  const key = DELETE_TEXTS[kind] ?? 'uirAiActivityDeleteReply';
+  const isConfirmed = await showConfirm({
+    title: tMobile(`${key}Title`),
+    content: tMobile(`${key}Body`),
+    okText: tMobile('uirAiActivityDelete'),
+    danger: true,
+  });
+  if (!isConfirmed) return;
+  try {
+    await deleteAiActivityEntry(id);
+  } catch (error) {
+    console.warn('[ai-activity] delete failed', error);
+    showToast(tMobile('uirAiActivityDeleteFailed'), 'error');
+  }
+}
+
+function showMore(item: AiActivityItem): void {
+  const open = {
+    label: tMobile('uirAiActivityOpenInContext'),
+    icon: <SquareArrowOutUpRight className="vq-icon" />,
+    onSelect: () => void openInContext(item),
+  };
+  const remove = {
+    label: tMobile('uirAiActivityDelete'),
+    icon: <Trash2 className="vq-icon" />,
+    danger: true,
+    onSelect: () => void confirmDelete(item),
+  };
+  showActionSheet({ items: item.deletedAt > 0 ? [open] : [open, remove] });
+}
+
+function ActivityFilters() {
+  const t = useTexts();
+  const filter = useAiActivity((state) => state.filter);
+  const accounts = useAiActivity((state) => state.accounts);
+  const groups = useAiActivity((state) => state.groupFacets);
+  const account = accounts.find(({ userID }) => userID === filter.aiUserID);
+  const group = groups.find(({ id }) => id === filter.groupID);
+
+  const pickAccount = () => {
+    const all = { value: '', label: t('uirAiActivityAllAccounts') };
+    showPicker({
+      title: t('uirAiActivityFilterAccount'),
+      options: [all, ...accounts.map((each) => ({ value: each.userID, label: displayNameOf(each) }))],
+      chosen: filter.aiUserID,
+      onPick: (aiUserID) => setAiActivityFilter({ aiUserID }),
+    });
+  };
+  const pickGroup = () => {
+    const all = { value: '', label: t('uirAiActivityAllGroups') };
+    showPicker({
+      title: t('uirAiActivityFilterGroup'),
+      options: [all, ...groups.map(({ id, name }) => ({ value: id, label: name || id }))],
+      chosen: filter.groupID,
+      onPick: (groupID) => setAiActivityFilter({ groupID }),
+    });
+  };
+
+  return (
+    <FilterChipBar
+      ariaLabel={t('uirAiActivityTitle')}
+      groups={[
+        KIND_CHIPS.map(({ kind, label }) => ({
+          id: kind || 'all',
+          label: t(label),
+          selected: filter.kind === kind,
+          onClick: () => {
+            if (filter.kind !== kind) setAiActivityFilter({ kind });
+          },
+        })),
+        [
+          {
+            id: 'account',
+            label: account?.nickname ?? t('uirAiActivityFilterAccount'),
+            selected: filter.aiUserID !== '',
+            dropdown: true,
+            onClick: pickAccount,
+          },
+          {
+            id: 'group',
+            label: group ? group.name || group.id : t('uirAiActivityFilterGroup'),
+            selected: filter.groupID !== '',
+            dropdown: true,
+            onClick: pickGroup,
+          },
+        ],
+      ]}
+    />
+  );
+}
+
+function ActivityList() {
+  const t = useTexts();
+  const items = useAiActivity((state) => state.items);
+  const more = useAiActivity((state) => state.more);
+  const expandedID = useAiActivity((state) => state.expandedID);
+  const loadMore = () => (more === 'error' ? retryMoreAiActivity() : void loadMoreAiActivity());
+  return (
+    <div className="vq-page__pad" data-testid="ai-activity">
+      <PagedFooter status={more} onLoadMore={loadMore} endLabel={t('uirAiActivityNoMore')}>
+        {groupByDay(items, ({ createdAt }) => createdAt).map((day) => (
+          <ListSection key={day[0].id} title={formatDayLabel(day[0].createdAt)} inset="avatar">
+            {day.map((item) => (
+              <ActivityRow
+                key={item.id}
+                item={item}
+                expanded={item.id === expandedID}
+                onClick={() => toggleAiActivityExpanded(item.id)}
+                onMore={() => showMore(item)}
+              />
+            ))}
+          </ListSection>
+        ))}
+      </PagedFooter>
+    </div>
+  );
+}
+
+const refresh = () => loadAiActivityFirstPage().catch(() => {}); // the page shows the state of the store
+
+/** All that the operator's AI has said. */
+export default function AiActivityPage() {
+  const t = useTexts();
+  const kind = useRouteQuery().get('kind') ?? '';
+  const { status, permissionDenied, items, filter } = useAiActivity();
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  useBottomFill(scroller, 'cards', CARD_BARS);
+  useEffect(() => openAiActivity(kind), [kind]);
+  const isEmpty = status === 'data' && items.length === 0;
+  return (
+    <>
+      <TopBar back title={t('uirAiActivityTitle')} />
+      <ActivityFilters />
+      <PullToRefresh onRefresh={refresh} scrollerRef={setScroller}>
+        <AsyncView
+          fill
+          slot="ai-activity"
+          status={isEmpty ? 'empty' : items.length > 0 ? 'data' : status}
+          skeleton={<SkeletonList variant="contact" count={6} card />}
+          empty={{
+            icon: <History className="vq-icon" />,
+            ...(isAiActivityFiltered(filter)
+              ? { titleKey: 'uirAiActivityEmptyFiltered' }
+              : { titleKey: 'uirAiActivityEmpty', descriptionKey: 'uirAiActivityEmptyHint' }),
+          }}
+          errorTitleKey={permissionDenied ? 'uirAdminNoPermission' : 'uirAiActivityLoadFailed'}
+          errorDescriptionKey=""
+          onRetry={() => void refresh()}
+        >
+          <ActivityList />
+        </AsyncView>
+      </PullToRefresh>
+    </>
+  );
+}

@@ -1,0 +1,78 @@
+import { useState } from 'react';
+import { tMobile } from '@/i18n/i18n';
+import { Button } from '@/ui/Button';
+import { type FormSheetHandle, showFormSheet, showToast } from '@/ui/feedback';
+import { TextField } from '@/ui/TextField';
+import { useTexts } from '@/ui/useTexts';
+import './createZombiesForm.css';
+import { useDigitsOnly } from './useDigitsOnly';
+import { clampZombieBatch, parseZombieBatchCount, remainingZombieQuota, zombieQuotaLabel } from './zombieRules';
+import { createZombies, useZombies } from './zombieStore';
+
+function CreateZombiesForm({ onClose }: { onClose: () => void }) {
+  const t = useTexts();
+  const permission = useZombies((state) => state.permission);
+  const creating = useZombies((state) => state.creating);
+  const remaining = remainingZombieQuota(permission);
+  const max = clampZombieBatch(remaining);
+  const [text, setText] = useState(max > 0 ? '1' : '0');
+  const field = useDigitsOnly(setText);
+  const count = parseZombieBatchCount(text, max);
+  const canCreate = count !== null && max > 0;
+
+  const submit = async () => {
+    if (count === null || !canCreate || creating) return;
+    try {
+      const created = await createZombies(count);
+      if (!created) return;
+      onClose();
+      showToast(t('uirZombieCreated', { n: created.total, count: created.total }), 'success');
+      if (created.warnings?.includes('zombieAvatarPoolInsufficient')) showToast(t('uirZombieAvatarPoolLow'), 'error');
+    } catch (error) {
+      console.warn('[zombies] create failed', error);
+      showToast(t('operationFailed'), 'error');
+    }
+  };
+
+  const quota = zombieQuotaLabel(remaining, permission?.limitedBy);
+  const hint = [t(quota.key, { n: quota.n }), remaining > max && max > 0 && t('uirZombieBatchMax', { n: max })];
+  return (
+    <div className="vq-aicreate" data-testid="ai-account-create">
+      <div className="vq-aicreate__count">
+        <TextField
+          ref={field.ref}
+          label={t('uirZombieCreateCount')}
+          kind="number"
+          defaultValue={text}
+          maxLength={2}
+          counter={false}
+          disabled={max === 0}
+          autoFocus={max > 0}
+          error={max > 0 && count === null}
+          enterKeyHint="done"
+          onChange={field.onChange}
+          onSubmit={() => void submit()}
+        />
+        <p className="vq-num" data-tone={canCreate ? undefined : 'warning'}>
+          {hint.filter(Boolean).join(' · ')}
+        </p>
+      </div>
+      <div className="vq-aicreate__buttons">
+        <Button variant="secondary" size="lg" block onClick={onClose}>
+          {t('cancel')}
+        </Button>
+        <Button size="lg" block disabled={!canCreate} loading={creating} onClick={() => void submit()}>
+          {t('uirZombieCreateConfirm')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** Asks how many AI accounts there shall be, and makes them. */
+export function showCreateZombies(): void {
+  const sheet: FormSheetHandle = showFormSheet({
+    title: tMobile('uirZombieCreateTitle'),
+    content: <CreateZombiesForm onClose={() => sheet.close()} />,
+  });
+}

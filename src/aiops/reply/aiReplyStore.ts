@@ -1,0 +1,258 @@
+import { create } from 'zustand';
+import { isAiPermissionDenied } from '@/aiops/aiOpsStore';
+import { requestGroupPumpConfig } from '@/aiops/groupPumpApi';
+import { fetchAiOverview, invalidateAiOverview } from '@/api/aiOpsApi';
+import {
+  addReplyPersonaTemplate,
+  deleteReplyPersonaTemplate,
+  getAiConfig,
+  getReplyPersonaTemplates,
+  saveAiConfig,
+  searchUsersByKeyword,
+  updateReplyPersonaTemplate,
+} from '@/api/managerApi';
+import { fieldsOf, textOf } from '@/base/records';
+import { MAX_LISTED_NAMES } from '@/format/names';
+import { i18n } from '@/i18n/i18n';
+import { resolveDisplayNames } from '@/store/displayNames';
+import {
+  draftsDiffer,
+  invalidScopeIDs,
+  isFreshConfig,
+  isScopeIncludeEmpty,
+  parseAiReplyConfig,
+  serializeAiReplyConfig,
+} from './aiReplyModel';
+import { personaTemplatePayload } from './personaCard';
+import { type AiReplyDraft, DEFAULT_QUIET_WINDOW, type ReplyPersona, type ReplyPersonaTemplate } from './replyConfig';
+
+interface PersonaCard {
+  /** a template is looked at, one of the operator's own is changed, or a new one is written */
+  mode: 'use' | 'edit' | 'create';
+  /** '' when nothing is changed */
+  editingID: string;
+  form: ReplyPersona;
+  saving: boolean;
+}
+
+interface AiReplyState {
+  status: 'loading' | 'data' | 'error';
+  permissionDenied: boolean;
+  /** as last loaded or saved */
+  base: AiReplyDraft | null;
+  draft: AiReplyDraft | null;
+  /** had never been set up when it was loaded */
+  fresh: boolean;
+  saving: boolean;
+  todayReplies: number | null;
+  paused: string;
+  quiet: { start: number; end: number };
+  templates: { status: 'loading' | 'data' | 'error'; items: ReplyPersonaTemplate[] };
+  /** the operator's own users; null while they are not known */
+  owned: ReadonlySet<string> | null;
+  ownedFailed: boolean;
+  /** the server refused them */
+  invalidIDs: string[];
+  card: PersonaCard | null;
+}
+
+const INITIAL: AiReplyState = {
+  status: 'loading',
+  permissionDenied: false,
+  base: null,
+  draft: null,
+  fresh: false,
+  saving: false,
+  todayReplies: null,
+  paused: 'none',
+  quiet: DEFAULT_QUIET_WINDOW,
+  templates: { status: 'loading', items: [] },
+  owned: null,
+  ownedFailed: false,
+  invalidIDs: [],
+  card: null,
+};
+
+const OWNED_PAGE = 100;
+const OWNED_MAX = 2000;
+
+export const useAiReplyStore = create<AiReplyState>()(() => INITIAL);
+const { getState, setState } = useAiReplyStore;
+export const getAiReplyState = getState;
+
+/** Only the latest load of each kind writes, and none after a reset. */
+let configLoad = 0;
+let ownedLoad = 0;
+
+async function loadOverviewBits(load: number): Promise<void> {
+  try {
+    const { today, paused, groups } = await fetchAiOverview();
+    if (load !== configLoad) return;
+    setState({ todayReplies: today?.privateReplies ?? 0, paused: paused?.state ?? 'none' });
+    const [group] = groups ?? [];
+    if (!group) return;
+    const { quietStartMinute: start, quietEndMinute: end } = fieldsOf(
+      (await requestGroupPumpConfig(group.groupID)).data,
+    );
+    if (load === configLoad && typeof start === 'number' && typeof end === 'number')
+      setState({ quiet: { start, end } });
+  } catch (error) {
+    console.warn('[ai-reply] overview bits failed', error);
+  }
+}
+
+export async function loadAiReply(): Promise<void> {
+  configLoad += 1;
+  const load = configLoad;
+  setState({ status: 'loading', permissionDenied: false });
+  try {
+    const draft = parseAiReplyConfig((await getAiConfig()).data);
+    if (load !== configLoad) return;
+    setState({ base: draft, draft, fresh: isFreshConfig(draft), invalidIDs: [], status: 'data' });
+    void loadOverviewBits(load);
+    if (draft.userList.length > 0) void loadOwnedUsers();
+  } catch (error) {
+    if (load !== configLoad) return;
+    console.warn('[ai-reply] load failed', error);
+    setState({ status: 'error', permissionDenied: isAiPermissionDenied(error) });
+  }
+}
+
+export function resetAiReply(): void {
+  configLoad += 1;
+  ownedLoad += 1;
+  setState(INITIAL);
+}
+
+export function updateDraft(change: (draft: AiReplyDraft) => AiReplyDraft): void {
+  const { draft } = getState();
+  if (draft) setState({ draft: change(draft) });
+}
+
+export const isDirty = ({ base, draft }: Pick<AiReplyState, 'base' | 'draft'>): boolean =>
+  base !== null && draft !== null && draftsDiffer(base, draft);
+export const isAiReplyDirty = (): boolean => isDirty(getState());
+
+const resolveNamesOf = (userIDs: readonly string[]) => void resolveDisplayNames(userIDs.slice(0, MAX_LISTED_NAMES));
+
+/** Those whom the server does not take for the operator's users. */
+function refusedIDsOf(error: unknown): string[] {
+  const { invalidUserIDs } = fieldsOf(fieldsOf(error).data);
+  return Array.isArray(invalidUserIDs) ? invalidUserIDs.filter((userID) => typeof userID === 'string') : [];
+}
+
+export async function saveAiReply(): Promise<'busy' | 'scopeEmpty' | 'scopeInvalid' | 'ok'> {
+  const state = getState();
+  const { draft } = state;
+  if (!draft || state.saving) return 'busy';
+  if (isScopeIncludeEmpty(draft)) return 'scopeEmpty';
+  if (invalidScopeIDs(draft, state).length > 0) return 'scopeInvalid';
+  setState({ saving: true });
+  try {
+    await saveAiConfig({ ...serializeAiReplyConfig(draft) });
+    invalidateAiOverview();
+    setState({ base: draft });
+    return 'ok';
+  } catch (error) {
+    const refused = refusedIDsOf(error);
+    if (refused.length === 0) throw error;
+    setState(({ invalidIDs }) => ({ invalidIDs: [...new Set([...invalidIDs, ...refused])] }));
+    resolveNamesOf(refused);
+    return 'scopeInvalid';
+  } finally {
+    setState({ saving: false });
+  }
+}
+
+async function fetchOwnedUserIDs(): Promise<Set<string>> {
+  const owned = new Set<string>();
+  for (let page = 1; ; page++) {
+    const { users = [] } = (await searchUsersByKeyword('', page, OWNED_PAGE)).data;
+    for (const { userID } of users) owned.add(userID);
+    if (users.length < OWNED_PAGE || owned.size >= OWNED_MAX) return owned;
+  }
+}
+
+export async function loadOwnedUsers(): Promise<void> {
+  ownedLoad += 1;
+  const load = ownedLoad;
+  setState({ ownedFailed: false });
+  try {
+    const owned = await fetchOwnedUserIDs();
+    if (load !== ownedLoad) return;
+    setState({ owned });
+    const { draft, invalidIDs } = getState();
+    if (draft) resolveNamesOf(invalidScopeIDs(draft, { owned, invalidIDs }));
+  } catch (error) {
+    if (load !== ownedLoad) return;
+    console.warn('[ai-reply] owned users failed', error);
+    setState({ ownedFailed: true });
+  }
+}
+
+export function removeScopeIDs(userIDs: readonly string[]): void {
+  const stays = (userID: string) => !userIDs.includes(userID);
+  updateDraft((draft) => ({ ...draft, userList: draft.userList.filter(stays) }));
+  setState(({ invalidIDs }) => ({ invalidIDs: invalidIDs.filter(stays) }));
+}
+
+// Personas
+
+const templateLanguage = (): 'zh' | 'en' => (/^zh/i.test(i18n.resolvedLanguage ?? i18n.language) ? 'zh' : 'en');
+
+export async function loadPersonaTemplates(): Promise<ReplyPersonaTemplate[]> {
+  setState(({ templates: { items } }) => ({ templates: { status: 'loading', items } }));
+  try {
+    const { items = [] } = (await getReplyPersonaTemplates<ReplyPersonaTemplate>(templateLanguage())).data;
+    setState({ templates: { status: 'data', items } });
+    return items;
+  } catch (error) {
+    console.warn('[ai-reply] templates failed', error);
+    setState({ templates: { status: 'error', items: [] } });
+    return [];
+  }
+}
+
+export const openPersonaCard = (mode: PersonaCard['mode'], form: ReplyPersona, editingID = ''): void =>
+  setState({ card: { mode, editingID, form, saving: false } });
+
+export function updateCardForm(change: (form: ReplyPersona) => ReplyPersona): void {
+  const { card } = getState();
+  if (card) setState({ card: { ...card, form: change(card.form) } });
+}
+
+export const closePersonaCard = (): void => setState({ card: null });
+
+const setCardSaving = (saving: boolean) => setState(({ card }) => ({ card: card && { ...card, saving } }));
+
+/** Adds the card as a template or changes the one that it was made of; gives the form as it was saved. */
+export async function savePersonaCard(): Promise<ReplyPersona> {
+  const { card } = getState();
+  if (!card || card.saving) throw new Error('busy');
+  setCardSaving(true);
+  try {
+    const { mode, form, editingID } = card;
+    const body = personaTemplatePayload(form, templateLanguage());
+    const { data } = await (mode === 'edit'
+      ? updateReplyPersonaTemplate({ ...body, templateID: editingID })
+      : addReplyPersonaTemplate(body));
+    const templateID = textOf(fieldsOf(data).templateID) || editingID;
+    await loadPersonaTemplates();
+    return { ...form, templateID };
+  } finally {
+    setCardSaving(false);
+  }
+}
+
+const withoutTemplate = (draft: AiReplyDraft | null, templateID: string): AiReplyDraft | null =>
+  draft?.persona.templateID === templateID ? { ...draft, persona: { ...draft.persona, templateID: '' } } : draft;
+
+/** A configuration that was made with it keeps its texts. */
+export async function deletePersonaTemplate(templateID: string): Promise<void> {
+  await deleteReplyPersonaTemplate(templateID);
+  setState(({ base, draft }) => ({
+    base: withoutTemplate(base, templateID),
+    draft: withoutTemplate(draft, templateID),
+  }));
+  await loadPersonaTemplates();
+}
