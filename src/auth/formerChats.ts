@@ -1,4 +1,4 @@
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
 
@@ -8,9 +8,13 @@ import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
 
+/** What the servers tell again: names of groups, and how packets and transfers ended. */
+const CACHE_KEYS = ['vrel:groupnames:', 'vrel_packet_status_v1:', 'vrel_transfer_truth_v1:'];
+
 let clearing: Promise<void> = Promise.resolve();
 
 function clearChats(): void {
+  removeLocalStarting(...CACHE_KEYS);
   clearing = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),

@@ -20,7 +20,7 @@ import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession, waitForStoredCredentials } from '@/im/session/storedSession';
 import { clearCameraCapture } from '@/media/cameraMarks';
 import { stopShellPush } from '@/notifications/nativePush';
-import { closeShownNotifications } from '@/notifications/serviceWorkerBridge';
+import { closeShownNotifications, postDisplayNamesToServiceWorker } from '@/notifications/serviceWorkerBridge';
 import { clearPayoutMemory } from '@/store/payoutMemory';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
@@ -76,6 +76,7 @@ const USER_TRACES: (() => unknown)[] = [
   clearCameraCapture,
   clearPreventiveRestore,
   dropPictures,
+  () => postDisplayNamesToServiceWorker({}),
   () => clearConversationSnapshot(formerUserID()),
   () => deleteIndexedDbQuietly(UNSENT_FILES_DATABASE),
 ];

@@ -32,6 +32,16 @@ const session = () => sessionStorage;
 export const readLocal = (key: string) => read(local, key);
 export const writeLocal = (key: string, value: string) => write(local, key, value);
 export const removeLocal = (key: string) => remove(local, key);
+/** Every entry whose key begins so. */
+export function removeLocalStarting(...beginnings: string[]): void {
+  try {
+    for (const key of Object.keys(localStorage)) {
+      if (beginnings.some((beginning) => key.startsWith(beginning))) removeLocal(key);
+    }
+  } catch {
+    // as above
+  }
+}
 /** Session storage lives as long as the browser tab, reloads included. */
 export const readSession = (key: string) => read(session, key);
 export const writeSession = (key: string, value: string) => write(session, key, value);
