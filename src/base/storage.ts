@@ -30,6 +30,15 @@ const local = () => localStorage;
 const session = () => sessionStorage;
 
 export const readLocal = (key: string) => read(local, key);
+/** The list that is stored there as JSON; whatever else is found counts as empty. */
+export function readLocalList(key: string): unknown[] {
+  try {
+    const stored: unknown = JSON.parse(readLocal(key) ?? '[]');
+    return Array.isArray(stored) ? stored : [];
+  } catch {
+    return [];
+  }
+}
 export const writeLocal = (key: string, value: string) => write(local, key, value);
 export const removeLocal = (key: string) => remove(local, key);
 /** Every entry whose key begins so. */

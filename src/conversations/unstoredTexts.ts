@@ -1,6 +1,7 @@
 import { getUserID } from '@/api/credentials';
 import { randomUuid } from '@/base/ids';
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { isRecord } from '@/base/records';
+import { readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
 import type { SendTarget, TextInput } from './buildMessages';
 
@@ -22,14 +23,8 @@ export interface HeldText {
 
 const storageKey = () => `vrel:unstoredtexts:${getUserID()}`;
 
-function readAll(): UnstoredText[] {
-  try {
-    const stored: unknown = JSON.parse(readLocal(storageKey()) ?? '[]');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
-  }
-}
+const isUnstoredText = (value: unknown): value is UnstoredText => isRecord(value) && typeof value.id === 'string';
+const readAll = () => readLocalList(storageKey()).filter(isUnstoredText);
 
 /** Read anew for every change: other windows of the same person write here too. */
 function replace(id: string, text?: UnstoredText): void {

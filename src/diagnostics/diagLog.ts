@@ -1,5 +1,5 @@
 import { isRecord } from '@/base/records';
-import { readLocal, writeLocal } from '@/base/storage';
+import { readLocalList, writeLocal } from '@/base/storage';
 import { redactSecrets } from './redact';
 
 type DiagLevel = 'info' | 'warn' | 'error';
@@ -28,17 +28,10 @@ const isEntry = (value: unknown): value is DiagEntry => isRecord(value) && typeo
 export function loadDiagRing(): void {
   if (loaded) return;
   loaded = true;
-  try {
-    const stored: unknown = JSON.parse(readLocal(RING_KEY) ?? '[]');
-    if (Array.isArray(stored)) {
-      ring = stored
-        .slice(-DIAG_RING_MAX)
-        .filter(isEntry)
-        .map((entry) => ({ ...entry, msg: redactSecrets(entry.msg) }));
-    }
-  } catch {
-    ring = [];
-  }
+  ring = readLocalList(RING_KEY)
+    .slice(-DIAG_RING_MAX)
+    .filter(isEntry)
+    .map((entry) => ({ ...entry, msg: redactSecrets(entry.msg) }));
 }
 
 function store(): void {

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { readLocal, writeLocal } from '@/base/storage';
+import { readLocalList, writeLocal } from '@/base/storage';
 import type { ImFriendApplication, ImGroupApplication } from '@/im/types';
 import { selfUserID } from './useUserStore';
 
@@ -16,15 +16,8 @@ const MAX_KEYS = 2000;
 
 const storageKey = (kind: ApplicationKind, owner: string) => `vq.appRead.${kind}.${owner}`;
 
-function readStoredKeys(kind: ApplicationKind, owner: string): Set<string> {
-  if (!owner) return new Set();
-  try {
-    const stored: unknown = JSON.parse(readLocal(storageKey(kind, owner)) ?? '[]');
-    return new Set(Array.isArray(stored) ? stored.filter((key): key is string => typeof key === 'string') : []);
-  } catch {
-    return new Set();
-  }
-}
+const readStoredKeys = (kind: ApplicationKind, owner: string): Set<string> =>
+  new Set(owner ? readLocalList(storageKey(kind, owner)).filter((key) => typeof key === 'string') : []);
 
 export const useApplicationReadStore = create<ApplicationReadState>()(() => ({
   owner: '',

@@ -1,21 +1,13 @@
 import { create } from 'zustand';
-import { readLocal, writeLocal } from '@/base/storage';
+import { readLocalList, writeLocal } from '@/base/storage';
 
 const keyOf = (userID: string) => `${userID}_quickReplies`;
 
 /** By user; kept here too, since storage may refuse what is written. */
 const useQuickReplyStore = create<Record<string, readonly string[]>>()(() => ({}));
 
-function readStored(userID: string): readonly string[] {
-  try {
-    const stored: unknown = JSON.parse(readLocal(keyOf(userID)) ?? '[]');
-    return Array.isArray(stored) ? stored.filter((text) => typeof text === 'string') : [];
-  } catch {
-    return [];
-  }
-}
-
-const repliesOf = (userID: string): readonly string[] => useQuickReplyStore.getState()[userID] ?? readStored(userID);
+const repliesOf = (userID: string): readonly string[] =>
+  useQuickReplyStore.getState()[userID] ?? readLocalList(keyOf(userID)).filter((text) => typeof text === 'string');
 
 function write(userID: string, replies: readonly string[]): void {
   useQuickReplyStore.setState({ [userID]: replies });

@@ -1,4 +1,4 @@
-import { readLocal, writeLocal } from '@/base/storage';
+import { readLocalList, writeLocal } from '@/base/storage';
 
 const KEY = 'vrel:emoji:recent';
 const RECENT_EMOJI_MAX = 32;
@@ -7,15 +7,11 @@ const RECENT_EMOJI_MAX = 32;
 let unstored: string[] | undefined;
 
 /** The emoji used last, the latest first. */
-export function readRecentEmoji(): string[] {
-  if (unstored) return unstored;
-  try {
-    const stored: unknown = JSON.parse(readLocal(KEY) ?? '[]');
-    return Array.isArray(stored) ? stored.filter((emoji) => typeof emoji === 'string').slice(0, RECENT_EMOJI_MAX) : [];
-  } catch {
-    return [];
-  }
-}
+export const readRecentEmoji = (): string[] =>
+  unstored ??
+  readLocalList(KEY)
+    .filter((emoji) => typeof emoji === 'string')
+    .slice(0, RECENT_EMOJI_MAX);
 
 export function noteEmojiUse(emoji: string): void {
   const others = readRecentEmoji().filter((other) => other !== emoji);

@@ -1,5 +1,5 @@
 import { apiBase } from '@/base/config';
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import {
   buildBaseItem,
   isDesktopCase,
@@ -62,14 +62,7 @@ const isItem = (value: unknown): value is StartupItem => {
   return typeof item?.rid === 'string' && typeof item.ver === 'string' && typeof item.m === 'object' && item.m !== null;
 };
 
-function readQueue(): StartupItem[] {
-  try {
-    const stored: unknown = JSON.parse(readLocal(QUEUE_KEY) ?? '[]');
-    return Array.isArray(stored) ? stored.filter(isItem).slice(-QUEUE_STORED_MAX) : [];
-  } catch {
-    return [];
-  }
-}
+const readQueue = () => readLocalList(QUEUE_KEY).filter(isItem).slice(-QUEUE_STORED_MAX);
 
 function addCoreMetrics(item: StartupItem, startedAt: number, now: number): void {
   let timing = core.timing;
