@@ -6,6 +6,7 @@ import { tMobile } from '@/i18n/i18n';
 import { getNotificationPermissionAdapter, type NotificationPermissionState } from '@/notifications/permission';
 import { showConfirm, showToast } from '@/ui/feedback';
 import type { CallPermissions } from './callPorts';
+import { isDenial, stopStream } from './mediaDevices';
 import { openPopupPermissionSettings, PERMISSION_SETTINGS_TARGET, probeMicrophone } from './micProbe';
 
 const GUIDE_KEY = 'vrel.call.notifyGuideAt';
@@ -53,17 +54,16 @@ let isMicrophoneBlocked = false;
 export const callPermissions: CallPermissions = {
   async ensureMic() {
     const probe = await probeMicrophone();
-    if (probe.status === 'granted') for (const track of probe.stream.getTracks()) track.stop();
+    if (probe.status === 'granted') stopStream(probe.stream);
     isMicrophoneBlocked = probe.status === 'blocked';
     return probe.status !== 'blocked' && probe.status !== 'denied';
   },
   async ensureCam() {
     try {
-      const stream = await navigator.mediaDevices.getUserMedia({ video: true });
-      for (const track of stream.getTracks()) track.stop();
+      stopStream(await navigator.mediaDevices.getUserMedia({ video: true }));
       return true;
     } catch (error) {
-      return !(error instanceof Error && ['NotAllowedError', 'PermissionDeniedError'].includes(error.name));
+      return !isDenial(error);
     }
   },
   beforeOutgoingMedia: () => (isAndroidShell ? once('guide', runCallNotifyGuide) : Promise.resolve()),

@@ -3,15 +3,14 @@ import { isAndroidShell } from '@/base/runtime';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import type { CallUi } from './callState';
+import { permissionState, stopStream } from './mediaDevices';
 import { useCallStore } from './useCallStore';
 
 async function isCameraAllowed(): Promise<boolean> {
+  if (!isAndroidShell) return (await permissionState('camera')) === 'granted';
   try {
-    if (isAndroidShell) {
-      const { camera } = await VrelCall.getMediaPermissions();
-      return camera === true || camera === 'granted';
-    }
-    return (await navigator.permissions.query({ name: 'camera' })).state === 'granted';
+    const { camera } = await VrelCall.getMediaPermissions();
+    return camera === true || camera === 'granted';
   } catch {
     return false;
   }
@@ -28,10 +27,6 @@ async function openPreview(): Promise<MediaStream | null> {
   }
 }
 
-const stop = (stream: MediaStream | null) => {
-  for (const track of stream?.getTracks() ?? []) track.stop();
-};
-
 const generations = createGenerationCounter();
 let isOpening = false;
 
@@ -40,8 +35,10 @@ export function syncIncomingPreview({ phase, media }: CallUi): void {
   const { preview } = useCallStore.getState();
   if (phase !== 'ringingIn' || !media.localPreview) {
     generations.bump();
-    stop(preview);
-    if (preview) useCallStore.setState({ preview: null });
+    if (preview) {
+      stopStream(preview);
+      useCallStore.setState({ preview: null });
+    }
     return;
   }
   if (preview || isOpening) return;
@@ -50,6 +47,6 @@ export function syncIncomingPreview({ phase, media }: CallUi): void {
   void openPreview().then((stream) => {
     isOpening = false;
     if (generations.isCurrent(generation)) useCallStore.setState({ preview: stream });
-    else stop(stream);
+    else if (stream) stopStream(stream);
   });
 }

@@ -1,5 +1,6 @@
 import { VrelCall } from '@/base/plugins';
 import { isAndroidShell, isIos } from '@/base/runtime';
+import { permissionState } from './mediaDevices';
 
 /** A refusal that came faster than anybody can answer a question means that nobody was asked. */
 const ANSWERED_REFUSAL_MS = 350;
@@ -13,8 +14,6 @@ export type MicFailure = 'unsupported' | 'insecure' | 'blocked' | 'no-device' | 
 export type MicProbe =
   { status: 'granted'; stream: MediaStream; prompted: boolean } | { status: MicFailure; prompted: boolean };
 
-type PriorState = PermissionState | 'unknown';
-
 /** Where a blocked permission is given back. */
 export const PERMISSION_SETTINGS_TARGET = isAndroidShell ? 'android-settings' : isIos ? 'ios-settings' : 'browser';
 
@@ -27,14 +26,10 @@ export async function openPopupPermissionSettings(): Promise<boolean> {
   );
 }
 
-async function priorState(): Promise<PriorState> {
-  try {
-    const { state } = await navigator.permissions.query({ name: 'microphone' });
-    // The shell's web view says "denied" and "prompt" without knowing what the phone allows.
-    return isAndroidShell && state !== 'granted' ? 'unknown' : state;
-  } catch {
-    return 'unknown';
-  }
+async function priorState(): Promise<PermissionState | 'unknown'> {
+  const state = await permissionState('microphone');
+  // The shell's web view says "denied" and "prompt" without knowing what the phone allows.
+  return isAndroidShell && state !== 'granted' ? 'unknown' : state;
 }
 
 async function lacksMicrophone(): Promise<boolean> {

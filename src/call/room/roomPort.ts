@@ -1,23 +1,13 @@
 import type { CallEvent } from '@/call/callEvents';
 import type { RoomPort } from '@/call/callPorts';
 import type { CallPhase } from '@/call/callState';
+import { isDenial, permissionState } from '@/call/mediaDevices';
 import { setNativeSpeaker } from '@/call/nativeCall';
 import { diagLog } from '@/diagnostics/diagLog';
 import type { MediaRoom, RoomSignal } from './mediaRoom';
 import { createDebouncedBanner, createPeerDownBanner, createStallDetector, ROOM_HEALTH_TUNING } from './roomBanners';
 
 type Sink = (event: CallEvent) => void;
-
-const isDenial = (error: unknown) =>
-  error instanceof Error && (error.name === 'NotAllowedError' || error.name === 'PermissionDeniedError');
-
-async function permissionState(name: 'microphone' | 'camera'): Promise<PermissionState | 'unknown'> {
-  try {
-    return (await navigator.permissions.query({ name })).state;
-  } catch {
-    return 'unknown';
-  }
-}
 
 /** Which device was refused; the microphone when nobody can tell, for without it there is no call. */
 async function deniedDevice(): Promise<CallEvent> {

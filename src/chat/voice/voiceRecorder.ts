@@ -1,7 +1,8 @@
+import { stopStream } from '@/call/mediaDevices';
 import { type MicFailure, probeMicrophone } from '@/call/micProbe';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { VOICE_BAR_COUNT, VOICE_MAX_SECONDS, voiceFile, voiceSecondsOf } from './voiceRules';
-import { startVoiceTake, stopStream, type VoiceTake } from './voiceTake';
+import { startVoiceTake, type VoiceTake } from './voiceTake';
 
 const MIN_MS = 1000;
 const LEVEL_SAMPLE_MS = 50;

@@ -1,3 +1,4 @@
+import { stopStream } from '@/call/mediaDevices';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { peakLevelOf } from '@/messages/voiceWaveform';
 
@@ -28,10 +29,6 @@ function createLevelMeter(stream: MediaStream) {
     },
     close: () => void context.close(),
   };
-}
-
-export function stopStream(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop();
 }
 
 interface TakeEvents {
