@@ -20,6 +20,7 @@ const waits = Object.fromEntries(
     payPinLockMs: process.env.PIN_LOCK,
     depositReviewMs: process.env.REVIEW_WAIT,
     withdrawReviewMs: process.env.REVIEW_WAIT,
+    aiPaceMs: process.env.AI_PACE,
   }).flatMap(([name, seconds]) => (Number(seconds) >= 0 && seconds ? [[name, Number(seconds) * 1000]] : [])),
 );
 
@@ -63,6 +64,8 @@ const platform = await startPlatform({
     enforceDevices: DEVICE_ENFORCE !== '0',
     walletCurrency: WALLET_CURRENCY,
     ...waits,
+    // whoever tries it out does not wait for the morning
+    ...(process.env.AI_PACE ? { aiQuietHours: null } : {}),
     ...callSettings(),
   },
 }).catch((error: NodeJS.ErrnoException) => {

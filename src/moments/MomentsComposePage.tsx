@@ -1,11 +1,12 @@
 import { Film, Image, Lock } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { lazy, Suspense, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS, t as translate } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useReloadHold } from '@/store/reloadHold';
+import { useCapabilities } from '@/store/useCapabilities';
 import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { ProgressBar } from '@/ui/ProgressBar';
@@ -18,6 +19,9 @@ import { useDraftMedia } from './useDraftMedia';
 
 /** code points */
 const TEXT_MAX = 1000;
+
+/** Few people have it: its code comes when it is needed. */
+const AiCommentRow = lazy(async () => ({ default: (await import('./AiCommentRow')).AiCommentRow }));
 
 function PostingProgress({ progress }: { progress: PublishProgress | undefined }) {
   const { t } = useTranslation(MOBILE_NS);
@@ -40,6 +44,8 @@ export default function MomentsComposePage() {
   const [isPosting, setIsPosting] = useState(false);
   const [progress, setProgress] = useState<PublishProgress>();
   const [errorKey, setErrorKey] = useState<string>();
+  const { canAiOps } = useCapabilities();
+  const [hasAiComments, setHasAiComments] = useState(true);
   const closePage = useClosePage();
   const draft = useDraftMedia();
   const { pictures, video, pendingPictures, isVideoPending } = draft;
@@ -60,6 +66,7 @@ export default function MomentsComposePage() {
           text: editor.current?.getValue() ?? '',
           images: pictures.map(({ media }) => media),
           video: video && { file: video.media, cover: video.cover, durationSec: video.durationSec },
+          aiComment: canAiOps ? hasAiComments : undefined,
         },
         setProgress,
       );
@@ -155,6 +162,11 @@ export default function MomentsComposePage() {
           onChange={(text) => setHasText(text.trim() !== '')}
         />
         <UploadGrid draft={draft} isPosting={isPosting} hasFailed={errorKey !== undefined} onAdd={showAddSheet} />
+        {canAiOps && (
+          <Suspense>
+            <AiCommentRow disabled={isPosting} onChange={setHasAiComments} />
+          </Suspense>
+        )}
         <p className="vq-compose__foot" data-vq-role="compose-friends-only">
           <Lock className="vq-icon vq-icon--sm" />
           {t('uirComposeFriendsOnly')}

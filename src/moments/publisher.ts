@@ -24,6 +24,8 @@ export interface MomentDraft {
   text: string;
   images: readonly DraftMedia[];
   video?: { file: DraftMedia; cover: DraftMedia; durationSec: number };
+  /** operators only: their AI accounts comment on it */
+  aiComment?: boolean;
 }
 
 export type PublishProgress = { kind: 'images'; done: number; total: number } | { kind: 'video'; fraction: number };
@@ -40,9 +42,9 @@ export function createMomentsPublisher({ upload, publish, newID, selfUserID, sle
   let current: { content: string; requestID: string } | undefined;
 
   /** The same post sent again keeps its ID, so that it is not there twice. */
-  function requestIDFor({ text, images, video }: MomentDraft): string {
+  function requestIDFor({ text, images, video, aiComment }: MomentDraft): string {
     const idsOfVideo = video && [video.file.localID, video.cover.localID];
-    const content = JSON.stringify([text.trim(), images.map(({ localID }) => localID), idsOfVideo]);
+    const content = JSON.stringify([text.trim(), images.map(({ localID }) => localID), idsOfVideo, aiComment]);
     if (current?.content !== content) current = { content, requestID: newID() };
     return current.requestID;
   }
@@ -92,7 +94,14 @@ export function createMomentsPublisher({ upload, publish, newID, selfUserID, sle
 
     const video = draft.video && (await uploadVideo(draft.video));
     const images = await uploadImages(draft.images);
-    const request = { content: draft.text.trim(), images, ...video, requestID };
+    const { aiComment } = draft;
+    const request = {
+      content: draft.text.trim(),
+      images,
+      ...video,
+      ...(aiComment !== undefined && { aiComment }),
+      requestID,
+    };
     await withRetry(async () => asAuthor(() => publish(request)), { isRetryable: hasNoAnswer, sleep });
     current = undefined;
   }

@@ -22,9 +22,11 @@ interface PlatformOptions {
   enforceDevices?: boolean;
   /** until deposits and withdrawals are decided */
   reviewSeconds?: number;
+  /** that the AI takes for a sentence; it then knows no quiet hours either */
+  aiPaceSeconds?: number;
 }
 
-function launch(dataDir: string, port: number, { enforceDevices, reviewSeconds }: PlatformOptions) {
+function launch(dataDir: string, port: number, { enforceDevices, reviewSeconds, aiPaceSeconds }: PlatformOptions) {
   const child = spawn(process.execPath, ['--import', 'tsx', 'platform/server/cli.ts'], {
     env: {
       ...process.env,
@@ -33,6 +35,7 @@ function launch(dataDir: string, port: number, { enforceDevices, reviewSeconds }
       DEMO_PASSWORD,
       DEVICE_ENFORCE: enforceDevices ? '1' : '0',
       REVIEW_WAIT: `${reviewSeconds ?? ''}`,
+      AI_PACE: `${aiPaceSeconds ?? ''}`,
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   });

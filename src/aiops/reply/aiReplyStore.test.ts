@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getAiConfig, saveAiConfig, searchUsersByKeyword } from '@/api/managerApi';
+import {
+  getAiReplyState,
+  isAiReplyDirty,
+  loadAiReply,
+  loadOwnedUsers,
+  resetAiReply,
+  saveAiReply,
+  updateDraft,
+} from './aiReplyStore';
+
+vi.mock('@/api/managerApi');
+vi.mock('@/api/aiOpsApi', () => ({
+  fetchAiOverview: async () => ({}),
+  peekAiOverview: () => null,
+  invalidateAiOverview: () => {},
+}));
+vi.mock('@/store/displayNames', () => ({ resolveDisplayNames: async () => new Map() }));
+
+const config = (data: object) => vi.mocked(getAiConfig).mockResolvedValueOnce({ data } as never);
+
+beforeEach(async () => {
+  resetAiReply();
+  config({ personaName: 'Wren' });
+  await loadAiReply();
+});
+
+test('an earlier load that answers late wipes nothing', async () => {
+  let answer = (_: never) => {};
+  vi.mocked(getAiConfig).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const late = loadAiReply();
+  config({ personaName: 'Anders' });
+  await loadAiReply();
+  updateDraft((draft) => ({ ...draft, purpose: 'comfort' }));
+  answer({ data: { personaName: 'Wren' } } as never);
+  await late;
+  expect(getAiReplyState().draft).toMatchObject({ purpose: 'comfort', persona: { name: 'Anders' } });
+});
+
+test('what is changed while a save runs stays unsaved, and a second save does nothing', async () => {
+  updateDraft((draft) => ({ ...draft, enabled: true }));
+  vi.mocked(saveAiConfig).mockResolvedValue({ data: {} } as never);
+  const saving = saveAiReply();
+  updateDraft((draft) => ({ ...draft, purpose: 'motivate' }));
+  expect(await saveAiReply()).toBe('busy');
+  expect(await saving).toBe('ok');
+  expect(isAiReplyDirty()).toBe(true);
+});
+
+test('a scope with nobody in it, or with somebody else’s users, is not saved', async () => {
+  vi.mocked(saveAiConfig).mockReset();
+  updateDraft((draft) => ({ ...draft, mode: 'include' }));
+  expect(await saveAiReply()).toBe('scopeEmpty');
+  updateDraft((draft) => ({ ...draft, userList: ['ben', 'stranger'] }));
+  vi.mocked(saveAiConfig).mockRejectedValueOnce({ errCode: 1001, data: { invalidUserIDs: ['stranger', 'stranger'] } });
+  expect(await saveAiReply()).toBe('scopeInvalid');
+  expect(getAiReplyState().invalidIDs).toEqual(['stranger']);
+  vi.mocked(searchUsersByKeyword).mockResolvedValue({ data: { users: [{ userID: 'ben' }] } } as never);
+  await loadOwnedUsers();
+  expect(await saveAiReply()).toBe('scopeInvalid');
+  expect(saveAiConfig).toHaveBeenCalledTimes(1);
+});
