@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { isAndroidShell } from '@/base/runtime';
 import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
 import { useDisplayName } from '@/store/displayNames';
@@ -6,6 +6,7 @@ import { useUserView } from '@/store/entityViews';
 import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { FullscreenLayer } from '@/ui/FullscreenLayer';
+import { coverLayers } from '@/ui/layerStack';
 import { type CallViewProps, useCallStatusTexts } from './CallParts';
 import { CallScreen } from './CallScreens';
 import { CallVideo, useRoomVideos } from './CallVideo';
@@ -55,6 +56,8 @@ function useClosedKeyboard(): void {
 function FullCall(props: CallViewProps) {
   const { ui, onCommand } = props;
   useClosedKeyboard();
+  // a sheet or question that is open would lie over the call, and nobody could answer it
+  useLayoutEffect(coverLayers, []);
   const onBack = () => {
     if (ui.phase !== 'ringingIn') onCommand({ type: 'minimize' });
   };

@@ -25,7 +25,10 @@ const inertElements = new Set<Element>();
 const openers = new WeakMap<Element, Element>();
 let stopListening = () => {};
 
-const topLayer = () => openLayers.at(-1);
+/** Those that were open when something took the whole screen: they wait below it, as they are. */
+const coveredLayers = new Set<OpenLayer>();
+
+const topLayer = () => openLayers.findLast((layer) => !coveredLayers.has(layer));
 
 const isDrawnAbove = (a: Element, b: Element) =>
   Boolean(b.compareDocumentPosition(a) & Node.DOCUMENT_POSITION_FOLLOWING);
@@ -92,19 +95,44 @@ export function openLayer(layer: OpenLayer): () => void {
   if (!openLayers.length) stopListening = listen();
   const above = openLayers.findIndex((other) => isDrawnAbove(other.element, layer.element));
   openLayers.splice(above < 0 ? openLayers.length : above, 0, layer);
-  // a layer that stays open has handled the back all the same: what lies below it is out of reach
   const stopBack = registerBackHandler(BACK_PRIORITY.overlay, () => {
-    topLayer()?.dismiss();
+    const top = topLayer();
+    // a layer that stays open has handled the back all the same: what lies below it is out of reach
+    top?.dismiss();
+    return top !== undefined;
   });
   syncInert();
   if (topLayer() === layer) focusInto(layer);
 
   return () => {
     openLayers.splice(openLayers.indexOf(layer), 1);
+    coveredLayers.delete(layer);
     stopBack();
     syncInert();
     if (!openLayers.length) stopListening();
     // React puts the focus back where it was before a change of the page: this comes after it.
     queueMicrotask(() => returnFocus(layer));
+  };
+}
+
+/** Sets the open layers aside, with all that was typed into them, until the result brings them back. */
+export function coverLayers(): () => void {
+  const waiting = openLayers.filter((layer) => !coveredLayers.has(layer));
+  const setCovered = (layer: OpenLayer, covered: boolean) =>
+    layer.element.closest('.vq-overlay')?.toggleAttribute('data-covered', covered);
+  for (const layer of waiting) {
+    coveredLayers.add(layer);
+    setCovered(layer, true);
+  }
+  syncInert();
+
+  return () => {
+    for (const layer of waiting) {
+      coveredLayers.delete(layer);
+      setCovered(layer, false);
+    }
+    syncInert();
+    const top = topLayer();
+    if (top && waiting.includes(top)) focusInto(top);
   };
 }

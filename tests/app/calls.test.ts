@@ -77,6 +77,9 @@ test('two people hear and see each other, also after a lost network, and no devi
   ]);
   const line = await cuttableCall(alice, ben);
 
+  // a sheet that is open waits below the call
+  await ben.getByRole('button', { name: 'Start a call' }).click();
+  await expect(ben.getByRole('dialog')).toBeVisible();
   await dial(alice, 'Voice call');
   await expect(call(ben)).toContainText('Incoming voice call');
   expect(await openDevices(ben)).toEqual([]);
@@ -104,6 +107,7 @@ test('two people hear and see each other, also after a lost network, and no devi
     await expect.poll(() => openDevices(page)).toEqual([]);
   }
   line.close();
+  await expect(ben.getByRole('dialog')).toBeVisible();
 });
 
 test('a call rings on every device, is answered on one, and can be declined or given up', async ({ browser }) => {
