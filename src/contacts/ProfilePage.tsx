@@ -151,6 +151,8 @@ export default function ProfilePage() {
           )}
           {kind !== 'official' && (
             <ProfileMoments
+              // whoever has just become a friend shows more
+              key={`${kind} ${blocked}`}
               userID={userID}
               name={names.shownName}
               isSelf={kind === 'self'}
