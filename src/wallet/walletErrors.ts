@@ -30,6 +30,7 @@ export const WALLET_ERR = {
 } as const;
 
 const TEXT_KEYS: Readonly<Record<number, string>> = {
+  1203: 'errCodeNotInGroup',
   20001: 'payPwdWrongLogin',
   20200: 'errCodeWalletDisabled',
   20201: 'errCodeInsufficientBalance',

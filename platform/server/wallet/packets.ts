@@ -125,6 +125,17 @@ function isInChat({ im }: Platform, { scene, senderID, targetID }: Packet, userI
   return im.roleOf(targetID, userID) > 0 || im.group(targetID)?.status === GROUP_STATUS.dismissed;
 }
 
+/** Whoever took a share may look at it for good, also after leaving the group. */
+const maySee = (platform: Platform, packet: Packet, userID: string) =>
+  isInChat(platform, packet, userID) || ownShare(platform.db, packet.packetID, userID) !== undefined;
+
+function findOwnPacket(platform: Platform, userID: string, packetID: string): Packet {
+  const packet = findPacket(platform.db, packetID);
+  if (packet && maySee(platform, packet, userID)) return packet;
+  if (packet?.scene === 'group') throw new Refusal(1203, 'Only for members of the group');
+  throw new Refusal(20207, 'No such packet');
+}
+
 /** Everybody who sees its card. */
 const onlookers = ({ im }: Platform, { scene, senderID, targetID }: Packet) =>
   scene === 'single' ? [senderID, targetID] : [...new Set([senderID, ...im.membersOf(targetID)])];
@@ -141,8 +152,7 @@ function endPacket(platform: Platform, packet: Packet, status: 'finished' | 'exp
 export function grabPacket(platform: Platform, userID: string, packetID: string): { amountCents: number } {
   const { db } = platform;
   return db.transact(() => {
-    const packet = findPacket(db, packetID);
-    if (!packet || !isInChat(platform, packet, userID)) throw new Refusal(20207, 'No such packet');
+    const packet = findOwnPacket(platform, userID, packetID);
     const grabbed = ownShare(db, packetID, userID);
     if (grabbed !== undefined) return { amountCents: grabbed };
     if (packet.scene === 'single' && packet.senderID === userID) throw notAllowed('It is for the other one');
@@ -198,7 +208,7 @@ export const hasOpenPacket = (db: Db, userID: string) =>
 export const packetStates = (platform: Platform, userID: string, packetIDs: string[]) =>
   packetIDs.flatMap((packetID) => {
     const packet = findPacket(platform.db, packetID);
-    if (!packet || !isInChat(platform, packet, userID)) return [];
+    if (!packet || !maySee(platform, packet, userID)) return [];
     const selfGrabbed = ownShare(platform.db, packetID, userID) !== undefined;
     return { packetID, status: statusAt(packet, platform.now()), selfGrabbed };
   });
@@ -213,8 +223,7 @@ interface Claim {
 
 export function packetDetail(platform: Platform, userID: string, packetID: string) {
   const { db } = platform;
-  const packet = findPacket(db, packetID);
-  if (!packet || !isInChat(platform, packet, userID)) throw new Refusal(20207, 'No such packet');
+  const packet = findOwnPacket(platform, userID, packetID);
   const { senderID, blessing, scene, type, total, count, expireAt } = packet;
   const claims = db.all<Claim>(
     `select claimerID, coalesce(nickname, '') as nickname, coalesce(faceURL, '') as faceURL, amount as amountCents,

@@ -105,7 +105,7 @@ test('a packet gives each member one share, ends with the last, and a dismissed 
   const { data } = await alice.ask('packet/detail', { packetID });
   expect(data.packet).toMatchObject({ status: 'finished', grabbedCount: 3, grabbedCents: 1000, totalCents: 1000 });
   expect(data.selfAmountCents).toBe(amounts[0].amountCents);
-  expect((await dana.ask('packet/grab', { packetID })).errCode).toBe(20207);
+  expect((await dana.ask('packet/grab', { packetID })).errCode).toBe(1203);
   expect((await dana.ask('packet/states', { packetIDs: [packetID] })).data.states).toEqual([]);
 
   const second = await send('pk-second');
