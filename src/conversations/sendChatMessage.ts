@@ -1,3 +1,4 @@
+import { isPageExitError } from '@/api/toast';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { isMessageCreateFailed } from '@/im/guardCreateMessage';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
@@ -99,6 +100,8 @@ async function sendText(target: SendTarget, input: TextInput): Promise<SendResul
     const settled = sendHeld(target, message, held).then((outcome) => [outcome]);
     return { ok: true, messages: [message], settled };
   } catch (error) {
+    // The next page sends it.
+    if (isPageExitError(error)) return { ok: true, messages: [], settled: new Promise(() => {}) };
     return placeUnbuiltText(target, content, held, error);
   }
 }

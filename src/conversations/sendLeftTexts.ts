@@ -26,7 +26,7 @@ export async function sendLeftTexts(): Promise<void> {
     else if (message) {
       echoMessage(target.conversationID, message);
       void sendHeld(target, message, holdText(target, input));
-    } else await sendChatMessage(target, input);
+    } else if (!(await sendChatMessage(target, input)).ok) giveBack(left);
     forgetLeftText(left);
   }
 }

@@ -8,6 +8,8 @@ import type { SendTarget, TextInput } from './buildMessages';
 /** A text that was sent and that the IM core has not written down yet: it would go with the page. */
 export interface UnstoredText {
   id: string;
+  /** the page that it was written on */
+  pageID: string;
   sentAt: number;
   target: SendTarget;
   input: TextInput;
@@ -20,6 +22,8 @@ export interface HeldText {
   /** The core has it, or the person. */
   release(): void;
 }
+
+const PAGE_ID = randomUuid();
 
 const storageKey = () => `vrel:unstoredtexts:${getUserID()}`;
 
@@ -36,7 +40,7 @@ function replace(id: string, text?: UnstoredText): void {
 
 /** Keeps a text beyond the page until the core does. */
 export function holdText(target: SendTarget, input: TextInput): HeldText {
-  const text: UnstoredText = { id: randomUuid(), sentAt: Date.now(), target, input };
+  const text: UnstoredText = { id: randomUuid(), pageID: PAGE_ID, sentAt: Date.now(), target, input };
   replace(text.id, text);
   return {
     builtAs: (message) => replace(text.id, { ...text, message }),
@@ -45,5 +49,5 @@ export function holdText(target: SendTarget, input: TextInput): HeldText {
 }
 
 /** What earlier pages have left, oldest first. */
-export const leftTexts = (): UnstoredText[] => readAll().filter(({ sentAt }) => sentAt < performance.timeOrigin);
+export const leftTexts = (): UnstoredText[] => readAll().filter(({ pageID }) => pageID !== PAGE_ID);
 export const forgetLeftText = ({ id }: UnstoredText): void => replace(id);
