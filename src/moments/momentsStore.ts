@@ -11,6 +11,7 @@ import {
   unlikeMoment,
 } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
+import { useContactStore } from '@/store/useContactStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { createCommentActions } from './commentActions';
 import { createLikeActions } from './likeActions';
@@ -84,6 +85,13 @@ export function createMomentsStore(api: MomentsApi) {
       update((state) => ({ ...state, newPosts: false }));
       return lists.refreshFeedAll();
     },
+    /** Somebody is no friend any more, or blocked. */
+    forgetAuthor: (userID: string) =>
+      update((state) =>
+        Object.values(state.byId)
+          .filter(({ author }) => author.userID === userID)
+          .reduce((rest, { id }) => withoutMoment(rest, id), state),
+      ),
     clearFocus: () => update((state) => ({ ...state, focusID: '' })),
     reset: () => {
       epoch += 1;
@@ -133,4 +141,10 @@ useUserStore.subscribe(({ selfInfo }, { selfInfo: before }) => {
   if (!before.userID || selfInfo.userID === before.userID) return;
   momentsStore.reset();
   setPendingMomentFocus('');
+});
+
+useContactStore.subscribe(({ friendList, friendListLoadState }, { friendList: before }) => {
+  if (friendList === before || friendListLoadState !== 'ready') return;
+  const friends = new Set(friendList.map(({ userID }) => userID));
+  for (const { userID } of before) if (!friends.has(userID)) momentsStore.forgetAuthor(userID);
 });
