@@ -73,9 +73,10 @@ export async function loadAiActivityFirstPage(): Promise<void> {
   } catch (error) {
     if (current !== generation) return;
     console.warn('[ai-activity] list failed', error);
+    const permissionDenied = isAiPermissionDenied(error);
     setState(({ items, nextCursor }) =>
-      items.length === 0
-        ? { status: 'error', permissionDenied: isAiPermissionDenied(error) }
+      items.length === 0 || permissionDenied
+        ? { items: [], status: 'error', permissionDenied }
         : // a next page that was under way is void
           { more: moreAfter(nextCursor) },
     );

@@ -31,13 +31,14 @@ export async function loadAiOverview(silent = false): Promise<void> {
     setState(copy ? { data: copy, status: 'data' } : { status: 'loading' });
   }
   try {
-    setState({ data: await fetchAiOverview(true), status: 'data', permissionDenied: false });
+    const overview = await fetchAiOverview(true);
+    // whoever has lost the right sees nothing of it any more
+    if (overview.isOperator) setState({ data: overview, status: 'data', permissionDenied: false });
+    else setState({ data: null, status: 'error', permissionDenied: true });
   } catch (error) {
     console.warn('[ai-ops] overview failed', error);
     const permissionDenied = isAiPermissionDenied(error);
-    // whoever has lost the right sees nothing of it any more
-    if (permissionDenied) setState({ data: null });
-    if (!getState().data) setState({ status: 'error', permissionDenied });
+    if (permissionDenied || !getState().data) setState({ data: null, status: 'error', permissionDenied });
     if (!silent) throw error;
   }
 }

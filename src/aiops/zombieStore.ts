@@ -50,7 +50,10 @@ export async function loadZombies(): Promise<void> {
     setState({ accounts, permission, status: 'data', loaded: true, permissionDenied: false });
   } catch (error) {
     console.warn('[zombies] list failed', error);
-    if (!getState().loaded) setState({ status: 'error', permissionDenied: isAiPermissionDenied(error) });
+    const permissionDenied = isAiPermissionDenied(error);
+    // whoever has lost the right sees nothing of it any more
+    if (permissionDenied) setState({ accounts: [], permission: null, loaded: false });
+    if (!getState().loaded) setState({ status: 'error', permissionDenied });
     throw error;
   }
   afterListChange();

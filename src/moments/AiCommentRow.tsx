@@ -29,7 +29,7 @@ export function AiCommentRow({ disabled, onChange }: AiCommentRowProps) {
   useEffect(() => onChange(isOn), [isOn, onChange]);
   return (
     <>
-      <ListSection inset="none" plain>
+      <ListSection inset="text">
         <SwitchRow
           label={t('uirComposeAiComment')}
           subtitle={t('uirComposeAiCommentHint')}

@@ -76,13 +76,16 @@ export function hearMessage(platform: Platform, message: ImMessage): void {
   const { sendID, recvID, groupID, contentType, seq } = message;
   if (contentType === CHAT_CONTENT_TYPES.custom) return;
   if (groupID) {
-    const language = languageOf(wordsOf(message));
-    db.run(
-      'update groupPumps set heardLanguage = ? where groupID = ? and heardLanguage <> ?',
-      language,
-      groupID,
-      language,
-    );
+    const words = wordsOf(message);
+    const language = languageOf(words);
+    if (words) {
+      db.run(
+        'update groupPumps set heardLanguage = ? where groupID = ? and heardLanguage <> ?',
+        language,
+        groupID,
+        language,
+      );
+    }
     return;
   }
   if (sendID === recvID) return;

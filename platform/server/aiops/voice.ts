@@ -87,10 +87,12 @@ const asSentence = (language: ReplyLanguage, text: string): string => {
 
 /** One answer to one message. `turn` counts the answers that this person has had. */
 export function answerOf(voice: Voice, heard: string, turn: number): string {
+  const taught = taughtAnswer(voice, heard);
+  if (taught) return taught;
   const language = languageFor(voice.language, heard);
   const start = numberOf(voice.identity) + turn;
   const opener = pick(OPENERS[language][characterOf(voice.character)], start);
-  const words = taughtAnswer(voice, heard) ?? pick(ANSWERS[language][topicOf(voice.purpose, heard)], start);
+  const words = pick(ANSWERS[language][topicOf(voice.purpose, heard)], start);
   const catchphrase = turn % 2 === 0 ? asSentence(language, voice.catchphrase.trim()) : '';
   return join(language, [opener, words, catchphrase]);
 }

@@ -1,0 +1,46 @@
+import { expect, test } from '@playwright/test';
+import { bubble, openChat, openPhone, write } from './people';
+import { startTestPlatform, type TestPlatform } from './platform';
+
+let platform: TestPlatform;
+test.beforeAll(async () => {
+  platform = await startTestPlatform({ aiPaceSeconds: 0 });
+});
+test.afterAll(() => platform.stop());
+
+test('an operator sets up AI replies; a friend gets one, and the log leads to it and takes it back', async ({
+  browser,
+}) => {
+  const olive = await openPhone(browser, platform.url, 'olive');
+  await olive.getByTestId('tab-me').click();
+  await olive.getByTestId('mine-ai').click();
+  await olive.getByTestId('ai-replies').click();
+  await olive.getByTestId('reply-persona').click();
+  await olive.getByTestId('persona').filter({ hasText: 'Anders' }).getByRole('button', { name: 'Anders' }).click();
+  await olive.getByTestId('persona-submit').click();
+  await olive.getByTestId('reply-enabled').click();
+  await olive.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(olive.getByText('Saved', { exact: true })).toBeVisible();
+
+  const alice = await openPhone(browser, platform.url, 'alice');
+  await openChat(alice, 'Olive Hart');
+  await write(alice, 'Hello, what are you doing?');
+  // the persona was taught this answer
+  const answer = bubble(alice, 'Being ignored by forty thousand bees');
+  await expect(answer).toBeVisible();
+
+  await olive.goBack();
+  await expect(olive.getByTestId('ai-replies')).toContainText('On');
+  await olive.getByTestId('ai-all-activity').click();
+  const entry = olive.getByTestId('ai-activity').getByTestId('ai-activity-row').filter({ hasText: 'forty thousand' });
+  await entry.getByRole('button', { name: 'More actions' }).click();
+  await olive.getByText('Delete', { exact: true }).click();
+  await olive.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(entry).toContainText('Deleted');
+  await expect(answer).toBeHidden();
+
+  await alice.goBack();
+  await alice.getByTestId('tab-me').click();
+  await expect(alice.getByTestId('mine-card')).toBeVisible();
+  await expect(alice.getByTestId('mine-ai')).toHaveCount(0);
+});
