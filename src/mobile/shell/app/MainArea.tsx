@@ -14,7 +14,7 @@ import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanne
 import { useConversationStore } from '@/store/useConversationStore';
 import type { MainAreaProps } from './mainAreaModule';
 import { renderRoutePage } from './RoutePage';
-import { preloadTabChunks } from './routeTable';
+import { preloadNextPages, preloadTabChunks } from './routeTable';
 import { StackView } from './StackView';
 import { MainTabBar } from './TabBar';
 
@@ -26,7 +26,7 @@ offerNotificationsAfterFirstMessage();
 
 function warmUp(): void {
   preloadTabChunks();
-  void preloadCalls();
+  void preloadCalls().then(preloadNextPages);
 }
 
 /** Loads what is opened next once the chats are there, or after five seconds; gives the function that cancels it. */

@@ -1,3 +1,4 @@
+import { runWhenIdle } from '@/base/timers';
 import ChatsPage from '@/chat/list/ChatsPage';
 import type { RouteParams } from '@/mobile/shell/frame/pageContext';
 import type { ScreenSource } from './LazyScreen';
@@ -11,6 +12,13 @@ const searchPage = lazyPage(() => import('@/contacts/SearchPage'));
 const contactsAddPage = lazyPage(() => import('@/contacts/ContactsAddPage'));
 const profilePage = lazyPage(() => import('@/contacts/ProfilePage'));
 const sendVerificationPage = lazyPage(() => import('@/contacts/SendVerificationPage'));
+const chatInfoPage = lazyPage(() => import('@/chat/info/ChatInfoPage'));
+const groupMembersPage = lazyPage(() => import('@/groups/GroupMembersPage'));
+const pickerPage = lazyPage(() => import('@/components/picker/PickerPage'));
+const momentsPage = lazyPage(() => import('@/moments/MomentsPage'));
+const momentsComposePage = lazyPage(() => import('@/moments/MomentsComposePage'));
+const walletPage = lazyPage(() => import('@/wallet/WalletPage'));
+const settingsPage = lazyPage(() => import('@/settings/SettingsPage'));
 const replyLanguagePages = () => import('@/aiops/reply/ReplyLanguagePage');
 
 /** Every page of the signed-in app: the pattern of its path and where its code is. The first match counts. */
@@ -21,11 +29,11 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/chat/:conversationID', chatPage],
   ['/chat/:conversationID/at/:clientMsgID', chatPage],
   ['/sticker-manage', lazyPage(() => import('@/chat/stickers/StickerManagePage'))],
-  ['/chat/:conversationID/info', lazyPage(() => import('@/chat/info/ChatInfoPage'))],
+  ['/chat/:conversationID/info', chatInfoPage],
   ['/chat/:conversationID/media/:kind', lazyPage(() => import('@/chat/info/ChatMediaPage'))],
   ['/security_setup', lazyPage(() => import('@/auth/SecuritySetupPage'))],
   ['/search', searchPage],
-  ['/picker/:requestID', lazyPage(() => import('@/components/picker/PickerPage'))],
+  ['/picker/:requestID', pickerPage],
   ['/contacts-add/:type', contactsAddPage],
   ['/contacts-add/:type/:keyword', contactsAddPage],
   ['/group-create', lazyPage(() => import('@/groups/GroupCreatePage'))],
@@ -35,9 +43,9 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/profile/:userID', profilePage],
   ['/profile/:userID/group/:groupID', profilePage],
   ['/profile/:userID/remark', lazyPage(() => import('@/contacts/SetRemarkPage'))],
-  ['/moments', lazyPage(() => import('@/moments/MomentsPage'))],
+  ['/moments', momentsPage],
   ['/moments/notify', lazyPage(() => import('@/moments/MomentsNotifyPage'))],
-  ['/moments/compose', lazyPage(() => import('@/moments/MomentsComposePage'))],
+  ['/moments/compose', momentsComposePage],
   ['/moments/user/:userID', lazyPage(() => import('@/moments/MomentsUserPage'))],
   ['/contacts/blacklist', lazyPage(() => import('@/contacts/BlacklistPage'))],
   ['/contacts/friend-requests', lazyPage(() => import('@/contacts/FriendRequestsPage'))],
@@ -51,7 +59,7 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/group/:groupID/name', lazyPage(() => import('@/groups/GroupNamePage'))],
   ['/group/:groupID/my-nickname', lazyPage(() => import('@/groups/MyGroupNicknamePage'))],
   ['/group/:groupID/manage', lazyPage(() => import('@/groups/GroupManagePage'))],
-  ['/group/:groupID/members', lazyPage(() => import('@/groups/GroupMembersPage'))],
+  ['/group/:groupID/members', groupMembersPage],
   ['/edit-profile', lazyPage(() => import('@/contacts/EditProfilePage'))],
   ['/diagnostic-log', lazyPage(() => import('@/settings/DiagnosticLogPage'))],
   [
@@ -71,7 +79,7 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/verification/letter', lazyPage(() => import('@/auth/verification/LetterPage'))],
   ['/diagnostic-log/records', lazyPage(() => import('@/settings/DiagRecordsPage'))],
   ['/stub/:name', lazyPage(() => import('@/ui/StubPage'))],
-  ['/settings', lazyPage(() => import('@/settings/SettingsPage'))],
+  ['/settings', settingsPage],
   ['/settings/language', lazyPage(() => import('@/settings/SettingsLanguagePage'))],
   ['/settings/notifications', lazyPage(() => import('@/settings/SettingsNotificationsPage'))],
   ['/settings/password', lazyPage(() => import('@/settings/SettingsPasswordPage'))],
@@ -80,7 +88,7 @@ const ROUTE_TABLE: readonly (readonly [pattern: string, page: ScreenSource])[] =
   ['/settings/about', lazyPage(() => import('@/settings/SettingsAboutPage'))],
   ['/legal/:kind', lazyPage(() => import('@/components/legal/LegalPage'))],
   ['/red-packet/:packetID', lazyPage(() => import('@/wallet/RedPacketDetailPage'))],
-  ['/wallet', lazyPage(() => import('@/wallet/WalletPage'))],
+  ['/wallet', walletPage],
   ['/wallet/bills', lazyPage(() => import('@/wallet/WalletBillsPage'))],
   ['/wallet/deposit', lazyPage(() => import('@/wallet/WalletDepositPage'))],
   ['/wallet/deposit/orders', lazyPage(() => import('@/wallet/DepositOrdersPage'))],
@@ -120,4 +128,25 @@ export function matchRoute(path: string): RouteMatch | null {
 /** Loads the pages that are opened most, before they are; a failure shows when one is opened. */
 export function preloadTabChunks(): void {
   for (const page of [chatPage, contactsPage, minePage]) page.load().catch(() => {});
+}
+
+/** What a tap in those pages leads to, the most frequent first. */
+const OPENED_NEXT = [
+  chatInfoPage,
+  profilePage,
+  searchPage,
+  momentsPage,
+  walletPage,
+  pickerPage,
+  groupMembersPage,
+  momentsComposePage,
+  settingsPage,
+];
+
+/** Loads those pages too, each in an idle moment of its own: together they would hold up a tap. */
+export async function preloadNextPages(): Promise<void> {
+  for (const page of OPENED_NEXT) {
+    await new Promise<void>((resolve) => runWhenIdle(resolve));
+    await page.load().catch(() => {});
+  }
 }
