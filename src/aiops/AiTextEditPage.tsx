@@ -35,7 +35,7 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
   const t = useTexts();
   const closePage = useClosePage();
   const [value, setValue] = useState(initial);
-  const field = useDigitsOnly(setValue, digitsOnly);
+  const field = useDigitsOnly(digitsOnly === true, setValue);
   const error = validate?.(value.trim()) ?? null;
   useBarColors(CARD_BARS);
   useReloadHold(value !== initial);

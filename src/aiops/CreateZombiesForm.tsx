@@ -16,7 +16,7 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
   const remaining = remainingZombieQuota(permission);
   const max = clampZombieBatch(remaining);
   const [text, setText] = useState(max > 0 ? '1' : '0');
-  const field = useDigitsOnly(setText);
+  const field = useDigitsOnly(true, setText);
   const count = parseZombieBatchCount(text, max);
   const canCreate = count !== null && max > 0;
 
