@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next';
 import { ConnectionBar } from '@/components/ConnectionBar';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useVerifiedStore } from '@/store/useVerifiedStore';
@@ -40,7 +39,7 @@ function FixedEntries() {
   const badges = useApplicationBadges();
   return (
     <div className="vq-contacts__fixed" data-vq-role="contacts-fixed" data-center-exclude="true">
-      {ENTRIES.filter(({ path }) => hasPage(path)).map(({ path, labelKey, Icon, badge }) => (
+      {ENTRIES.map(({ path, labelKey, Icon, badge }) => (
         <EntryRow
           key={path}
           leading={<Avatar size="sm" icon={<Icon className="vq-icon" />} />}

@@ -1,7 +1,6 @@
 import { BadgeCheck, PencilLine, Phone } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useSelfInfo } from '@/store/entityViews';
 import { EntryRow } from '@/ui/EntryRow';
@@ -23,7 +22,7 @@ export function OrganisationRow({ orgName, onOpen }: { orgName: string; onOpen: 
 export function PhoneRow() {
   const { t } = useTranslation(MOBILE_NS);
   const { phoneNumber } = useSelfInfo();
-  const canBind = !phoneNumber && hasPage(BIND_PHONE_PATH);
+  const canBind = !phoneNumber;
   return (
     <EntryRow
       icon={<Phone className="vq-icon" />}

@@ -2,7 +2,6 @@ import { LogIn, MessageCirclePlus, UserPlus } from 'lucide-react';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
 import { openSingleChat } from '@/conversations/openChat';
 import { tMobile } from '@/i18n/i18n';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { showActionSheet, showToast } from '@/ui/feedback';
 
@@ -45,23 +44,20 @@ export function showNewEntryMenu(): void {
       label: tMobile('uirNewGroup'),
       icon: <MessageCirclePlus className="vq-icon" />,
       onSelect: () => void startCreateGroup(),
-      leadsTo: GROUP_CREATE_PATH,
     },
     {
       label: tMobile('addFriend'),
       icon: <UserPlus className="vq-icon" />,
       onSelect: openAddFriend,
-      leadsTo: '/contacts-add/user',
     },
     {
       label: tMobile('uirJoinGroup'),
       icon: <LogIn className="vq-icon" />,
       onSelect: openJoinGroup,
-      leadsTo: '/group-profile/:groupID',
     },
   ];
   showActionSheet({
     title: tMobile('uirNewEntryMenu'),
-    items: items.filter(({ leadsTo }) => hasPage(leadsTo)).map(({ leadsTo: _, ...item }) => item),
+    items,
   });
 }

@@ -5,7 +5,6 @@ import { useContactIndex } from '@/contacts/useContactIndex';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { markMomentsSeen, useMomentsHasNew } from '@/moments/momentsBadge';
@@ -117,7 +116,6 @@ export default function MinePage() {
   const { canWallet, canOpsConsole, canAiOps } = useCapabilities();
   const scrollerRef = useScrollToTopOnTabTap<HTMLElement>('me');
   useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-tab-bar' });
-  const hasAiOps = canAiOps && hasPage('/ai-ops');
 
   return (
     <>
@@ -135,7 +133,7 @@ export default function MinePage() {
               onClick={() => void openSavedMessages()}
               testId="mine-saved"
             />
-            {canWallet && hasPage('/wallet') && (
+            {canWallet && (
               <EntryRow
                 icon={<Wallet className="vq-icon" />}
                 label={t('wallet')}
@@ -150,7 +148,7 @@ export default function MinePage() {
               testId="mine-games"
             />
           </ListSection>
-          {(canOpsConsole || hasAiOps) && (
+          {(canOpsConsole || canAiOps) && (
             <ListSection>
               {canOpsConsole && (
                 <EntryRow
@@ -160,7 +158,7 @@ export default function MinePage() {
                   testId="mine-operations"
                 />
               )}
-              {hasAiOps && (
+              {canAiOps && (
                 <EntryRow
                   icon={<Bot className="vq-icon" />}
                   label={t('uirAiOpsTitle')}

@@ -19,7 +19,6 @@ import {
 import { MOBILE_NS } from '@/i18n/i18n';
 import { effectiveLanguage, LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { EntryRow } from '@/ui/EntryRow';
@@ -83,18 +82,16 @@ export default function SettingsPage() {
         <div className="vq-page__pad">
           {CARDS.map((entries) => (
             <ListSection key={entries[0]?.name}>
-              {entries
-                .filter(({ path }) => hasPage(path))
-                .map(({ name, labelKey, path, Icon }) => (
-                  <EntryRow
-                    key={name}
-                    icon={<Icon className="vq-icon" />}
-                    label={t(labelKey)}
-                    value={values[name]}
-                    onClick={() => pushPage(path)}
-                    vqId={`settings.${name}`}
-                  />
-                ))}
+              {entries.map(({ name, labelKey, path, Icon }) => (
+                <EntryRow
+                  key={name}
+                  icon={<Icon className="vq-icon" />}
+                  label={t(labelKey)}
+                  value={values[name]}
+                  onClick={() => pushPage(path)}
+                  vqId={`settings.${name}`}
+                />
+              ))}
             </ListSection>
           ))}
         </div>

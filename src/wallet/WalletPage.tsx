@@ -3,7 +3,6 @@ import { useEffect, useRef } from 'react';
 import { currencyOf } from '@/format/currencies';
 import { formatMoney } from '@/format/money';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { Button } from '@/ui/Button';
@@ -102,29 +101,25 @@ export default function WalletPage() {
               />
             )}
             <div className="vq-two">
-              {hasPage(WALLET_PATHS.deposit) && (
-                <Button
-                  size="lg"
-                  block
-                  icon={<ArrowDown className="vq-icon vq-icon--sm" />}
-                  onClick={() => open(WALLET_PATHS.deposit)}
-                  testId="wallet-deposit"
-                >
-                  {t('walletDeposit')}
-                </Button>
-              )}
-              {hasPage(WALLET_PATHS.withdraw) && (
-                <Button
-                  variant="secondary"
-                  size="lg"
-                  block
-                  icon={<ArrowUp className="vq-icon vq-icon--sm" />}
-                  onClick={() => open(WALLET_PATHS.withdraw)}
-                  testId="wallet-withdraw"
-                >
-                  {t('walletWithdraw')}
-                </Button>
-              )}
+              <Button
+                size="lg"
+                block
+                icon={<ArrowDown className="vq-icon vq-icon--sm" />}
+                onClick={() => open(WALLET_PATHS.deposit)}
+                testId="wallet-deposit"
+              >
+                {t('walletDeposit')}
+              </Button>
+              <Button
+                variant="secondary"
+                size="lg"
+                block
+                icon={<ArrowUp className="vq-icon vq-icon--sm" />}
+                onClick={() => open(WALLET_PATHS.withdraw)}
+                testId="wallet-withdraw"
+              >
+                {t('walletWithdraw')}
+              </Button>
             </div>
             <ListSection testId="wallet-entries">
               <EntryRow

@@ -23,7 +23,6 @@ import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { hasPage } from '@/mobile/shell/frame/builtPages';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
@@ -144,8 +143,7 @@ function ChatTopBar({ subject }: { subject: ChatSubject }) {
   const typing = useTypingIndicator(subject.conversationID);
   const { canSeePresence } = useCapabilities();
   const { conversation, peerID, kind, hasTitleTarget } = subject;
-  const hasInfo = hasPage(`/chat/${encodeURIComponent(subject.conversationID)}/info`);
-  const openInfo = hasInfo && conversation ? () => openChatInfo(conversation) : undefined;
+  const openInfo = conversation ? () => openChatInfo(conversation) : undefined;
   const openPeer = peerID ? () => openProfile(peerID) : undefined;
   return (
     <TopBar

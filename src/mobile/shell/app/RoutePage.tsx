@@ -1,11 +1,8 @@
 import { type ReactNode, useMemo } from 'react';
-import { setPageCheck } from '@/mobile/shell/frame/builtPages';
 import { RouteContext, usePageContext } from '@/mobile/shell/frame/pageContext';
 import { LazyScreen } from './LazyScreen';
 import { PageErrorBoundary } from './PageErrorBoundary';
 import { matchRoute, type RouteMatch } from './routeTable';
-
-setPageCheck((path) => matchRoute(path) !== null);
 
 const NO_PROPS = {};
 
