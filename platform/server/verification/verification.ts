@@ -4,6 +4,7 @@ import { newID } from '@platform/server/account/secrets';
 import type { Db } from '@platform/server/database';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import type { ApplicationFacts } from '@/auth/verification/verificationForm';
 
 const DAY_MS = 86_400_000;
 const SUBMITS_MAX = 3;
@@ -37,20 +38,9 @@ export const verificationTables = `
 
 export const VERIFICATION_TABLES = ['verifications', 'verificationFiles', 'verificationSubmits'];
 
-export type OrgType = 'company' | 'individual_business' | 'overseas';
 type State = 'pending' | 'rejected' | 'approved' | 'revoked';
 
-export interface ApplicationForm {
-  orgType: OrgType;
-  orgName: string;
-  creditCode: string;
-  legalName: string;
-  contactName: string;
-  contactPhone: string;
-  note: string;
-}
-
-interface ApplicationRow extends ApplicationForm {
+interface ApplicationRow extends ApplicationFacts {
   applicationID: string;
   userID: string;
   state: State;
@@ -103,7 +93,7 @@ export const dropVerificationFiles = (platform: Platform, userID: string) =>
 export function applyForVerification(
   platform: Platform,
   userID: string,
-  form: ApplicationForm,
+  form: ApplicationFacts,
   files: { license: string; letter?: string },
 ): string {
   const { db } = platform;

@@ -8,6 +8,14 @@ import { orgNameField } from '@platform/server/names';
 import { pictureTypeOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import {
+  CONTACT_PHONE,
+  CREDIT_CODE,
+  VERIFICATION_FIELD_LIMITS as LIMITS,
+  ORG_TYPES,
+  usesCreditCode,
+} from '@/auth/verification/verificationForm';
+import { codePointCount } from '@/format/graphemes';
 import { applyForVerification, verificationFile, verificationStatus, withdrawApplication } from './verification';
 
 const UPLOAD_LIMIT = { maxBytes: 5 * 1024 * 1024, tooLarge: 1702 };
@@ -17,32 +25,29 @@ const UPLOADS: Budget = [
 ];
 const FILE_TYPES = ['image/jpeg', 'image/png', 'image/webp'];
 
-const CREDIT_CODE = /^[0-9A-HJ-NP-RTUWXY]{18}$/;
-const PHONE = /^(1[3-9]\d{9}|\+[1-9]\d{6,14})$/;
-
 const words = (max: number) =>
   z
     .string()
     .trim()
     .min(1)
-    .refine((text) => [...text].length <= max);
+    .refine((text) => codePointCount(text) <= max);
 
 const applicationBody = z
   .object({
-    orgType: z.enum(['company', 'individual_business', 'overseas']),
+    orgType: z.enum(ORG_TYPES),
     orgName: orgNameField,
-    creditCode: words(32),
-    legalName: words(32),
-    contactName: words(32),
-    contactPhone: z.string().regex(PHONE),
+    creditCode: words(LIMITS.regNumber),
+    legalName: words(LIMITS.legalName),
+    contactName: words(LIMITS.contactName),
+    contactPhone: z.string().regex(CONTACT_PHONE),
     licenseFileID: z.string().min(1).max(64),
     letterFileID: z.string().min(1).max(64).optional(),
     note: z
       .string()
       .trim()
-      .refine((text) => [...text].length <= 200),
+      .refine((text) => codePointCount(text) <= LIMITS.note),
   })
-  .refine(({ orgType, creditCode }) => orgType === 'overseas' || CREDIT_CODE.test(creditCode))
+  .refine(({ orgType, creditCode }) => !usesCreditCode(orgType) || CREDIT_CODE.test(creditCode))
   .refine(({ orgType, letterFileID }) => orgType !== 'company' || letterFileID !== undefined);
 
 export function addVerificationEndpoints(platform: Platform, { user, upload }: Endpoints) {

@@ -2,6 +2,7 @@ import { requireSettledDevice } from '@platform/server/account/devices';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { codePointCount } from '@/format/graphemes';
 import { COIN_NETWORKS, DEPOSIT_CHANNELS } from './coinNetworks';
 import { depositOf, depositsOf, orderDeposit, quoteDeposit, submitHash } from './deposits';
 import { amountField, idField, keyField, withdrawalContent, withdrawalFields } from './paymentContent';
@@ -79,7 +80,7 @@ export function addCashEndpoints(platform: Platform, { user }: Endpoints) {
       coin: codeField,
       network: codeField,
       address: z.string().min(1).max(200),
-      label: z.string().refine((label) => [...label].length <= LABEL_MAX),
+      label: z.string().refine((label) => codePointCount(label) <= LABEL_MAX),
     }),
     (body, { userID, session }) => {
       requireSettledDevice(db, session);

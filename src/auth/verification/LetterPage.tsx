@@ -11,7 +11,7 @@ import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import { type Letter, renderAuthorizationLetter } from './letterCanvas';
 import './letterPage.css';
-import { useVerificationDraft } from './verificationForm';
+import { useVerificationDraft } from './verificationDraft';
 
 /** To be filled in by hand. */
 const BLANKS = { chinese: '＿＿＿＿＿＿', latin: '__________' };

@@ -13,6 +13,7 @@ import { TextField, type TextFieldProps } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
 import { UploadTile } from './UploadTile';
 import './verification.css';
+import { setVerificationDraft } from './verificationDraft';
 import {
   contactPhoneError,
   creditCodeError,
@@ -22,7 +23,6 @@ import {
   VERIFICATION_FIELD_LIMITS as LIMITS,
   ORG_TYPES,
   type OrgType,
-  setVerificationDraft,
   usesCreditCode,
 } from './verificationForm';
 import { submitVerificationApplication } from './verificationStore';

@@ -1,4 +1,3 @@
-import { create } from 'zustand';
 import { codePointCount } from '@/format/graphemes';
 
 export const ORG_TYPES = ['company', 'individual_business', 'overseas'] as const;
@@ -21,6 +20,9 @@ export interface VerificationForm {
   letterFileID: string;
   note: string;
 }
+
+/** What is known of an application later: its pictures are seen by the reviewer only. */
+export type ApplicationFacts = Omit<VerificationForm, 'licenseFileID' | 'letterFileID'>;
 
 export const EMPTY_VERIFICATION_FORM: VerificationForm = {
   orgType: 'company',
@@ -48,8 +50,8 @@ export const VERIFICATION_FIELD_LIMITS = {
 /** An overseas firm has a registration number instead. */
 export const usesCreditCode = (orgType: OrgType): boolean => orgType !== 'overseas';
 
-const CREDIT_CODE = /^[0-9A-HJ-NP-RTUWXY]{18}$/;
-const PHONE = /^(1[3-9]\d{9}|\+[1-9]\d{6,14})$/;
+export const CREDIT_CODE = /^[0-9A-HJ-NP-RTUWXY]{18}$/;
+export const CONTACT_PHONE = /^(1[3-9]\d{9}|\+[1-9]\d{6,14})$/;
 
 const plainPhone = (phone: string) => phone.replace(/[\s-]/g, '');
 const codeOf = ({ creditCode, orgType }: Pick<VerificationForm, 'creditCode' | 'orgType'>) =>
@@ -65,7 +67,7 @@ export function creditCodeError(creditCode: string, orgType: OrgType): string | 
 
 export function contactPhoneError(phone: string): string | undefined {
   const plain = plainPhone(phone);
-  return plain === '' || PHONE.test(plain) ? undefined : 'uirVerificationErrorContactPhone';
+  return plain === '' || CONTACT_PHONE.test(plain) ? undefined : 'uirVerificationErrorContactPhone';
 }
 
 const isFilled = (text: string, max: number) => text.trim() !== '' && codePointCount(text.trim()) <= max;
@@ -97,14 +99,3 @@ export const buildApplicationBody = (form: VerificationForm) => ({
   ...(form.letterFileID && { letterFileID: form.letterFileID }),
   note: form.note.trim(),
 });
-
-/** What the authorisation letter takes over from the form. */
-export type LetterDraft = Pick<VerificationForm, 'orgName' | 'creditCode' | 'contactName' | 'contactPhone'>;
-
-export const useVerificationDraft = create<LetterDraft>()(() => ({
-  orgName: '',
-  creditCode: '',
-  contactName: '',
-  contactPhone: '',
-}));
-export const setVerificationDraft = (fields: Partial<LetterDraft>): void => useVerificationDraft.setState(fields);

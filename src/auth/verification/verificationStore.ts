@@ -5,7 +5,7 @@ import { fieldsOf } from '@/base/records';
 import { createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { imageFormatOfBytes, readHead } from '@/media/mediaFormats';
-import { buildApplicationBody, type OrgType, type VerificationForm } from './verificationForm';
+import { type ApplicationFacts, buildApplicationBody, type OrgType, type VerificationForm } from './verificationForm';
 
 const STATUS_FRESH_MS = 30_000;
 const UPLOAD_MAX_BYTES = 5 * 1024 * 1024;
@@ -15,15 +15,8 @@ const UPLOAD_FORMATS = ['jpeg', 'png', 'webp'];
 const STATES = ['none', 'pending', 'rejected', 'approved', 'revoked'] as const;
 export type VerificationState = (typeof STATES)[number];
 
-export interface VerificationApplication {
+export interface VerificationApplication extends ApplicationFacts {
   applicationID: string;
-  orgType: OrgType;
-  orgName: string;
-  creditCode: string;
-  legalName: string;
-  contactName: string;
-  contactPhone: string;
-  note: string;
   rejectReason?: string;
   submittedAt?: number;
   reviewedAt?: number;
@@ -114,10 +107,10 @@ const ERROR_KEYS: Record<number, string> = {
   1001: 'errCodeBadRequest',
 };
 
-export const verificationErrorKey = (errCode: number | undefined): string =>
+const verificationErrorKey = (errCode: number | undefined): string =>
   errCode === undefined ? NETWORK_TEXT_KEY : (ERROR_KEYS[errCode] ?? FALLBACK_TEXT_KEY);
 
-export type VerificationOutcome<Result = unknown> = { ok: true } & Result;
+type VerificationOutcome<Result = unknown> = { ok: true } & Result;
 interface Refused {
   ok: false;
   /** of the text that says why */
