@@ -1,17 +1,10 @@
 import { Copy } from 'lucide-react';
-import { t as text, tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
-import { copyText } from '@/ui/copyText';
-import { showToast } from '@/ui/feedback';
+import { copyWithToast } from '@/ui/copyWithToast';
 import { QrCodeView } from '@/ui/QrCodeView';
 import { useTexts } from '@/ui/useTexts';
 import { CoinNetworkBadge } from './CoinNetworkPicker';
 import './depositAddress.css';
-
-export async function copyForDeposit(value: string, copiedKey: string) {
-  if (await copyText(value)) showToast(tMobile(copiedKey), 'success');
-  else showToast(text('toast.copyFailed'), 'error');
-}
 
 interface DepositAddressProps {
   coin: string;
@@ -39,7 +32,7 @@ export function DepositAddress({ coin, network, address }: DepositAddressProps) 
           variant="secondary"
           size="sm"
           icon={<Copy className="vq-icon vq-icon--xs" />}
-          onClick={() => void copyForDeposit(address, 'uirDepositAddressCopied')}
+          onClick={() => void copyWithToast(address, 'uirDepositAddressCopied')}
           testId="deposit-copy"
         >
           {t('uirDepositCopyAddress')}

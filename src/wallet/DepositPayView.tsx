@@ -14,8 +14,9 @@ import { TextField } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
 import './wallet.css';
+import { copyWithToast } from '@/ui/copyWithToast';
 import { CoinNetworkBadge, coinNetworkText } from './CoinNetworkPicker';
-import { copyForDeposit, DepositAddress } from './DepositAddress';
+import { DepositAddress } from './DepositAddress';
 import {
   type DepositOrder,
   depositPayWindow,
@@ -107,7 +108,7 @@ export function DepositPayView({ order, address, onSubmitted }: DepositPayViewPr
           variant="secondary"
           size="sm"
           icon={<Copy className="vq-icon vq-icon--xs" />}
-          onClick={() => void copyForDeposit(amount, 'uirDepositAmountCopied')}
+          onClick={() => void copyWithToast(amount, 'uirDepositAmountCopied')}
           testId="deposit-pay-copy-amount"
         >
           {t('uirDepositCopyAmount')}

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { formatDateTime } from '@/format/time';
-import { t as text, tMobile } from '@/i18n/i18n';
+import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
-import { copyText } from '@/ui/copyText';
-import { closeFormSheet, showFormSheet, showToast } from '@/ui/feedback';
+import { copyWithToast } from '@/ui/copyWithToast';
+import { closeFormSheet, showFormSheet } from '@/ui/feedback';
 import { KeyValueRow } from '@/ui/KeyValueRow';
 import { useTexts } from '@/ui/useTexts';
 import './walletBillsPage.css';
@@ -13,11 +13,6 @@ import { usePagedWallet } from './usePagedWallet';
 import type { Bill } from './walletApi';
 import { useWalletCurrencyCode } from './walletCurrency';
 import { fetchWalletTransactions, useWalletSignal } from './walletData';
-
-async function copyBillID(id: string) {
-  if (await copyText(id)) showToast(tMobile('uirWalletCopied'), 'success');
-  else showToast(text('toast.copyFailed'), 'error');
-}
 
 function useBillView(bill: Bill, currency: string) {
   const t = useTexts();
@@ -43,7 +38,13 @@ function BillDetail({ bill, currency }: { bill: Bill; currency: string }) {
         {bill.remark && <KeyValueRow label={t('uirWalletBillRemark')} value={bill.remark} />}
       </div>
       <div className="vq-two">
-        <Button variant="secondary" size="lg" block onClick={() => void copyBillID(bill.id)} testId="bill-copy">
+        <Button
+          variant="secondary"
+          size="lg"
+          block
+          onClick={() => void copyWithToast(bill.id, 'uirWalletCopied')}
+          testId="bill-copy"
+        >
           {t('uirWalletCopyOrderNo')}
         </Button>
         <Button size="lg" block onClick={() => closeFormSheet()} testId="bill-close">

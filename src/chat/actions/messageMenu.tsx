@@ -26,7 +26,7 @@ import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, summaryContext } from '@/messages/summary';
 import { selfUserID } from '@/store/useUserStore';
-import { copyText } from '@/ui/copyText';
+import { copyWithToast } from '@/ui/copyWithToast';
 import { showMenuGrid, showToast } from '@/ui/feedback';
 import { collectWithToast, forwardWithPicker } from './forward';
 import {
@@ -81,11 +81,6 @@ function previewOf(message: ImMessage, isSelf: boolean): string {
   return isSelf ? summary : `${senderDisplayName(message)} · ${summary}`;
 }
 
-async function copyWithToast(text: string): Promise<void> {
-  if (await copyText(text)) showToast(tMobile('uirChatCopied'), 'success');
-  else showToast(t('toast.copyFailed'), 'error');
-}
-
 async function saveAll(messages: readonly ImMessage[]): Promise<void> {
   for (const message of messages) await saveToAlbumWithToast(message);
 }
@@ -104,7 +99,7 @@ function runAction(action: MessageAction, context: MessageMenuContext, messages:
   const [message] = messages;
   switch (action) {
     case 'copy':
-      return copyWithToast(copyTextOf(message, privileged));
+      return copyWithToast(copyTextOf(message, privileged), 'uirChatCopied');
     case 'reply':
       return onReply(message);
     case 'forward':
