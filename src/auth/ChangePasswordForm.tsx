@@ -17,8 +17,8 @@ import { changePassword } from './accountApi';
 import { classifyVerifyError } from './accountErrors';
 import { writeLoginNotice } from './accountMemory';
 import { isValidPassword } from './accountRules';
-import { setDeviceProtection, useDeviceProtection, useProtectionCountdown } from './deviceProtection';
-import { reloadDeviceTrust } from './deviceTrust';
+import { setDeviceProtection, useProtectionCountdown } from './deviceProtection';
+import { useKnownProtection } from './deviceTrust';
 import { endSessionLocally, forgetUnansweredEnd, runLocalSessionEnd } from './session';
 
 const WRONG_CURRENT_PASSWORD_CODE = 20001;
@@ -48,13 +48,8 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
   const currentField = useRef<TextFieldHandle>(null);
   const nextField = useRef<TextFieldHandle>(null);
   const confirmationField = useRef<TextFieldHandle>(null);
-  const { known } = useDeviceProtection();
+  useKnownProtection();
   const { protectedNow, text: timeLeft } = useProtectionCountdown();
-
-  useEffect(() => {
-    // Without an answer the server's refusal tells.
-    if (!known) reloadDeviceTrust(true).catch(() => {});
-  }, [known]);
 
   useEffect(() => {
     // While the request runs the field is disabled and takes no focus.

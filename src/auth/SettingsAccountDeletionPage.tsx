@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatRoundedDuration } from '@/format/duration';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
@@ -14,8 +14,8 @@ import './accountDeletion.css';
 import { type DeletionFailure, type DeletionOutcome, requestAccountDeletion } from './accountDeletion';
 import { DeletionRequirements } from './DeletionRequirements';
 import { DeletionSubmittedView, type SubmittedProps } from './DeletionSubmittedView';
-import { useDeviceProtection, useProtectionCountdown } from './deviceProtection';
-import { reloadDeviceTrust } from './deviceTrust';
+import { useProtectionCountdown } from './deviceProtection';
+import { useKnownProtection } from './deviceTrust';
 import { endSessionLocally } from './session';
 import { useDeletionPrecheck } from './useDeletionPrecheck';
 
@@ -89,16 +89,11 @@ export default function SettingsAccountDeletionPage() {
   /** refused as a new device, without a word of until when */
   const [isCalledFresh, setIsCalledFresh] = useState(false);
   const { state, reload } = useDeletionPrecheck(submitted === undefined);
-  const { known } = useDeviceProtection();
+  useKnownProtection();
   const { protectedNow, text: timeLeft } = useProtectionCountdown(() => setIsCalledFresh(false));
   const { busy, run } = useExclusive();
   const isEnded = useRef(false);
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
-
-  useEffect(() => {
-    // without an answer the server's refusal tells
-    if (!known) reloadDeviceTrust(true).catch(() => {});
-  }, [known]);
 
   const result = state.phase === 'ready' ? state.result : undefined;
   const isFresh = protectedNow || isCalledFresh;

@@ -18,7 +18,7 @@ import { createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { failureName } from './accountErrors';
-import { setDeviceProtection } from './deviceProtection';
+import { setDeviceProtection, useDeviceProtection } from './deviceProtection';
 
 const SIGN_OUT_SELF_TIMEOUT_MS = 5000;
 
@@ -121,6 +121,14 @@ async function loadView(): Promise<DeviceTrustView> {
 }
 
 const singleFlight = createSingleFlight();
+
+/** Finds out whether this device counts as new; without an answer the server's refusal tells. */
+export function useKnownProtection(): void {
+  const { known } = useDeviceProtection();
+  useEffect(() => {
+    if (!known) reloadDeviceTrust(true).catch(() => {});
+  }, [known]);
+}
 
 /** `quiet` leaves a list that is shown as it is until the new one has come; rejects when there is none. */
 export const reloadDeviceTrust = (quiet = false): Promise<DeviceTrustView> =>

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { isNetworkError } from '@/api/errorText';
-import { setDeviceProtection, useDeviceProtection, useProtectionCountdown } from '@/auth/deviceProtection';
-import { reloadDeviceTrust } from '@/auth/deviceTrust';
+import { setDeviceProtection, useProtectionCountdown } from '@/auth/deviceProtection';
+import { useKnownProtection } from '@/auth/deviceTrust';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { Button } from '@/ui/Button';
@@ -45,14 +45,10 @@ interface LoginStepProps {
 function LoginStep({ password, onPassword, error, onNext }: LoginStepProps) {
   const t = useTexts();
   const field = useRef<TextFieldHandle>(null);
-  const { known } = useDeviceProtection();
+  useKnownProtection();
   const { protectedNow, text } = useProtectionCountdown();
   const next = protectedNow || !password ? undefined : onNext;
 
-  useEffect(() => {
-    // without it the server says so at the end
-    if (!known) reloadDeviceTrust(true).catch(() => {});
-  }, [known]);
   useEffect(() => {
     if (error) field.current?.focus();
   }, [error]);
