@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { fetchMomentList, type Moment } from '@/api/momentsApi';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 
@@ -30,11 +31,10 @@ const NOTHING: MomentPreview = { pictures: [], text: '' };
 export function useMomentPreview(userID: string) {
   const { active } = usePageContext();
   const [state, setState] = useState<PreviewState>({ userID, phase: 'loading', preview: NOTHING });
-  const latestLoad = useRef(0);
+  const [loads] = useState(createGenerationCounter);
 
   const load = useCallback(async () => {
-    latestLoad.current += 1;
-    const number = latestLoad.current;
+    const own = loads.bump();
     const settle = (phase: PreviewState['phase'], preview = NOTHING) =>
       setState((before) => {
         const isShown = before.userID === userID && before.phase === 'ready';
@@ -43,20 +43,18 @@ export function useMomentPreview(userID: string) {
     settle('loading');
     try {
       const moments = (await fetchMomentList(0, '', userID)).data?.moments ?? [];
-      if (number === latestLoad.current) settle('ready', previewOf(moments));
+      if (loads.isCurrent(own)) settle('ready', previewOf(moments));
     } catch (error) {
-      if (number !== latestLoad.current) return;
+      if (!loads.isCurrent(own)) return;
       diagLog(`momentPreview failed: userID=${userID} ${describeError(error)}`, 'warn');
       settle('error');
     }
-  }, [userID]);
+  }, [userID, loads]);
 
   useEffect(() => {
     if (active) void load();
-    return () => {
-      latestLoad.current += 1;
-    };
-  }, [active, load]);
+    return () => void loads.bump();
+  }, [active, load, loads]);
   const isCurrent = state.userID === userID;
   return { phase: isCurrent ? state.phase : 'loading', preview: isCurrent ? state.preview : NOTHING, retry: load };
 }

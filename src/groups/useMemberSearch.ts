@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { tMobile } from '@/i18n/i18n';
 import type { ImGroupMember } from '@/im/types';
 import { searchGroupMembersByKeyword } from '@/store/useGroupMembersStore';
@@ -16,11 +17,10 @@ const NO_SEARCH: MemberSearch = { query: '', hits: [], busy: false };
 /** Finds members of a group; only the answer to the latest query counts. */
 export function useMemberSearch(groupID: string) {
   const [search, setSearch] = useState(NO_SEARCH);
-  const latest = useRef(0);
+  const [searches] = useState(createGenerationCounter);
 
   const find = async (query: string) => {
-    latest.current += 1;
-    const own = latest.current;
+    const own = searches.bump();
     if (!query) {
       setSearch(NO_SEARCH);
       return;
@@ -31,9 +31,9 @@ export function useMemberSearch(groupID: string) {
       hits = await searchGroupMembersByKeyword(groupID, query);
     } catch (error) {
       console.warn('[groups] searching members failed', error);
-      if (own === latest.current) showToast(tMobile('uirMemberListLoadFailed'), 'error');
+      if (searches.isCurrent(own)) showToast(tMobile('uirMemberListLoadFailed'), 'error');
     }
-    if (own === latest.current) setSearch({ query, hits, busy: false });
+    if (searches.isCurrent(own)) setSearch({ query, hits, busy: false });
   };
   return { ...search, find };
 }

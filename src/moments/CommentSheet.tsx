@@ -15,7 +15,6 @@ import { withReplyMarker } from './replyMarker';
 
 /** graphemes */
 const COMMENT_MAX = 500;
-const NOBODY = { userID: '', nickname: '', faceURL: '' };
 
 export interface CommentTarget {
   momentID: string;
@@ -56,7 +55,7 @@ interface CommentSheetProps {
 function CommentBar({ target, onClose }: CommentSheetProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { momentID, replyTo } = target;
-  const { name } = useMomentAuthor(replyTo?.author ?? NOBODY);
+  const { name } = useMomentAuthor(replyTo?.author);
   const bar = useAnsweredInSight(target);
   const field = useRef<TextFieldHandle>(null);
   const [isBlank, setIsBlank] = useState(true);

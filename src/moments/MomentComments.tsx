@@ -7,8 +7,6 @@ import { showCommentMenu } from './momentMenu';
 import { useMomentAuthor, useMomentComments } from './momentsHooks';
 import { parseReplyMarker } from './replyMarker';
 
-const NOBODY = { userID: '', nickname: '', faceURL: '' };
-
 interface CommentLineProps {
   comment: MomentComment;
   /** the comment that it answers, when it is there */
@@ -21,7 +19,7 @@ interface CommentLineProps {
 function CommentLine({ comment, answered, onReply, onMenu }: CommentLineProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { name } = useMomentAuthor(comment.author);
-  const { name: answeredName } = useMomentAuthor(answered?.author ?? NOBODY);
+  const { name: answeredName } = useMomentAuthor(answered?.author);
   const { text } = parseReplyMarker(comment.content);
   const longPress = useLongPress(onMenu && (() => onMenu(text)), { rightClick: true });
   return (

@@ -1,7 +1,8 @@
+import { isUnanswered } from '@/api/errorText';
 import type { Moment } from '@/api/momentsApi';
 import { type MomentsContext, warn } from './momentsContext';
 import { withChange, withComments, withoutMoment } from './momentsState';
-import { hasNoAnswer, withRetry } from './withRetry';
+import { withRetry } from './withRetry';
 
 /** What is said under posts. */
 export function createCommentActions({ api, getState, update, sameUser }: MomentsContext) {
@@ -41,7 +42,7 @@ export function createCommentActions({ api, getState, update, sameUser }: Moment
       return api.addComment(momentID, content, requestID);
     };
     try {
-      await withRetry(send, { isRetryable: (error) => isCurrent() && hasNoAnswer(error), sleep: api.sleep });
+      await withRetry(send, { isRetryable: (error) => isCurrent() && isUnanswered(error), sleep: api.sleep });
     } catch (error) {
       if (!isCurrent()) return false;
       warn('addComment', error);

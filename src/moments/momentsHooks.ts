@@ -7,6 +7,7 @@ import { useSelfUserID } from '@/store/useUserStore';
 import { EMPTY_LIST, type MomentList } from './momentsState';
 import { momentsStore } from './momentsStore';
 
+const NOBODY: MomentAuthor = { userID: '', nickname: '', faceURL: '' };
 const NO_COMMENTS: readonly MomentComment[] = [];
 
 /** Shows what is in memory and asks for the first page anew. */
@@ -40,7 +41,8 @@ export function usePinnedMoments() {
 }
 
 /** Name and picture as everywhere else; a post also tells them of people who are not known here yet. */
-export function useMomentAuthor({ userID, nickname, faceURL }: MomentAuthor): { name: string; faceURL: string } {
+export function useMomentAuthor(author: MomentAuthor | undefined): { name: string; faceURL: string } {
+  const { userID, nickname, faceURL } = author ?? NOBODY;
   const view = useUserView(userID);
   const { remark, deleted } = view ?? {};
   const name = displayNameOf({ userID, remark, nickname: view?.nickname || nickname, deleted });

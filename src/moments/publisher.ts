@@ -1,4 +1,4 @@
-import { readErrCode } from '@/api/errorText';
+import { isUnanswered, readErrCode } from '@/api/errorText';
 import { type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
 import { raceWithDefault } from '@/base/timers';
@@ -6,7 +6,7 @@ import { selfUserID } from '@/store/useUserStore';
 import { FEED_KEY } from './momentsState';
 import { momentsStore } from './momentsStore';
 import { uploadMomentMedia } from './uploadMomentMedia';
-import { hasNoAnswer, withRetry } from './withRetry';
+import { withRetry } from './withRetry';
 
 /** The post is out: nobody waits longer than this for the feed to show it. */
 const FEED_WAIT_MS = 3000;
@@ -102,7 +102,7 @@ export function createMomentsPublisher({ upload, publish, newID, selfUserID, sle
       ...(aiComment !== undefined && { aiComment }),
       requestID,
     };
-    await withRetry(async () => asAuthor(() => publish(request)), { isRetryable: hasNoAnswer, sleep });
+    await withRetry(async () => asAuthor(() => publish(request)), { isRetryable: isUnanswered, sleep });
     current = undefined;
   }
 

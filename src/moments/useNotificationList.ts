@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { fetchMomentNotifyList, type MomentNotification } from '@/api/momentsApi';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
 
 interface NotificationList {
@@ -38,25 +39,24 @@ export function useNotificationList() {
   const [list, setList] = useState(EMPTY);
   const newSignalSeq = useMomentNotifyStore((state) => state.newSignalSeq);
   const isMarkedRead = useRef(false);
-  const latestRefresh = useRef(0);
+  const [refreshes] = useState(createGenerationCounter);
 
   const refresh = useCallback(async () => {
-    latestRefresh.current += 1;
-    const number = latestRefresh.current;
+    const own = refreshes.bump();
     setList((now) => (now.phase === 'error' ? EMPTY : now));
     try {
       const page = await fetchPage();
-      if (number !== latestRefresh.current) return;
+      if (!refreshes.isCurrent(own)) return;
       setList({ ...page, phase: 'ready', offline: false });
       if (isMarkedRead.current) return;
       isMarkedRead.current = true;
       void useMomentNotifyStore.getState().markAllRead(page.items[0]?.createdAt ?? Date.now());
     } catch (error) {
-      if (number !== latestRefresh.current) return;
+      if (!refreshes.isCurrent(own)) return;
       console.warn('[moments-notify] refresh failed', error);
       setList((now) => (now.items.length > 0 ? { ...now, offline: true } : { ...now, phase: 'error' }));
     }
-  }, []);
+  }, [refreshes]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every signal of a new one is a reason
   useEffect(() => void refresh(), [refresh, newSignalSeq]);
 

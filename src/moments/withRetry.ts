@@ -1,4 +1,4 @@
-import { readErrCode } from '@/api/errorText';
+import { isUnanswered, readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
 
 const MAX_RETRIES = 3;
@@ -7,7 +7,7 @@ const JITTER = 0.2;
 /** Refusals below this code are final. */
 const PASSING_CODES_FROM = 10_000;
 
-export interface RetryOptions {
+interface RetryOptions {
   retries?: number;
   /** before the first retry; doubles with each */
   delayMs?: number;
@@ -16,10 +16,7 @@ export interface RetryOptions {
   sleep?: (ms: number) => Promise<void>;
 }
 
-/** No answer came, so nobody knows whether it was done. */
-export const hasNoAnswer = (error: unknown) => readErrCode(error) === undefined;
-
-const isPassing = (error: unknown) => hasNoAnswer(error) || Number(readErrCode(error)) >= PASSING_CODES_FROM;
+const isPassing = (error: unknown) => isUnanswered(error) || Number(readErrCode(error)) >= PASSING_CODES_FROM;
 
 /** For work that may be done twice without harm. */
 export async function withRetry<T>(operation: () => Promise<T>, options: RetryOptions = {}): Promise<T> {

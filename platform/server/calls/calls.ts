@@ -4,6 +4,7 @@ import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { HostPort } from '@platform/server/ports';
+import { delay } from '@/base/timers';
 
 /** A registered call whose invitation has not gone out after this time was given up. */
 const INVITE_WITHIN_MS = 3000;
@@ -97,8 +98,6 @@ const obstacle = (db: Db, callerID: string, calleeID: string) =>
     Date.now() - INVITE_WITHIN_MS,
   );
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
 /** Registers a call before anything rings. */
 export async function startCall(
   platform: Platform,
@@ -121,7 +120,7 @@ export async function startCall(
   let other = obstacle(db, userID, calleeID);
   while (other && other.invitedAt === 0) {
     // it rings in a moment, or was given up before it could
-    await pause(50);
+    await delay(50);
     other = obstacle(db, userID, calleeID);
   }
   if (other) throw new Refusal(20604, 'There is a call already');
