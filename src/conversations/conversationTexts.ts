@@ -29,8 +29,6 @@ export const conversationKind = (conversation: ImConversation | undefined): Conv
 const isGroupConversation = (conversation: ImConversation): boolean => conversationKind(conversation) === 'group';
 
 export const isConversationMuted = ({ recvMsgOpt }: Pick<ImConversation, 'recvMsgOpt'>): boolean => Boolean(recvMsgOpt);
-export const canMuteConversation = (conversation: ImConversation): boolean =>
-  conversationKind(conversation) !== 'saved';
 
 /** The name of a chat by its record; `isDeletedAccount` is what the record itself may not know yet. */
 export function resolveConversationTitle(

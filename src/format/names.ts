@@ -48,9 +48,6 @@ export function resolveDisplayName(
 export const senderNicknameOf = ({ senderNickname }: { senderNickname?: string }) =>
   isBlankName(senderNickname) ? '' : (senderNickname ?? '').trim();
 
-export const firstSenderNickname = (messages: { senderNickname?: string }[], fallback: string) =>
-  messages.map(senderNicknameOf).find(Boolean) ?? fallback;
-
 // Lists of names
 
 const separatorOf = (language: string) => (/^zh/i.test(language) ? '、' : ', ');

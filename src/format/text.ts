@@ -54,9 +54,6 @@ export const hasBidiControl = (text: string) => Array.from(text).some((char) => 
 /** A text that was decoded from the wrong bytes. */
 export const hasReplacementChar = (text: string) => text.includes('\ufffd');
 
-export const validTextOr = (text: string | null | undefined, fallback: string) =>
-  text?.trim() && !hasReplacementChar(text) ? text : fallback;
-
 /** A name that shows nothing, or that a server made of a missing one. */
 export function isBlankName(value: unknown): boolean {
   if (typeof value !== 'string') return true;

@@ -31,9 +31,6 @@ export function formatDayLabel(time: Time, options: TimeOptions = {}): string {
     : formatDate(time, options);
 }
 
-export const formatMonthYear = (time: Time, { locale }: TimeOptions = {}) =>
-  isValidTimestamp(time) ? intlDate(time, { year: 'numeric', month: 'long' }, locale) : '';
-
 /** YYYY-MM */
 function formatYearMonth(time: Time): string {
   if (!isValidTimestamp(time)) return '';

@@ -2,8 +2,8 @@ import { Ellipsis, SearchX, UserMinus, UserPlus, UsersRound } from 'lucide-react
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
-import { openProfile } from '@/contacts/profilePath';
 import { showRelationFailure } from '@/contacts/relationFailure';
+import { useOpenMember } from '@/contacts/useOpenMember';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams, useRouteQuery } from '@/mobile/shell/frame/pageContext';
@@ -11,11 +11,10 @@ import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { transferGroupOwnership } from '@/store/groupOperations';
 import { useGroupMembers } from '@/store/groupViews';
 import { useSelfGroupRole } from '@/store/selfGroupRole';
-import { useCanViewMemberInfo } from '@/store/useCapabilities';
 import { useSelfUserID } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { EmptyBlock } from '@/ui/EmptyBlock';
-import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
+import { showActionSheet, showConfirm } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
 import { PagedFooter, type PagedStatus } from '@/ui/PagedFooter';
 import { SearchField } from '@/ui/SearchField';
@@ -95,7 +94,7 @@ export default function GroupMembersPage() {
   const isTransfer = useRouteQuery().get('mode') === 'transfer';
   const role = useSelfGroupRole(groupID);
   const selfID = useSelfUserID();
-  const canView = useCanViewMemberInfo(groupID);
+  const openMember = useOpenMember(groupID);
   const pages = useMemberPages(groupID);
   const search = useMemberSearch(groupID);
   const transfer = useTransfer(groupID);
@@ -104,13 +103,7 @@ export default function GroupMembersPage() {
   const members = isTransfer ? views.filter(({ id }) => id !== selfID) : views;
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
 
-  const view = useCallback(
-    ({ id }: MemberView) => {
-      if (canView) openProfile(id, { groupID });
-      else showToast(tMobile('noLookMemberInfoHint'), 'error');
-    },
-    [canView, groupID],
-  );
+  const view = useCallback(({ id }: MemberView) => openMember(id, { groupID }), [openMember, groupID]);
   const onOpen = isTransfer ? transfer : view;
   const renderMember = useCallback((member: MemberView) => <MemberRow member={member} onOpen={onOpen} />, [onOpen]);
   const hasMenu = !isTransfer && role !== 'left' && role !== 'unknown';

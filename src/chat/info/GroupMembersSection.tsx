@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { openProfile } from '@/contacts/profilePath';
+import { useOpenMember } from '@/contacts/useOpenMember';
 import { groupPagePath } from '@/groups/groupPaths';
 import { MemberGrid } from '@/groups/MemberGrid';
 import { addMembers, removeMembers } from '@/groups/memberChanges';
@@ -8,9 +8,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroupMember } from '@/im/types';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useGroupCard } from '@/store/groupViews';
-import { useCanViewMemberInfo } from '@/store/useCapabilities';
 import { EntryRow } from '@/ui/EntryRow';
-import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { sendInviteCards } from './chatInfoActions';
 import type { ChatInfoPartProps } from './chatInfoPart';
@@ -23,19 +21,15 @@ export function GroupMembersSection({ conversation: { groupID }, sections, runAc
   const { t } = useTranslation(MOBILE_NS);
   const { group, members } = useGroupCard(groupID);
   const views = useMemberViews(members ?? NO_MEMBERS, group?.ownerUserID);
-  const canView = useCanViewMemberInfo(groupID);
+  const openMember = useOpenMember(groupID);
   const { memberCount = 0, groupName = '' } = group ?? {};
   const sees = (row: Parameters<typeof hasVisibleRow>[1]) => hasVisibleRow(sections, row);
 
-  const openMember = (userID: string) => {
-    if (canView) openProfile(userID, { groupID });
-    else showToast(t('noLookMemberInfoHint'), 'error');
-  };
   return (
     <ListSection inset="text">
       <MemberGrid
         members={views}
-        onMember={openMember}
+        onMember={(userID) => openMember(userID, { groupID })}
         onAdd={sees('memberAdd') ? () => void runAction(() => addMembers(groupID)) : undefined}
         onRemove={sees('memberRemove') ? () => void runAction(() => removeMembers(groupID)) : undefined}
       />

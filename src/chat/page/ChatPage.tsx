@@ -13,6 +13,7 @@ import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatC
 import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { ConnectionBar } from '@/components/ConnectionBar';
 import { openProfile } from '@/contacts/profilePath';
+import { useOpenMember } from '@/contacts/useOpenMember';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { openChatInfo } from '@/conversations/openChat';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
@@ -25,7 +26,7 @@ import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { useCanViewMemberInfo, useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
+import { useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
 import { useSelfUserID } from '@/store/useUserStore';
 import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
 import { showActionSheet, showToast } from '@/ui/feedback';
@@ -107,7 +108,7 @@ function useMessageActions(
   useEffect(() => {
     latestSubject.current = subject;
   });
-  const canViewMembers = useCanViewMemberInfo(groupID);
+  const openMember = useOpenMember(groupID);
   return useMemo(
     () => ({
       onRetry: (failed) => void openFailedMessageMenu(target, failed),
@@ -116,10 +117,7 @@ function useMessageActions(
           onForward: (shown) => void forwardWithPicker([shown]),
         }),
       onLongPressMessage,
-      onTapAvatar: ({ sendID }) => {
-        if (canViewMembers) openProfile(sendID);
-        else showToast(tMobile('noLookMemberInfoHint'), 'error');
-      },
+      onTapAvatar: ({ sendID }) => openMember(sendID),
       onOpenQuote: ({ clientMsgID }) => {
         if (clientMsgID) locate(clientMsgID);
         else showToast(tMobile('quoteMsgNotInHistory'), 'info');
@@ -134,7 +132,7 @@ function useMessageActions(
       onOpenPacket: openRedPacket,
       onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
     }),
-    [target, canViewMembers, locate, onLongPressMessage, peerID, canStartCall],
+    [target, openMember, locate, onLongPressMessage, peerID, canStartCall],
   );
 }
 
