@@ -30,6 +30,9 @@ const local = () => localStorage;
 const session = () => sessionStorage;
 
 export const readLocal = (key: string) => read(local, key);
+export const writeLocal = (key: string, value: string) => write(local, key, value);
+export const removeLocal = (key: string) => remove(local, key);
+
 /** The list that is stored there as JSON; whatever else is found counts as empty. */
 export function readLocalList(key: string): unknown[] {
   try {
@@ -39,8 +42,7 @@ export function readLocalList(key: string): unknown[] {
     return [];
   }
 }
-export const writeLocal = (key: string, value: string) => write(local, key, value);
-export const removeLocal = (key: string) => remove(local, key);
+
 /** Every entry whose key begins so. */
 export function removeLocalStarting(...beginnings: string[]): void {
   try {
@@ -51,6 +53,7 @@ export function removeLocalStarting(...beginnings: string[]): void {
     // as above
   }
 }
+
 /** Session storage lives as long as the browser tab, reloads included. */
 export const readSession = (key: string) => read(session, key);
 export const writeSession = (key: string, value: string) => write(session, key, value);

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pickMediaWithSheet } from '@/media/pickMedia';
+import { useObjectUrl } from '@/media/useObjectUrl';
 import { showToast } from '@/ui/feedback';
 import { Spinner } from '@/ui/Spinner';
 import './uploadTile.css';
@@ -23,26 +24,28 @@ interface UploadTileProps {
 export function UploadTile({ kind, label, hint, fileID, onChange }: UploadTileProps) {
   const { t } = useTranslation(MOBILE_NS);
   const [isBusy, setIsBusy] = useState(false);
-  const [preview, setPreview] = useState('');
+  const [taken, setTaken] = useState<File>();
+  const preview = useObjectUrl(taken);
   const [uploads] = useState(createGenerationCounter);
   const report = useRef(onChange);
   useEffect(() => {
     report.current = onChange;
   });
-  useEffect(() => () => URL.revokeObjectURL(preview), [preview]);
 
   const upload = async (file: File) => {
     const generation = uploads.bump();
     report.current('');
     setIsBusy(true);
-    setPreview('');
+    setTaken(file);
     const outcome = await uploadVerificationFile(file, kind);
     if (!uploads.isCurrent(generation)) return;
     setIsBusy(false);
     if (outcome.ok) {
-      setPreview(URL.createObjectURL(file));
       report.current(outcome.fileID);
-    } else showToast(t(outcome.key), 'error');
+    } else {
+      setTaken(undefined);
+      showToast(t(outcome.key), 'error');
+    }
   };
 
   const pick = () => {
