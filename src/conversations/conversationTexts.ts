@@ -4,7 +4,7 @@ import { t } from '@/i18n/i18n';
 import { type ImConversation, type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
 import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
-import { renderMessagePreview, summaryContext } from '@/messages/summary';
+import { renderMessagePreview, summaryContext, whoSeparator } from '@/messages/summary';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
 import { groupNameCache } from '@/store/groupNameCache';
 import { selfUserID } from '@/store/useUserStore';
@@ -69,8 +69,7 @@ export function conversationPreviewText(
   const summary = renderMessagePreview(message, context);
   const isOwn = Boolean(message.sendID) && message.sendID === options.selfUserID;
   if (!options.isGroup || isOwn || bubble === 'systemTip' || bubble === 'localHint') return summary;
-  const separator = /^en/i.test(context.locale) ? ': ' : '：';
-  return options.senderName() + separator + summary;
+  return options.senderName() + whoSeparator(context.locale) + summary;
 }
 
 function parseMessage(text: string): ImMessage | undefined {

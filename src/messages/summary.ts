@@ -13,7 +13,8 @@ import { messageTypeEntryOf } from './registry';
 import { senderNameFor } from './senderName';
 import type { SummaryContext, SummaryDescriptor } from './summaryDescriptor';
 
-export const WHO_SEPARATOR = ': ';
+/** Between a name and what that person says. */
+export const whoSeparator = (locale: string): string => (/^en/i.test(locale) ? ': ' : '：');
 
 /** The summary of a message that cannot be read is a text too. */
 function messageSummaryOf(message: ImMessage, context: SummaryContext): SummaryDescriptor {
@@ -27,7 +28,7 @@ function messageSummaryOf(message: ImMessage, context: SummaryContext): SummaryD
 function textOfSummary({ key, params, bracket, text = '', inner }: SummaryDescriptor, context: SummaryContext): string {
   const translated = key ? context.t(key, params) : text;
   const own = key && bracket ? `[${translated}]` : translated;
-  return (inner ? own + inner.who + WHO_SEPARATOR + textOfSummary(inner.summary, context) : own).trim();
+  return (inner ? own + inner.who + whoSeparator(context.locale) + textOfSummary(inner.summary, context) : own).trim();
 }
 
 /** A message as plain text, no longer than one can be. */

@@ -1,5 +1,7 @@
 import { parseRecord } from '@/base/records';
 import { FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
+import { customPayloadData, customTypeOf } from './customPayload';
+import { CUSTOM_MESSAGE_TYPE } from './customTypes';
 
 /** Messages that are loaded on each side of the first unread one. */
 export const HISTORY_CONTEXT_COUNT = 20;
@@ -18,8 +20,14 @@ function isOwnMessage(message: ImMessage, selfUserID: string): boolean {
   return opUser?.userID === selfUserID;
 }
 
+/** The record of a call that was answered or declined: whoever did so knows of it, and the server counts it as read. */
+const isKnownCall = (message: ImMessage) =>
+  customTypeOf(message) === CUSTOM_MESSAGE_TYPE.CallRecord &&
+  ['ended', 'rejected'].includes(String(customPayloadData(message).status));
+
 export const countsAsUnread = (message: ImMessage, selfUserID: string): boolean =>
   !isOwnMessage(message, selfUserID) &&
+  !isKnownCall(message) &&
   ((message.contentType ?? 0) < FIRST_NOTICE_TYPE || message.contentType === OFFICIAL_NOTICE);
 
 /** So many are unread that the first of them does not fit into a first page. */

@@ -134,12 +134,17 @@ test('a cached list without the newest message is not shown', () => {
 });
 
 const ownNotice = { contentType: 1519, notificationElem: { detail: '{"opUser":{"userID":"1"}}' } };
+const declinedCall = {
+  contentType: 110,
+  customElem: { data: '{"customType":205,"data":{"status":"rejected"}}', extension: '', description: '' },
+};
 const read = range(98, 105)
   .with(3, acked(101, { sendID: SELF }))
   .with(4, acked(102, ownNotice));
 
 test.each([
   ['after the read position', read, { readSeq: 100, count: 9 }, 'm103'],
+  ['after a call that was declined', [acked(101, declinedCall), acked(102)], { readSeq: 100, count: 1 }, 'm102'],
   ['when all has been read', read, { readSeq: 105, count: 9 }, ''],
   ['by the count', read, { readSeq: null, count: 3 }, 'm103'],
   ["by a count that begins at one's own message", read, { readSeq: null, count: 5 }, 'm103'],

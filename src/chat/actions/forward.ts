@@ -12,7 +12,7 @@ import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { imageGroupIDOf, newImageGroupID, withImageGroupID } from '@/messages/messageMedia';
 import { messagePreviewText } from '@/messages/previewText';
 import { senderDisplayName, senderNameOrEmpty } from '@/messages/senderName';
-import { renderMessageSummary, summaryContext, WHO_SEPARATOR } from '@/messages/summary';
+import { renderMessageSummary, summaryContext } from '@/messages/summary';
 import { findConversation } from '@/store/useConversationStore';
 import { selfUserID } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
@@ -54,9 +54,7 @@ function mergeTitleFor(messages: readonly ImMessage[]): string {
 }
 
 async function buildMerged(messageList: ImMessage[]): Promise<ImMessage> {
-  const summaryList = messageList.map(
-    (message) => senderNameOrEmpty(message) + WHO_SEPARATOR + messagePreviewText(message),
-  );
+  const summaryList = messageList.map((message) => `${senderNameOrEmpty(message)}: ${messagePreviewText(message)}`);
   return (await IMSDK.createMergerMessage({ messageList, title: mergeTitleFor(messageList), summaryList })).data;
 }
 
