@@ -3,8 +3,9 @@ import { render } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
+import { expandCollected } from '@/messages/collectedMessage';
 import { MergeViewerStack } from './MergeViewer';
-import { expandCollected, isGenuineNotice, MessageBubble } from './MessageBubble';
+import { isGenuineNotice, MessageBubble } from './MessageBubble';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, sdkRuntime: 'worker' }));
 // what it catches would go unseen here

@@ -5,6 +5,7 @@ import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { t, tMobile } from '@/i18n/i18n';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
+import { expandCollected } from '@/messages/collectedMessage';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { imageCaptionOf } from '@/messages/messageMedia';
 import { type BubbleKind, bubbleKindOf, messageTypeEntryOf } from '@/messages/registry';
@@ -65,34 +66,6 @@ interface MessageBubbleProps extends MessageActions {
   groupID?: string;
   /** the pictures that this message leads, itself among them */
   imageGroup?: ImMessage[];
-}
-
-// Messages that were saved from another chat
-
-/** What the copy in the saved chat has of its own: its place there and how it was sent. */
-const OWN_FIELDS_OF_COPY = [
-  'clientMsgID',
-  'serverMsgID',
-  'recvID',
-  'groupID',
-  'sessionType',
-  'createTime',
-  'seq',
-  'status',
-  'isRead',
-  'attachedInfoElem',
-  'localEx',
-] as const satisfies (keyof ImMessage)[];
-
-/** The saved message itself, in the place of its wrapper; nothing where a card has to do. */
-export function expandCollected(wrapper: ImMessage): ImMessage | undefined {
-  const original = collectedOriginalOf(wrapper);
-  if (typeof original?.contentType !== 'number' || bubbleKindOf(original) === 'collected') return undefined;
-  const own = OWN_FIELDS_OF_COPY.filter((field) => wrapper[field] !== undefined).map((field) => [
-    field,
-    wrapper[field],
-  ]);
-  return { ...original, ...Object.fromEntries(own) };
 }
 
 // Who wrote it

@@ -1,8 +1,8 @@
-import { expandCollected } from '@/chat/bubbles/MessageBubble';
 import { safeDownloadName } from '@/format/fileNames';
 import { firstLinkOf } from '@/format/findLinks';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { expandCollected } from '@/messages/collectedMessage';
 import type { ChatMediaKind } from './chatMediaKinds';
 
 /** One message as the media browser lists it. */

@@ -1,47 +1,32 @@
-import { CloudOff, EllipsisVertical, Phone, RotateCw, Video } from 'lucide-react';
+import { CloudOff, RotateCw } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterFrames } from '@/base/timers';
-import { callOrTell } from '@/call/callHost';
-import type { CallMediaType } from '@/call/callState';
-import { forwardWithPicker } from '@/chat/actions/forward';
-import { type MessageMenuContext, openFailedMessageMenu } from '@/chat/actions/messageMenu';
+import type { MessageMenuContext } from '@/chat/actions/messageMenu';
 import { usePins } from '@/chat/actions/pinsStore';
-import { openMergedMessages } from '@/chat/bubbles/MergeViewer';
-import { type MessageActions, MessageBubble } from '@/chat/bubbles/MessageBubble';
+import { MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { ConnectionBar } from '@/components/ConnectionBar';
-import { openProfile } from '@/contacts/profilePath';
-import { useOpenMember } from '@/contacts/useOpenMember';
-import type { SendTarget } from '@/conversations/buildMessages';
-import { openChatInfo } from '@/conversations/openChat';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
-import { useTypingIndicator } from '@/conversations/typing';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
 import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
-import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
 import { useSelfUserID } from '@/store/useUserStore';
 import { EmptyBlock, type EmptyBlockProps } from '@/ui/EmptyBlock';
-import { showActionSheet, showToast } from '@/ui/feedback';
-import { IconButton } from '@/ui/IconButton';
 import { SkeletonBubbles } from '@/ui/Skeleton';
-import { TopBar } from '@/ui/TopBar';
-import { openRedPacket } from '@/wallet/openRedPacket';
 import './chatPage.css';
 import { ChatPins } from './ChatPins';
-import { ChatTitle } from './ChatTitle';
-import { openChatMediaViewer } from './chatMediaViewer';
+import { ChatTopBar } from './ChatTopBar';
 import { rowKindOf, useListedMessages } from './listedMessages';
 import { MessageList, type MessageListHandle } from './MessageList';
 import type { RenderMessage } from './MessageRow';
 import { useLocate } from './useLocate';
+import { useMessageActions } from './useMessageActions';
 import { useMessageMenu } from './useMessageMenu';
 import { useMessageSelection } from './useMessageSelection';
 import { ABOUT_NOTHING, useWritingAbout } from './useWritingAbout';
@@ -74,103 +59,6 @@ function useReading(subject: ChatSubject, { phase }: ConversationMessages, items
   useEffect(() => {
     if (isStray) void markConversationRead(conversationID);
   }, [isStray, conversationID]);
-}
-
-const callPeer = ({ peerID = '', title, faceURL = '' }: ChatSubject, mediaType: CallMediaType) =>
-  callOrTell({ userID: peerID, nickname: title, faceURL }, mediaType);
-
-function openCallSheet(subject: ChatSubject): void {
-  showActionSheet({
-    title: tMobile('uirChatCallSheetTitle'),
-    items: [
-      {
-        label: tMobile('uirChatVoiceCall'),
-        icon: <Phone className="vq-icon" />,
-        onSelect: () => callPeer(subject, 'audio'),
-      },
-      {
-        label: tMobile('uirChatVideoCall'),
-        icon: <Video className="vq-icon" />,
-        onSelect: () => callPeer(subject, 'video'),
-      },
-    ],
-  });
-}
-
-function useMessageActions(
-  subject: ChatSubject,
-  target: SendTarget,
-  locate: (clientMsgID: string) => void,
-  onLongPressMessage: MessageActions['onLongPressMessage'],
-): MessageActions {
-  const { peerID, groupID, canStartCall } = subject;
-  const latestSubject = useRef(subject);
-  useEffect(() => {
-    latestSubject.current = subject;
-  });
-  const openMember = useOpenMember(groupID);
-  return useMemo(
-    () => ({
-      onRetry: (failed) => void openFailedMessageMenu(target, failed),
-      onOpenImage: (message) =>
-        openChatMediaViewer(getMessageShard(target.conversationID).messageList, message, {
-          onForward: (shown) => void forwardWithPicker([shown]),
-        }),
-      onLongPressMessage,
-      onTapAvatar: ({ sendID }) => openMember(sendID),
-      onOpenQuote: ({ clientMsgID }) => {
-        if (clientMsgID) locate(clientMsgID);
-        else showToast(tMobile('quoteMsgNotInHistory'), 'info');
-      },
-      // to oneself the other is still a friend: their profile would offer no request
-      onSendFriendVerification: peerID ? () => pushPage(`/verify/friend/${encodeURIComponent(peerID)}`) : undefined,
-      onOpenProfile: openProfile,
-      onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
-      onOpenMerge: (merged) =>
-        openMergedMessages(merged, (pictures, picture) => openChatMediaViewer(pictures, picture, { menu: false })),
-      onOpenVerification: () => pushPage('/verification'),
-      onOpenPacket: openRedPacket,
-      onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
-    }),
-    [target, openMember, locate, onLongPressMessage, peerID, canStartCall],
-  );
-}
-
-function ChatTopBar({ subject }: { subject: ChatSubject }) {
-  const { t } = useTranslation(MOBILE_NS);
-  const typing = useTypingIndicator(subject.conversationID);
-  const { canSeePresence } = useCapabilities();
-  const { conversation, peerID, kind, hasTitleTarget } = subject;
-  const openInfo = conversation ? () => openChatInfo(conversation) : undefined;
-  const openPeer = peerID ? () => openProfile(peerID) : undefined;
-  return (
-    <TopBar
-      back
-      size="chat"
-      center={
-        <ChatTitle
-          subject={subject}
-          showsPresence={canSeePresence && kind === 'single'}
-          typing={typing}
-          onOpen={hasTitleTarget ? (openPeer ?? openInfo) : undefined}
-        />
-      }
-      right={
-        <>
-          {subject.canStartCall && (
-            <IconButton label={t('uirChatCallSheetTitle')} onClick={() => openCallSheet(subject)}>
-              <Phone className="vq-icon" />
-            </IconButton>
-          )}
-          {openInfo && (
-            <IconButton label={t('uirChatInfo')} onClick={openInfo}>
-              <EllipsisVertical className="vq-icon" />
-            </IconButton>
-          )}
-        </>
-      }
-    />
-  );
 }
 
 /** One conversation. */

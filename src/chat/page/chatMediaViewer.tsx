@@ -1,10 +1,10 @@
 import { Download, Forward } from 'lucide-react';
-import { expandCollected } from '@/chat/bubbles/MessageBubble';
 import { mediaUrlOf, saveToAlbumWithToast } from '@/chat/bubbles/saveMessageMedia';
 import { resolveImageUrl } from '@/format/mediaUrl';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { type MediaViewerEntry, openMediaViewer } from '@/media/mediaViewer';
+import { expandCollected } from '@/messages/collectedMessage';
 import { isMediaExpired } from '@/messages/mediaExpiry';
 import { mediaKindOf } from '@/messages/messageMedia';
 

@@ -1,0 +1,56 @@
+import { useEffect, useMemo, useRef } from 'react';
+import { forwardWithPicker } from '@/chat/actions/forward';
+import { openFailedMessageMenu } from '@/chat/actions/messageMenu';
+import { openMergedMessages } from '@/chat/bubbles/MergeViewer';
+import type { MessageActions } from '@/chat/bubbles/MessageBubble';
+import { openProfile } from '@/contacts/profilePath';
+import { useOpenMember } from '@/contacts/useOpenMember';
+import type { SendTarget } from '@/conversations/buildMessages';
+import type { ChatSubject } from '@/conversations/useChatSubject';
+import { tMobile } from '@/i18n/i18n';
+import { getMessageShard } from '@/messages/useMessageStore';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { showToast } from '@/ui/feedback';
+import { openRedPacket } from '@/wallet/openRedPacket';
+import { callPeer } from './callPeer';
+import { openChatMediaViewer } from './chatMediaViewer';
+
+/** What a tap on a part of a message does in this chat. */
+export function useMessageActions(
+  subject: ChatSubject,
+  target: SendTarget,
+  locate: (clientMsgID: string) => void,
+  onLongPressMessage: MessageActions['onLongPressMessage'],
+): MessageActions {
+  const { peerID, groupID, canStartCall } = subject;
+  const latestSubject = useRef(subject);
+  useEffect(() => {
+    latestSubject.current = subject;
+  });
+  const openMember = useOpenMember(groupID);
+  return useMemo(
+    () => ({
+      onRetry: (failed) => void openFailedMessageMenu(target, failed),
+      onOpenImage: (message) =>
+        openChatMediaViewer(getMessageShard(target.conversationID).messageList, message, {
+          onForward: (shown) => void forwardWithPicker([shown]),
+        }),
+      onLongPressMessage,
+      onTapAvatar: ({ sendID }) => openMember(sendID),
+      onOpenQuote: ({ clientMsgID }) => {
+        if (clientMsgID) locate(clientMsgID);
+        else showToast(tMobile('quoteMsgNotInHistory'), 'info');
+      },
+      // to oneself the other is still a friend: their profile would offer no request
+      onSendFriendVerification: peerID ? () => pushPage(`/verify/friend/${encodeURIComponent(peerID)}`) : undefined,
+      onOpenProfile: openProfile,
+      onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
+      onOpenMerge: (merged) =>
+        openMergedMessages(merged, (pictures, picture) => openChatMediaViewer(pictures, picture, { menu: false })),
+      onOpenVerification: () => pushPage('/verification'),
+      onOpenPacket: openRedPacket,
+      onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
+    }),
+    [target, openMember, locate, onLongPressMessage, peerID, canStartCall],
+  );
+}
