@@ -1,6 +1,5 @@
 import { History, Wallet } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
-import { readErrCode } from '@/api/errorText';
+import { useState } from 'react';
 import { CRYPTO_DECIMALS, DEPOSIT_INT_DIGITS } from '@/format/currencies';
 import { formatMomentAge } from '@/format/dayLabels';
 import { exceedsLimit, formatCryptoAmount, formatMoney, parseCryptoAmount } from '@/format/money';
@@ -17,78 +16,16 @@ import { ListSection } from '@/ui/ListSection';
 import { Skeleton, SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
+import { useDepositChannels } from './useDepositChannels';
 import './wallet.css';
 import { CoinNetworkPicker } from './CoinNetworkPicker';
 import { DepositAddress } from './DepositAddress';
 import { DepositDone, DepositPayView } from './DepositPayView';
 import { type DepositInput, type DepositState, hasEstimate, quoteMatches } from './depositMachine';
-import {
-  DEPOSIT_STATUS,
-  type DepositChannel,
-  type DepositOffer,
-  type DepositOrder,
-  fetchDepositChannels,
-  isValidAmountUnits,
-} from './depositOrders';
+import { DEPOSIT_STATUS, type DepositChannel, type DepositOrder, isValidAmountUnits } from './depositOrders';
 import { useDepositFlow } from './useDepositFlow';
 import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
-import { isWalletUnavailable, WALLET_ERR, walletErrorKey } from './walletErrors';
 import { WALLET_BARS, WALLET_PATHS } from './walletPaths';
-
-/** In the order that the server prefers, then the rest as they come. */
-function offeredCoins({ list, coinNetworks }: DepositOffer): string[] {
-  const offered = new Set(list.map(({ coin }) => coin));
-  return [...new Set([...coinNetworks.map(({ coin }) => coin).filter((coin) => offered.has(coin)), ...offered])];
-}
-
-type Status = 'loading' | 'ready' | 'noChannel' | 'unavailable' | 'error';
-
-/** Where coins can be sent to, and what is chosen of it. */
-function useDepositChannels() {
-  const [offer, setOffer] = useState<DepositOffer>({ list: [], coinNetworks: [] });
-  const [status, setStatus] = useState<Status>('loading');
-  const [errorKey, setErrorKey] = useState<string>();
-  const [coin, setCoin] = useState('');
-  const [network, setNetwork] = useState('');
-
-  const load = useCallback(async () => {
-    try {
-      const loaded = await fetchDepositChannels();
-      const coins = offeredCoins(loaded);
-      const [only = ''] = coins.length === 1 ? coins : [];
-      setOffer(loaded);
-      setCoin((chosen) => (coins.includes(chosen) ? chosen : only));
-      setStatus(coins.length > 0 ? 'ready' : 'noChannel');
-    } catch (error) {
-      console.warn('[deposit] channels failed', readErrCode(error));
-      setErrorKey(walletErrorKey(error));
-      if (readErrCode(error) === WALLET_ERR.payeeUnresolved) setStatus('noChannel');
-      else if (isWalletUnavailable(error)) setStatus('unavailable');
-      else setStatus((shown) => (shown === 'ready' ? 'ready' : 'error'));
-    }
-  }, []);
-  useEffect(() => void load(), [load]);
-
-  const channels = offer.list.filter((channel) => channel.coin === coin);
-  return {
-    status,
-    errorKey,
-    coins: offeredCoins(offer),
-    coin,
-    channels,
-    channel: channels.find((candidate) => candidate.network === network),
-    chooseCoin: (next: string) => {
-      setCoin(next);
-      setNetwork('');
-    },
-    chooseNetwork: setNetwork,
-    refetch: () => void load(),
-    retry: () => {
-      setStatus('loading');
-      void load();
-    },
-  };
-}
 
 function amountError(units: string | undefined, channel: DepositChannel | undefined): string | undefined {
   if (units && !isValidAmountUnits(units)) return text('wallet.depositAmountTooLarge');

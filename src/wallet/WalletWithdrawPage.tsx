@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { currencyOf } from '@/format/currencies';
 import {
   checkWithdrawAmount,
@@ -11,7 +11,6 @@ import {
 } from '@/format/money';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
-import { recallPayoutAccount, rememberPayoutAccount } from '@/store/payoutMemory';
 import { useReloadHold } from '@/store/reloadHold';
 import { AmountField } from '@/ui/AmountField';
 import { AsyncView } from '@/ui/AsyncView';
@@ -24,60 +23,18 @@ import type { TextFieldHandle } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
+import { usePayee } from './usePayee';
 import './wallet.css';
 import { coinNetworkText } from './CoinNetworkPicker';
 import { loadMoneyConfig } from './moneyConfig';
 import { PayeeRow } from './PayeeRow';
-import { pickPayoutAccount } from './payoutPick';
 import { submitWithdrawal } from './submitWithdrawal';
 import { useMoneyCurrency } from './useMoneyCurrency';
 import { WalletUnavailable } from './WalletEmpty';
 import type { PayoutAccount, WalletConfig, WithdrawResult } from './walletApi';
-import { fetchPayoutBook, useWalletBalance } from './walletData';
+import { useWalletBalance } from './walletData';
 import { WALLET_BARS } from './walletPaths';
 import './walletWithdrawPage.css';
-
-/** The address that the money goes to, as long as the book holds it. */
-function usePayee() {
-  const [payee, setPayee] = useState<PayoutAccount>();
-  const [isGone, setIsGone] = useState(false);
-  const [isBookEmpty, setIsBookEmpty] = useState(false);
-  const chosen = useRef<PayoutAccount>(undefined);
-
-  const choose = useCallback((account: PayoutAccount | undefined, gone = false) => {
-    chosen.current = account;
-    setPayee(account);
-    setIsGone(gone);
-  }, []);
-  const reload = useCallback(
-    async (preselect: boolean) => {
-      try {
-        const { list } = await fetchPayoutBook();
-        setIsBookEmpty(list.length === 0);
-        const wantedID = chosen.current?.accountID ?? (preselect ? recallPayoutAccount() : '');
-        const found = list.find(({ accountID }) => accountID === wantedID);
-        if (found || chosen.current) choose(found, !found);
-      } catch (error) {
-        console.warn('[withdraw] payout accounts failed', error);
-      }
-    },
-    [choose],
-  );
-  useEffect(() => void reload(true), [reload]);
-
-  const pick = async () => {
-    const account = await pickPayoutAccount();
-    if (!account) return reload(false);
-    choose(account);
-    setIsBookEmpty(false);
-    rememberPayoutAccount(account.accountID);
-  };
-  const drop = () => {
-    choose(undefined, true);
-    void reload(false);
-  };
-  return { payee, isGone, isBookEmpty, pick: () => void pick(), drop };
-}
 
 /** null: it could not be read */
 function useWithdrawConfig() {
