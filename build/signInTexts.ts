@@ -36,7 +36,7 @@ function initialSources(root: string): string[] {
 }
 
 /** Decides by the words in quotes: a key stands there whole, or with its beginning before the first value. */
-export function createTextCheck(sources: string[]): (key: string) => boolean {
+function createTextCheck(sources: string[]): (key: string) => boolean {
   const words = new Set(sources.flatMap((source) => Array.from(source.matchAll(/['"`]([\w.]+)['"`]/g), ([, w]) => w)));
   const beginnings = sources.flatMap((source) =>
     Array.from(source.matchAll(/`([a-zA-Z][\w.]{3,})\$\{/g), ([, beginning = '']) => beginning),

@@ -40,7 +40,7 @@ export function normalizeDeletionPrecheck(data: unknown): DeletionPrecheck {
   };
 }
 
-export interface RequirementRow {
+interface RequirementRow {
   code: string;
   ok: boolean;
   textKey: string;

@@ -3,7 +3,7 @@ import { errorTextKey, isNetworkError, readErrCode, toErrCode } from '@/api/erro
 import { fieldsOf, recordOf } from '@/base/records';
 
 /** Keys of the `mobile` texts by the account server's codes. */
-export const ACCOUNT_ERROR_KEYS: Readonly<Record<number, string>> = {
+const ACCOUNT_ERROR_KEYS: Readonly<Record<number, string>> = {
   1001: 'errCodeBadRequest',
   20001: 'errCodeWrongPassword',
   20002: 'errCodeWrongPassword',

@@ -3,9 +3,9 @@ import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { hasBidiControl, isInvisibleOnly } from '@/format/text';
 
 /** 6 to 20 characters without a blank, among them an ASCII letter and a digit. */
-export const PASSWORD_RULE = /^(?=.*[0-9])(?=.*[A-Za-z])\S{6,20}$/;
+const PASSWORD_RULE = /^(?=.*[0-9])(?=.*[A-Za-z])\S{6,20}$/;
 const USERNAME_RULE = /^[A-Za-z0-9]{4,20}$/;
-export const NICKNAME_MAX_GRAPHEMES = 30;
+const NICKNAME_MAX_GRAPHEMES = 30;
 const INVITE_CODE_MAX = 32;
 export const SECURITY_ANSWER_MAX = 64;
 

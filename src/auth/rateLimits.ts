@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { normalizeAccount } from './accountRules';
 
 /** Until when each account may not try to sign in. */
-export class LoginRateLimitMemory {
+class LoginRateLimitMemory {
   private readonly endsAt = new Map<string, number>();
 
   markLimited(account: string, seconds: number, now: number): void {

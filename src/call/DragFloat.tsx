@@ -9,13 +9,13 @@ type Snap = 'corners' | 'edges';
 const nearer = (value: number) => (value < 0.5 ? 0 : 1);
 
 /** Where a window comes to rest: at a side, or in a corner. */
-export const snapPoint = ({ x, y }: WindowOffset, snap: Snap): WindowOffset => ({
+const snapPoint = ({ x, y }: WindowOffset, snap: Snap): WindowOffset => ({
   x: nearer(x),
   y: snap === 'corners' ? nearer(y) : clamp01(y),
 });
 
 /** Moves by pixels within the free area; an axis without room stays. */
-export const movePoint = ({ x, y }: WindowOffset, dx: number, dy: number, width: number, height: number) => ({
+const movePoint = ({ x, y }: WindowOffset, dx: number, dy: number, width: number, height: number) => ({
   x: clamp01(width > 0 ? x + dx / width : x),
   y: clamp01(height > 0 ? y + dy / height : y),
 });

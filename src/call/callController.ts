@@ -7,7 +7,7 @@ import { buildCallInvitation, type CallInvitation, signalPeerOf } from './callSi
 import { type CallMachineState, type CallMediaType, type CallPeer, initialCallMachineState } from './callState';
 import { callEndToast, callMessageToast } from './callTexts';
 
-export const CALL_ERROR_CODES = { notFriend: 20602, alreadyRinging: 20604, notPeersFriend: 1303 } as const;
+const CALL_ERROR_CODES = { notFriend: 20602, alreadyRinging: 20604, notPeersFriend: 1303 } as const;
 const CALL_REGISTER_RETRY_DELAYS_MS = [500, 1000];
 
 interface ControllerInit {

@@ -12,7 +12,7 @@ import { openPopupPermissionSettings, PERMISSION_SETTINGS_TARGET, probeMicrophon
 const GUIDE_KEY = 'vrel.call.notifyGuideAt';
 const GUIDE_EVERY_MS = 7 * 86_400_000;
 
-export function isNotifyGuideDue(state: NotificationPermissionState, shownAt: number, now: number): boolean {
+function isNotifyGuideDue(state: NotificationPermissionState, shownAt: number, now: number): boolean {
   if (state === 'granted' || state === 'unsupported') return false;
   // a time in the future comes from a clock that was wrong
   return !(shownAt > 0 && shownAt <= now && now - shownAt < GUIDE_EVERY_MS);

@@ -109,7 +109,7 @@ export function parseCallSignal(message: ImMessage): ReadSignal | null {
 }
 
 /** Remembers the latest IDs only. */
-export class BoundedIdSet {
+class BoundedIdSet {
   private readonly ids = new Set<string>();
 
   constructor(private readonly capacity = REMEMBERED_IDS) {}
@@ -125,7 +125,7 @@ export class BoundedIdSet {
 }
 
 /** Calls that ring no more: answered, declined, over, or ringing already. */
-export class SettledCallSet extends BoundedIdSet {
+class SettledCallSet extends BoundedIdSet {
   remember = (id: string): void => this.add(id);
 
   /** false when the call is settled; else it may ring, once. */
@@ -136,7 +136,7 @@ export class SettledCallSet extends BoundedIdSet {
   }
 }
 
-export interface CallMemory {
+interface CallMemory {
   settled: SettledCallSet;
   /** message IDs of signals that have done their work: some arrive twice */
   dispatched: BoundedIdSet;

@@ -26,7 +26,7 @@ const CALLER_END_TOASTS: Partial<Record<CallEndReason, CallToast>> = {
 export const callEndToast = (reason: CallEndReason | null, role: CallRole): CallToast | undefined =>
   reason ? (END_TOASTS[reason] ?? (role === 'caller' ? CALLER_END_TOASTS[reason] : undefined)) : undefined;
 
-export function classifyConnectError(failure: unknown): string {
+function classifyConnectError(failure: unknown): string {
   const text = String(fieldsOf(failure).message ?? failure).toLowerCase();
   if (text.includes('1302') || text.includes('blocked')) return 'callFail';
   return text.includes('timeout') || text.includes('timed out') ? 'callTimeoutError' : 'callConnectFailed';

@@ -12,7 +12,7 @@ type Row = readonly [Cell, Cell, Cell, Cell, Cell, Cell, Cell];
 
 /** What each event does in each phase: "no" = rejected, "-" = ignored, a phase = go there. */
 // biome-ignore format: a table
-export const CALL_TRANSITIONS: Readonly<Record<CallEventType, Row>> = {
+const CALL_TRANSITIONS: Readonly<Record<CallEventType, Row>> = {
   //                     idle         dialing       ringingOut  ringingIn     connecting  active   ended
   startCall:            ['dialing',   'no',         'no',       'no',         'no',       'no',    'no'],
   registerOk:           ['-',         'ringingOut', '-',        '-',          '-',        '-',     '-'],

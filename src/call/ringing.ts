@@ -27,7 +27,7 @@ interface RingDecision {
   askNative: boolean;
 }
 
-export function decideRingPolicy(situation: RingSituation): RingDecision {
+function decideRingPolicy(situation: RingSituation): RingDecision {
   const { mode, ringer, foreground, androidShell, nativeRinging } = situation;
   const silence: RingDecision = { askNative: false };
   if (mode === 'incoming') {
@@ -44,7 +44,7 @@ export function decideRingPolicy(situation: RingSituation): RingDecision {
 }
 
 /** What the phone's own call screen shows. */
-export interface IncomingContext {
+interface IncomingContext {
   invite: CallInvitation;
   caller: string;
 }

@@ -30,7 +30,7 @@ export function setLocaleFollowSystem(follow: boolean): void {
 }
 
 /** The chosen language, else the system's. */
-export const getStoredLocale = (): string =>
+const getStoredLocale = (): string =>
   isLocaleFollowingSystem() ? systemLocale() : (readLocal(LOCALE_KEY) ?? systemLocale());
 
 export const setStoredLocale = (locale: string) => void writeLocal(LOCALE_KEY, locale);

@@ -39,7 +39,7 @@ export interface MediaBox {
 }
 
 /** The size of a thumbnail: never enlarged but to the least side, in whole pixels. */
-export function fitMediaBox(
+function fitMediaBox(
   width: number | undefined,
   height: number | undefined,
   maxWidth: number,

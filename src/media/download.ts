@@ -5,7 +5,7 @@ import { isAllowedMediaUrl } from '@/format/mediaOrigin';
 
 type DownloadErrorCode = 'ABORTED' | 'NETWORK' | 'HTTP' | 'UNTRUSTED' | 'BLOCKED';
 
-export class DownloadError extends Error {
+class DownloadError extends Error {
   override readonly name = 'DownloadError';
   readonly code: DownloadErrorCode;
   constructor(code: DownloadErrorCode, message: string) {

@@ -8,7 +8,7 @@ import { downloadViaBrowser } from './download';
 const BASE64_CHUNK_BYTES = 32_768;
 
 /** The desktop shell did not save the file. */
-export class SaveMediaError extends Error {
+class SaveMediaError extends Error {
   override readonly name = 'SaveMediaError';
   readonly code: string;
   constructor(code: string) {
@@ -38,7 +38,7 @@ async function galleryPayload(url: string, fileName: string) {
   return { data: await toBase64(blob), mimeType: blob.type, fileName };
 }
 
-export async function saveMediaToDevice(url: string, fileName: string): Promise<void> {
+async function saveMediaToDevice(url: string, fileName: string): Promise<void> {
   if (!desktopShell()) {
     await downloadViaBrowser(url, fileName);
     return;

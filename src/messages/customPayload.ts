@@ -47,7 +47,7 @@ export function collectedOriginalOf(message: ImMessage): ImMessage | undefined {
 }
 
 /** What a call signal says; null for every other message, the record of a call included. */
-export function callSignalOf(message: ImMessage): { customType: number; invite: unknown } | null {
+function callSignalOf(message: ImMessage): { customType: number; invite: unknown } | null {
   const { customType, data } = customPayloadOf(message);
   return typeof customType === 'number' && CALL_SIGNAL_KINDS[customType] ? { customType, invite: data } : null;
 }

@@ -2,7 +2,7 @@ import { resolveMediaUrl } from '@/format/mediaUrl';
 import type { ImMessage } from '@/im/types';
 
 /** The object storage keeps files this long. */
-export const MEDIA_EXPIRE_DAYS = 90;
+const MEDIA_EXPIRE_DAYS = 90;
 const DAY_MS = 86_400_000;
 const GONE = 404;
 
@@ -14,7 +14,7 @@ const listeners = new Set<() => void>();
 export const isOlderThanDays = (time: number, days: number, now: number): boolean =>
   time > 0 && now - time > days * DAY_MS;
 
-export const hasExpiredUrl = (urls: readonly string[]): boolean => urls.some((url) => expiredUrls.has(url));
+const hasExpiredUrl = (urls: readonly string[]): boolean => urls.some((url) => expiredUrls.has(url));
 
 const mediaUrlsOf = ({ pictureElem, videoElem, fileElem, soundElem }: ImMessage) =>
   [

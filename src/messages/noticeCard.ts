@@ -23,7 +23,7 @@ export type NoticeCardKind =
 
 const wholeOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.trunc(value) : 0);
 
-export function verifyCodeParamsOf(data: Record<string, unknown>): VerifyCodeParams {
+function verifyCodeParamsOf(data: Record<string, unknown>): VerifyCodeParams {
   const params = (typeof data.params === 'object' && data.params !== null ? data.params : {}) as Record<
     keyof VerifyCodeParams,
     unknown

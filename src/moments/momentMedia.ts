@@ -11,7 +11,7 @@ const VIDEO_MAX_SEC = 60;
 export const MOMENT_IMAGE_TYPES = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
 export const MOMENT_VIDEO_TYPES = ['mp4', 'mov'];
 
-export type PostImage = Pick<PreparedImage, 'file' | 'width' | 'height'>;
+type PostImage = Pick<PreparedImage, 'file' | 'width' | 'height'>;
 
 /** Keys of the mobile texts for a picture that is not taken. */
 const REJECTED_KEYS = {

@@ -23,7 +23,7 @@ function writeSeenAt(userID: string, time: number): void {
 }
 
 /** Time of the newest post by somebody else; 0 when there is none. */
-export const latestOtherMomentAt = (moments: readonly Moment[], selfUserID: string): number =>
+const latestOtherMomentAt = (moments: readonly Moment[], selfUserID: string): number =>
   Math.max(0, ...moments.filter(({ author }) => author.userID !== selfUserID).map(({ createdAt }) => createdAt));
 
 interface BadgeDeps {

@@ -20,7 +20,7 @@ export interface DraftMedia {
   uploadKey?: string;
 }
 
-export interface MomentDraft {
+interface MomentDraft {
   text: string;
   images: readonly DraftMedia[];
   video?: { file: DraftMedia; cover: DraftMedia; durationSec: number };

@@ -20,7 +20,7 @@ export interface DraftPicture {
   height: number;
 }
 
-export interface DraftVideo extends DraftPicture {
+interface DraftVideo extends DraftPicture {
   cover: DraftMedia;
   /** address of the video itself */
   src: string;

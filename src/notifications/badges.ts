@@ -9,7 +9,7 @@ export const totalUnreadOf = (conversations: readonly ImConversation[]) =>
 
 export const isPageInUse = () => document.visibilityState === 'visible' && document.hasFocus();
 
-export async function updateAppBadge(count: number): Promise<void> {
+async function updateAppBadge(count: number): Promise<void> {
   if (count <= 0) return clearAppBadgeQuietly();
   try {
     await navigator.setAppBadge?.(count);

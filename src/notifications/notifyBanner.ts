@@ -12,7 +12,7 @@ interface PwaState {
   setNotifyBannerPending(value: boolean): void;
 }
 
-export const usePwaStore = create<PwaState>()((set) => ({
+const usePwaStore = create<PwaState>()((set) => ({
   notifyBannerPending: false,
   setNotifyBannerPending: (notifyBannerPending) => set({ notifyBannerPending }),
 }));

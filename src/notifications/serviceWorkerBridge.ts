@@ -15,7 +15,7 @@ type PageMessage =
 
 const hasServiceWorkers = () => typeof navigator !== 'undefined' && 'serviceWorker' in navigator && !isDesktopShell;
 
-export async function getActiveServiceWorker(): Promise<ServiceWorker | null> {
+async function getActiveServiceWorker(): Promise<ServiceWorker | null> {
   if (!hasServiceWorkers()) return null;
   try {
     const { controller, ready } = navigator.serviceWorker;
@@ -27,7 +27,7 @@ export async function getActiveServiceWorker(): Promise<ServiceWorker | null> {
   }
 }
 
-export async function postToServiceWorker(message: PageMessage): Promise<void> {
+async function postToServiceWorker(message: PageMessage): Promise<void> {
   const worker = await getActiveServiceWorker();
   try {
     worker?.postMessage(message);

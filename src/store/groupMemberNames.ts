@@ -182,7 +182,7 @@ export const updateGroupMemberName = (member: ImGroupMember) => groupMemberNames
 
 let owner = '';
 
-export function clearGroupMemberNames(): void {
+function clearGroupMemberNames(): void {
   owner = '';
   groupMemberNames.clear();
   raiseVersion();

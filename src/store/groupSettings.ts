@@ -18,7 +18,7 @@ interface GroupSettings {
 }
 
 /** Whether each group forbids its members to leave, as far as the business server was asked. */
-export const useGroupExtraStore = create<{ byGroup: Record<string, boolean> }>()(() => ({ byGroup: {} }));
+const useGroupExtraStore = create<{ byGroup: Record<string, boolean> }>()(() => ({ byGroup: {} }));
 
 const storeDisallowLeave = (groupID: string, disallowLeave: boolean) =>
   useGroupExtraStore.setState(({ byGroup }) => ({ byGroup: { ...byGroup, [groupID]: disallowLeave } }));

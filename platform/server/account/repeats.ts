@@ -9,7 +9,7 @@ export const repeatTables = `
   ) strict;
 `;
 
-export interface Spent {
+interface Spent {
   userID: string;
   data: string;
 }

@@ -33,7 +33,7 @@ export const callTables = `
 `;
 
 export type CallSide = 'caller' | 'callee';
-export type CallStatus = 'rejected' | 'cancelled' | 'ended' | 'busy' | 'missed';
+type CallStatus = 'rejected' | 'cancelled' | 'ended' | 'busy' | 'missed';
 
 interface CallRow {
   callID: string;

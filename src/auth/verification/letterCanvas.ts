@@ -20,7 +20,7 @@ const FONTS = "'Microsoft YaHei', 'PingFang SC', system-ui, sans-serif";
 const WORD = /[A-Za-z0-9@.,;:'"()\-+/]/;
 
 /** Breaks between Latin words; Chinese text and long runs without spaces break anywhere. */
-export function wrapLetterLine(measure: (text: string) => number, text: string, maxWidth: number): string[] {
+function wrapLetterLine(measure: (text: string) => number, text: string, maxWidth: number): string[] {
   const lines: string[] = [];
   let line = '';
   for (const char of text) {

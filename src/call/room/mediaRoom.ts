@@ -37,7 +37,7 @@ export type RoomSignal =
   /** without an error the device has gone by itself */
   | { type: 'deviceFailed'; device: 'microphone' | 'camera'; error?: unknown };
 
-export interface RoomHealth {
+interface RoomHealth {
   isTransportDown: boolean;
   /** received so far of the other side's sound; nothing while it sends none */
   soundPackets?: number;

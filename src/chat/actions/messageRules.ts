@@ -10,7 +10,7 @@ import { type BubbleKind, bubbleKindOf } from '@/messages/registry';
 const isOneOf = (types: readonly unknown[], value: unknown) => types.includes(value);
 
 /** Lines that nobody wrote have no menu. */
-export const MENULESS_BUBBLE_KINDS: readonly BubbleKind[] = ['none', 'systemTip', 'localHint'];
+const MENULESS_BUBBLE_KINDS: readonly BubbleKind[] = ['none', 'systemTip', 'localHint'];
 const UNSELECTABLE_BUBBLE_KINDS: readonly BubbleKind[] = [...MENULESS_BUBBLE_KINDS, 'officialNotice'];
 
 export const isSelectableMessage = (message: ImMessage): boolean =>
@@ -60,10 +60,10 @@ export function canCopyMessage(message: ImMessage, privileged: boolean): boolean
   return isOneOf(TEXT_TYPES, contentType) || (privileged && isOneOf(PRIVILEGED_COPY_TYPES, contentType));
 }
 
-export const canSaveMedia = ({ contentType }: ImMessage): boolean =>
+const canSaveMedia = ({ contentType }: ImMessage): boolean =>
   contentType === TYPE.picture || contentType === TYPE.video;
 
-export const canAddToStickers = (message: ImMessage): boolean =>
+const canAddToStickers = (message: ImMessage): boolean =>
   message.contentType === TYPE.picture || customTypeOf(message) === CUSTOM.Sticker;
 
 /** Call records and money are never pinned; in groups only owner and admins pin. */

@@ -24,7 +24,7 @@ function useRedrawAt(moment: number): void {
 
 const keepMenuClosed = (event: MouseEvent) => event.preventDefault();
 
-export function VerifyCodeCard({ params }: { params: VerifyCodeParams }) {
+function VerifyCodeCard({ params }: { params: VerifyCodeParams }) {
   const { t } = useTranslation(MOBILE_NS);
   const { code, deviceName, region, requestedAt, expiresAt } = params;
   useRedrawAt(expiresAt);
@@ -65,7 +65,7 @@ const NoticeTexts = ({ title, content }: OfficialNoticeTexts): ReactNode => (
   </>
 );
 
-export function NoticeCard(texts: OfficialNoticeTexts) {
+function NoticeCard(texts: OfficialNoticeTexts) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the handler only keeps the browser's own menu away
     <div className="vq-ncard" data-vq-role="notice-card" onContextMenu={keepMenuClosed}>
@@ -74,7 +74,7 @@ export function NoticeCard(texts: OfficialNoticeTexts) {
   );
 }
 
-export function NoticeCardLink({ onOpen, ...texts }: OfficialNoticeTexts & { onOpen: () => void }) {
+function NoticeCardLink({ onOpen, ...texts }: OfficialNoticeTexts & { onOpen: () => void }) {
   return (
     <button
       type="button"

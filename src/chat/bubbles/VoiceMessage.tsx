@@ -61,7 +61,7 @@ function stickerDisplaySize(width: number | undefined, height: number | undefine
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }
 
-export function StickerMessageView({ url, width, height }: StickerPicture) {
+function StickerMessageView({ url, width, height }: StickerPicture) {
   const { t } = useTranslation(MOBILE_NS);
   const size = stickerDisplaySize(width, height, {
     max: readCssPx('--vrel-size-sticker-message-max') ?? 0,

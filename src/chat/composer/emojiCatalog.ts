@@ -20,7 +20,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   { id: 'flags', symbol: '🏳️', labelKey: 'uirChatEmojiCatFlags' },
 ];
 
-export type EmojiCatalog = Record<EmojiCategory['id'], string[]>;
+type EmojiCatalog = Record<EmojiCategory['id'], string[]>;
 
 let loading: Promise<EmojiCatalog> | undefined;
 let loaded: EmojiCatalog | undefined;

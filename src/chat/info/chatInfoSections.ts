@@ -83,7 +83,7 @@ export const CHAT_INFO_SECTIONS = [
   },
 ] as const satisfies readonly TableSection<string>[];
 
-export type ChatInfoRowID = (typeof CHAT_INFO_SECTIONS)[number]['rows'][number]['id'];
+type ChatInfoRowID = (typeof CHAT_INFO_SECTIONS)[number]['rows'][number]['id'];
 
 export interface VisibleSection {
   id: TableSection<string>['id'];

@@ -53,7 +53,7 @@ interface FoundPages<Kept> {
   hasMore: boolean;
 }
 
-export async function fetchFilteredPages<Raw, Kept>(options: FilteredPages<Raw, Kept>): Promise<FoundPages<Kept>> {
+async function fetchFilteredPages<Raw, Kept>(options: FilteredPages<Raw, Kept>): Promise<FoundPages<Kept>> {
   const { startPage, pageSize, maxPages, fetchRaw, keep } = options;
   const kept: Kept[] = [];
   let nextPage = startPage;

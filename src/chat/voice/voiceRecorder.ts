@@ -9,7 +9,7 @@ const LEVEL_SAMPLE_MS = 50;
 /** The bars are drawn at every second measurement. */
 const SAMPLES_A_BAR = 2;
 
-export interface Recording {
+interface Recording {
   file: File;
   /** whole seconds */
   duration: number;

@@ -55,7 +55,7 @@ export function hydrateConversationSnapshot(userID: string): void {
   startSnapshotWriter(userID, totalUnreadOf);
 }
 
-export function startSnapshotWriter(userID: string, totalOf: (list: ImConversation[]) => number): void {
+function startSnapshotWriter(userID: string, totalOf: (list: ImConversation[]) => number): void {
   stopSnapshotWriter();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const write = () => {
