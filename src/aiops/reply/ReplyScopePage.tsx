@@ -98,6 +98,17 @@ export default function ReplyScopePage() {
     updateDraft((current) => ({ ...current, mode, userList: selection }));
     closePage();
   };
+  /** scrolls away with the list, when there is one */
+  const strip = (['notOwned', 'ownedNotFriend'] as const).map(
+    (kind) =>
+      outside[kind].length > 0 && (
+        <ScopeOutsideSection key={kind} kind={kind}>
+          {outside[kind].map((userID) => (
+            <OutsideUser key={userID} userID={userID} kind={kind} onRemove={remove} />
+          ))}
+        </ScopeOutsideSection>
+      ),
+  );
   const canPickAll = status === 'data' || status === 'noMatch';
   return (
     <>
@@ -114,16 +125,7 @@ export default function ReplyScopePage() {
       />
       <PickerShell
         search={<SearchField placeholder={t('search')} debounceMs={SEARCH_PAUSE_MS} onQuery={setQuery} />}
-        selected={(['notOwned', 'ownedNotFriend'] as const).map(
-          (kind) =>
-            outside[kind].length > 0 && (
-              <ScopeOutsideSection key={kind} kind={kind}>
-                {outside[kind].map((userID) => (
-                  <OutsideUser key={userID} userID={userID} kind={kind} onRemove={remove} />
-                ))}
-              </ScopeOutsideSection>
-            ),
-        )}
+        selected={status !== 'data' && strip}
         status={status}
         emptyTitleKey="uirAdminAiNoFriends"
         emptyDescriptionKey="uirAdminAiNoFriendsHint"
@@ -134,6 +136,7 @@ export default function ReplyScopePage() {
         confirm={{ count: selection.length, onConfirm: confirm }}
       >
         <div className="vq-scroll" data-testid="scope-people">
+          {strip}
           {visible.map((item) => (
             <PickerRow key={item.id} item={item} checked={selection.includes(item.id)} onToggle={toggle} />
           ))}
