@@ -10,7 +10,10 @@ interface Box {
   bottom: number;
 }
 
-const scrollContainerOf = (element: Element | null) => element?.closest<HTMLElement>('.vq-scroll') ?? null;
+/** What scrolls in a page and in a sheet. */
+const SCROLLERS = '.vq-scroll, .vq-panel__body';
+
+const scrollContainerOf = (element: Element | null) => element?.closest<HTMLElement>(SCROLLERS) ?? null;
 const boxOf = (element: Element): Box => element.getBoundingClientRect();
 const union = (a: Box, b: Box): Box => ({ top: Math.min(a.top, b.top), bottom: Math.max(a.bottom, b.bottom) });
 
@@ -124,7 +127,7 @@ export function createFocusKeeper() {
   }
 
   const onScroll = ({ target }: Event) => {
-    if (!(target instanceof HTMLElement) || !target.classList.contains('vq-scroll')) return;
+    if (!(target instanceof HTMLElement) || !target.matches(SCROLLERS)) return;
     if (!frame || touching) anchors.set(target, target.scrollTop);
   };
   const onFocusIn = ({ target }: Event) => {
