@@ -11,7 +11,6 @@ import { Button } from '@/ui/Button';
 import { EntryRow } from '@/ui/EntryRow';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
-import { ListRow } from '@/ui/ListRow';
 import { ListSection } from '@/ui/ListSection';
 import { PullToRefresh } from '@/ui/PullToRefresh';
 import { SkeletonList } from '@/ui/Skeleton';
@@ -205,10 +204,10 @@ function Groups({ groups, paused }: Pick<AiOverview, 'groups'> & { paused: boole
         const { key, n } = groupPumpLabel(group, paused);
         const name = group.name || group.groupID;
         return (
-          <ListRow
+          <EntryRow
             key={group.groupID}
             leading={<Avatar size="md" id={group.groupID} name={name} src={group.faceURL} isGroup />}
-            title={name}
+            label={name}
             subtitle={<span className="vq-num">{t(key, { n, count: n })}</span>}
             onClick={() => void openGroup(group.groupID)}
             testId="ai-group"
