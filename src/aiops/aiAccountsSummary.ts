@@ -2,15 +2,12 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { fetchZombieSummary, invalidateZombieSummary, type ZombieSummary } from './zombieApi';
 
-type AccountsSummary = Pick<ZombieSummary, 'count' | 'canUse'>;
-
 /** Whether the operator has any AI account at all; null until it is known. */
-const useSummaryStore = create<{ summary: AccountsSummary | null }>()(() => ({ summary: null }));
+const useSummaryStore = create<{ summary: ZombieSummary | null }>()(() => ({ summary: null }));
 
 async function refreshSummary(): Promise<void> {
   try {
-    const { count, canUse } = await fetchZombieSummary();
-    useSummaryStore.setState({ summary: { count, canUse } });
+    useSummaryStore.setState({ summary: await fetchZombieSummary() });
   } catch (error) {
     console.warn('[aiAccounts] summary failed', error);
     useSummaryStore.setState({ summary: { count: 0, canUse: false } });
@@ -22,7 +19,7 @@ export function setAiAccountCount(count: number): void {
   useSummaryStore.setState(({ summary }) => ({ summary: { count, canUse: summary?.canUse ?? true } }));
 }
 
-export function useAiAccountsSummary(enabled = true): AccountsSummary | null {
+export function useAiAccountsSummary(enabled = true): ZombieSummary | null {
   const summary = useSummaryStore((state) => state.summary);
   useEffect(() => {
     if (enabled) void refreshSummary();
@@ -30,5 +27,5 @@ export function useAiAccountsSummary(enabled = true): AccountsSummary | null {
   return enabled ? summary : null;
 }
 
-export const needsAiAccountGuide = (enabled: boolean, summary: AccountsSummary | null): boolean =>
+export const needsAiAccountGuide = (enabled: boolean, summary: ZombieSummary | null): boolean =>
   enabled && summary?.count === 0;

@@ -3,7 +3,7 @@ import { type AiActivityItem, deleteAiActivity, invalidateAiOverview, listAiActi
 import { isAiPermissionDenied } from './aiOpsStore';
 import { requestZombieList, type ZombieAccount } from './zombieApi';
 
-export interface ActivityFilter {
+interface ActivityFilter {
   /** '' = all, in each of them */
   kind: string;
   aiUserID: string;

@@ -25,7 +25,6 @@ const NOTHING: GroupPumpState = { groupID: '', loaded: false, config: null, roun
 
 const usePumpStore = create<GroupPumpState>()(() => NOTHING);
 const { getState, setState } = usePumpStore;
-export const getGroupPumpState = getState;
 
 const isFor = (groupID: string) => getState().groupID === groupID;
 

@@ -57,7 +57,6 @@ export const requestRetireZombie = (userID: string) => businessApi.post<unknown>
 
 export interface ZombieSummary {
   count: number;
-  permission: ZombiePermission | null;
   /** may create AI accounts or boost groups */
   canUse: boolean;
 }
@@ -72,24 +71,18 @@ export function invalidateZombieSummary(): void {
 }
 
 /** How many AI accounts there are; one answer serves for half a minute. */
-export function fetchZombieSummary(force = false): Promise<ZombieSummary> {
-  if (!force) {
-    if (copy && Date.now() - copy.at < FRESH_MS) return Promise.resolve(copy.value);
-    if (inFlight) return inFlight;
-  }
+export function fetchZombieSummary(): Promise<ZombieSummary> {
+  if (copy && Date.now() - copy.at < FRESH_MS) return Promise.resolve(copy.value);
+  if (inFlight) return inFlight;
   const request = requestZombieList().then(({ data }) => {
-    const permission = data.permission ?? null;
-    const value = {
-      count: data.accounts?.length ?? 0,
-      permission,
-      canUse: permission !== null && (permission.canCreate || permission.canPump),
-    };
+    const { canCreate = false, canPump = false } = data.permission ?? {};
+    const value = { count: data.accounts?.length ?? 0, canUse: canCreate || canPump };
     copy = { at: Date.now(), value };
     return value;
   });
   inFlight = request;
   const release = () => {
-    if (inFlight === request) inFlight = null;
+    inFlight = null;
   };
   request.then(release, release);
   return request;

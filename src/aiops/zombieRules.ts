@@ -36,7 +36,7 @@ export const ZOMBIE_FIELD_LIMITS = {
 
 export type ZombieField = keyof typeof ZOMBIE_FIELD_LIMITS;
 
-export const ZOMBIE_EDIT_FIELDS = [
+const ZOMBIE_EDIT_FIELDS = [
   'nickname',
   'faceURL',
   'gender',

@@ -148,7 +148,7 @@ export function addAiAccount(platform: Platform, ownerID: string, account: NewAc
   });
 }
 
-export function requireOwnAccount(db: Db, ownerID: string, userID: string): AiAccount {
+function requireOwnAccount(db: Db, ownerID: string, userID: string): AiAccount {
   const account = findAiAccount(db, userID);
   if (account?.ownerID !== ownerID) throw notAllowed('Not an AI account of yours');
   return account;

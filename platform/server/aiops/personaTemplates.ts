@@ -8,7 +8,7 @@ import { aiSettingsOf, storeReplyConfig } from './operators';
 const TEMPLATES_MAX = 100;
 
 type Lang = 'zh' | 'en';
-export type TemplateTexts = Omit<ReplyPersonaTemplate, 'templateID' | 'owner'>;
+type TemplateTexts = Omit<ReplyPersonaTemplate, 'templateID' | 'owner'>;
 
 interface TemplateRow {
   templateID: string;

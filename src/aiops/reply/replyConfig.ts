@@ -45,8 +45,7 @@ export interface ExamplePair {
   ai: string;
 }
 
-export interface ReplyPersona {
-  /** '' when it was not taken from a template */
+interface PersonaTexts {
   templateID: string;
   name: string;
   age: number;
@@ -55,17 +54,27 @@ export interface ReplyPersona {
   core: string;
   motivations: string;
   flaws: string;
-  traits: PersonaTraits;
   dialogueStyle: string;
   catchphrase: string;
   backstory: string;
   exampleDialogue: ExamplePair[];
   knowledgeBoundary: string;
   relationshipStage: string;
-  businessNotes: string;
   languageAbility: LanguageAbility;
-  /** of templates only */
+  /** the purposes that it suits */
   topics: string[];
+}
+
+/** In use, or being written: it has a `templateID` only when it comes from a template, and no topics in use. */
+export interface ReplyPersona extends PersonaTexts {
+  traits: PersonaTraits;
+  businessNotes: string;
+}
+
+export interface ReplyPersonaTemplate extends PersonaTexts {
+  /** "self" = the operator's own */
+  owner: string;
+  personality: PersonaTraits;
 }
 
 /** The configuration as it is edited. */
@@ -104,28 +113,6 @@ export interface AiReplyConfig {
   personaKnowledgeBoundary: string;
   personaRelationshipStage: string;
   businessNotes: string;
-}
-
-export interface ReplyPersonaTemplate {
-  templateID: string;
-  /** "self" = the operator's own */
-  owner: string;
-  name: string;
-  age: number;
-  gender: string;
-  character: string;
-  core: string;
-  motivations: string;
-  flaws: string;
-  personality: PersonaTraits;
-  dialogueStyle: string;
-  catchphrase: string;
-  backstory: string;
-  exampleDialogue: ExamplePair[];
-  knowledgeBoundary: string;
-  relationshipStage: string;
-  languageAbility: LanguageAbility;
-  topics: string[];
 }
 
 export const PERSONA_TRAIT_SLIDERS = [
