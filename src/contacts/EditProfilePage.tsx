@@ -1,4 +1,3 @@
-import { Camera } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ProfileChanges } from '@/api/userApi';
@@ -18,7 +17,7 @@ import { Button } from '@/ui/Button';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { InputField } from '@/ui/InputField';
 import { ListSection } from '@/ui/ListSection';
-import { Spinner } from '@/ui/Spinner';
+import { PictureButton } from '@/ui/PictureButton';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import './editProfilePage.css';
@@ -119,25 +118,16 @@ export default function EditProfilePage() {
       <main className="vq-scroll">
         <div className="vq-page__pad">
           <div className="vq-editme__who">
-            <button
-              type="button"
-              className="vq-editme__picture"
-              aria-label={t('avatar')}
-              aria-busy={avatar.isProcessing}
-              disabled={avatar.isProcessing || isSaving}
-              data-testid="edit-profile-avatar"
+            <PictureButton
+              camera
+              label={t('avatar')}
+              busy={avatar.isProcessing}
+              disabled={isSaving}
+              testId="edit-profile-avatar"
               onClick={avatar.pick}
             >
               <Avatar id={self.userID} name={self.nickname} src={avatar.preview ?? self.faceURL} size="xl" />
-              {avatar.isProcessing && (
-                <span className="vq-editme__busy" role="status" aria-label={t('feedback.busy')}>
-                  <Spinner tone="contrast" />
-                </span>
-              )}
-              <span className="vq-editme__camera">
-                <Camera className="vq-icon vq-icon--xs" />
-              </span>
-            </button>
+            </PictureButton>
             {avatar.retry && (
               <Button variant="text" size="sm" onClick={() => void avatar.retry?.()}>
                 {t('retry')}

@@ -1,4 +1,3 @@
-import { Camera } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
@@ -16,7 +15,7 @@ import { Avatar } from '@/ui/Avatar';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
 import { ListSection } from '@/ui/ListSection';
-import { Spinner } from '@/ui/Spinner';
+import { PictureButton } from '@/ui/PictureButton';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
@@ -73,25 +72,9 @@ export default function GroupCreatePage() {
       <TopBar back title={t('uirNewGroup')} />
       <main className="vq-scroll" data-testid="group-create">
         <div className="vq-page__pad vq-gcreate">
-          <button
-            type="button"
-            className="vq-gcreate__picture"
-            aria-label={t('avatar')}
-            aria-busy={picture.busy}
-            disabled={picture.busy}
-            data-testid="group-avatar"
-            onClick={picture.pick}
-          >
+          <PictureButton camera label={t('avatar')} busy={picture.busy} testId="group-avatar" onClick={picture.pick}>
             {faceURL ? <Avatar isGroup src={faceURL} size="profile" /> : <GroupMosaic members={members} />}
-            {picture.busy && (
-              <span className="vq-gcreate__busy" data-testid="avatar-uploading">
-                <Spinner tone="contrast" />
-              </span>
-            )}
-            <span className="vq-gcreate__camera">
-              <Camera className="vq-icon vq-icon--xs" />
-            </span>
-          </button>
+          </PictureButton>
           <TextField
             ref={nameField}
             placeholder={t('uirGroupNameHint')}

@@ -13,7 +13,7 @@ import { copyWithToast } from '@/ui/copyWithToast';
 import { EntryRow } from '@/ui/EntryRow';
 import { CopyIcon } from '@/ui/Icons';
 import { ListSection } from '@/ui/ListSection';
-import { Spinner } from '@/ui/Spinner';
+import { PictureButton } from '@/ui/PictureButton';
 import type { ChatInfoPartProps } from './chatInfoPart';
 import { hasVisibleRow, isReadonlyRow } from './chatInfoSections';
 import './groupFactsSection.css';
@@ -41,21 +41,14 @@ function EditableGroupFace(props: GroupFaceProps) {
   const picture = useGroupPicture({ onUploaded: (faceURL) => setGroupPicture(groupID, faceURL) });
   return (
     <>
-      <button
-        type="button"
-        className="vq-gface"
-        aria-label={t('uirChatInfoGroupAvatar')}
-        aria-busy={picture.busy}
-        data-testid="chat-info-group-avatar"
+      <PictureButton
+        label={t('uirChatInfoGroupAvatar')}
+        busy={picture.busy}
+        testId="chat-info-group-avatar"
         onClick={picture.pick}
       >
         <GroupFace {...props} />
-        {picture.busy && (
-          <span className="vq-gface__busy">
-            <Spinner size="sm" tone="contrast" />
-          </span>
-        )}
-      </button>
+      </PictureButton>
       <button
         type="button"
         className="vq-lrow__main vq-gface__name"
