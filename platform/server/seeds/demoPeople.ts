@@ -95,6 +95,14 @@ export function createPeople(platform: Platform, stage: Stage, faces: Map<string
     );
   }
 
+  // the application that the badge stands on
+  db.run(
+    `insert into verifications (applicationID, userID, state, orgType, orgName, creditCode, legalName, contactName,
+     contactPhone, note, submittedAt, reviewedAt)
+     select 'demo-' || userID, userID, 'approved', 'company', verifiedOrgName, '91310105MA1FL3XW2T', nickname, nickname,
+     phoneNumber, '', verifiedAt, verifiedAt from users where verifiedOrgName <> ''`,
+  );
+
   const friends = [ben, chen, olive, ines, oskar, linYue];
   stage.at(8 * DAY, () => {
     for (const friend of friends) im.befriend(alice, friend);
