@@ -1,10 +1,12 @@
 import { Aperture, Bookmark, Bot, Gamepad2, Moon, Settings, SlidersHorizontal, Wallet } from 'lucide-react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { signOut } from '@/auth/session';
 import { useContactIndex } from '@/contacts/useContactIndex';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { markMomentsSeen, useMomentsHasNew } from '@/moments/momentsBadge';
@@ -13,7 +15,7 @@ import { useSelfInfo } from '@/store/entityViews';
 import { useCapabilities } from '@/store/useCapabilities';
 import { useThemeStore } from '@/store/useThemeStore';
 import { useUserStore } from '@/store/useUserStore';
-import { useVerified } from '@/store/useVerifiedStore';
+import { useVerified, useVerifiedStore } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { CardRow } from '@/ui/CardRow';
 import { EntryRow } from '@/ui/EntryRow';
@@ -50,6 +52,11 @@ function ProfileCard() {
   const { userID, nickname, faceURL } = useSelfInfo();
   const name = useDisplayName(userID);
   const isVerified = useVerified(userID);
+  const { active } = usePageContext();
+  // the badge may have been given or removed since this tab was last looked at
+  useEffect(() => {
+    if (active && userID) useVerifiedStore.getState().ensureFetched(userID);
+  }, [active, userID]);
   // The sign-in gives the ID; who it is comes a moment later.
   if (!userID || !nickname) {
     return (
