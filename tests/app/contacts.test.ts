@@ -1,5 +1,5 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { bubble, openPhone, signUp, write } from './people';
+import { bubble, choose, confirm, openPhone, press, shownPage, signUp, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -14,35 +14,28 @@ async function signIn(browser: Browser, account: string): Promise<Page> {
   return page;
 }
 
-/** The page that the person looks at, not those below it. */
-const shown = (page: Page) => page.locator('[data-vq-role="page"][data-visible="true"]').last();
-const press = (page: Page, name: string) => shown(page).getByRole('button', { name, exact: true }).click();
-const choose = (page: Page, name: string) =>
-  page.locator('[data-vq-role="sheet"]').getByRole('button', { name, exact: true }).click();
-const confirm = (page: Page, name: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
 const friend = (page: Page, name: string) => page.getByTestId('friend-row').filter({ hasText: name });
 const request = (page: Page, name: string) => page.getByTestId('friend-request-row').filter({ hasText: name });
-const refused = (page: Page) => shown(page).locator('[data-vq-role="brow-failed"]');
+const refused = (page: Page) => shownPage(page).locator('[data-vq-role="brow-failed"]');
 
 async function openContacts(page: Page): Promise<void> {
   await page.getByTestId('tab-contacts').click();
-  await expect(shown(page)).toHaveAttribute('data-path', '/contacts');
+  await expect(shownPage(page)).toHaveAttribute('data-path', '/contacts');
 }
 
 async function findPerson(page: Page, account: string): Promise<void> {
   await openContacts(page);
   await press(page, 'New');
   await choose(page, 'Add friend');
-  await shown(page).getByRole('searchbox').fill(account);
-  await shown(page).getByRole('searchbox').press('Enter');
+  await shownPage(page).getByRole('searchbox').fill(account);
+  await shownPage(page).getByRole('searchbox').press('Enter');
   await page.getByTestId('contacts-add-user-row').click();
 }
 
 async function ask(page: Page, account: string, message: string): Promise<void> {
   await findPerson(page, account);
   await press(page, 'Add friend');
-  await shown(page).getByRole('textbox').fill(message);
+  await shownPage(page).getByRole('textbox').fill(message);
   await press(page, 'Send');
 }
 
@@ -63,8 +56,8 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await ask(nora, 'tomas5', 'Hello from the 👩‍👩‍👧 at the lake house');
     await expect(nora.getByText('Request sent')).toBeVisible();
     await openContacts(tomas);
-    await expect(shown(tomas).getByRole('button', { name: /新的朋友/ })).toContainText('1');
-    await shown(tomas)
+    await expect(shownPage(tomas).getByRole('button', { name: /新的朋友/ })).toContainText('1');
+    await shownPage(tomas)
       .getByRole('button', { name: /新的朋友/ })
       .click();
     await press(tomas, '查看');
@@ -73,7 +66,7 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await expect(request(tomas, 'Nora Vale')).toContainText('已同意');
     await press(tomas, '返回');
     await expect(friend(tomas, 'Nora Vale')).toBeVisible();
-    await expect(shown(nora).getByRole('button', { name: 'Message' })).toBeVisible();
+    await expect(shownPage(nora).getByRole('button', { name: 'Message' })).toBeVisible();
   });
 
   await test.step('write to each other', async () => {
@@ -89,7 +82,7 @@ test('two new people find each other, write, name, block and part', async ({ bro
 
   await test.step('give a friend a name of the own', async () => {
     await press(nora, 'Remark');
-    await shown(nora).getByRole('textbox').fill('Tomas from the lake');
+    await shownPage(nora).getByRole('textbox').fill('Tomas from the lake');
     await press(nora, 'Save');
     await expect(nora.getByTestId('profile-name')).toHaveText('Tomas from the l');
     await expect(nora.getByTestId('profile-nick-line')).toHaveText('Nickname: Tomas Reed');
@@ -123,9 +116,9 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await press(nora, 'More');
     await choose(nora, 'Delete contact');
     await confirm(nora, 'Delete');
-    await expect(shown(nora)).toHaveAttribute('data-path', '/contacts-add/user');
+    await expect(shownPage(nora)).toHaveAttribute('data-path', '/contacts-add/user');
     await press(nora, 'Back');
-    await expect(shown(nora)).toHaveAttribute('data-path', '/contacts');
+    await expect(shownPage(nora)).toHaveAttribute('data-path', '/contacts');
     await expect(friend(nora, 'Tomas')).toHaveCount(0);
     await nora.getByTestId('tab-chats').click();
     await expect(nora.getByTestId('conversation-row').filter({ hasText: 'Tomas' })).toHaveCount(0);
@@ -134,7 +127,7 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await press(tomas, '发送好友申请');
     await press(tomas, '发送');
     await openContacts(nora);
-    await shown(nora).getByRole('button', { name: 'New friends' }).click();
+    await shownPage(nora).getByRole('button', { name: 'New friends' }).click();
     await press(nora, 'View');
     await press(nora, 'Accept');
     await expect(request(nora, 'Tomas Reed').first()).toContainText('Approved');
@@ -157,7 +150,7 @@ test('a request that is sent twice and answered on two phones ends the same for 
   await ask(dana, 'alice', 'second try');
   await expect(dana.getByText('Request sent')).toBeVisible();
   for (const page of [phone, tablet]) {
-    await shown(page).getByRole('button', { name: 'New friends' }).click();
+    await shownPage(page).getByRole('button', { name: 'New friends' }).click();
     await expect(request(page, 'Dana Whitlock')).toHaveCount(1);
     await expect(request(page, 'Dana Whitlock')).toContainText('second try');
     await press(page, 'View');
@@ -165,8 +158,8 @@ test('a request that is sent twice and answered on two phones ends the same for 
 
   // Both at once: a click that waits for its button to stand still can find the request answered by the other phone.
   const buttons = await Promise.all([
-    shown(phone).getByRole('button', { name: 'Accept' }).elementHandle(),
-    shown(tablet).getByRole('button', { name: 'Reject' }).elementHandle(),
+    shownPage(phone).getByRole('button', { name: 'Accept' }).elementHandle(),
+    shownPage(tablet).getByRole('button', { name: 'Reject' }).elementHandle(),
   ]);
   await Promise.all(
     buttons.map((button) =>
@@ -204,11 +197,11 @@ test('a search finds people and messages, and opens them', async ({ browser }) =
   await press(alice, 'Back');
 
   await press(alice, 'Search');
-  const field = shown(alice).getByRole('searchbox');
+  const field = shownPage(alice).getByRole('searchbox');
   await field.fill('castor');
   await expect(alice.getByTestId('search-friend-row').locator('mark')).toHaveText('Castor');
   await field.fill('HERON');
-  for (const tab of ['Friends', 'Messages', 'All']) await shown(alice).getByRole('tab', { name: tab }).click();
+  for (const tab of ['Friends', 'Messages', 'All']) await shownPage(alice).getByRole('tab', { name: tab }).click();
   await alice.getByTestId('search-message-row').click();
   await expect(bubble(alice, 'the heron is back').last()).toBeInViewport();
   await press(alice, 'Back');

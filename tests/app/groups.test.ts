@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { composerInput, openChat, openPhone, write } from './people';
+import { buttonOf, choose, composerInput, confirm, openChat, openPhone, press, shownPage, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -8,21 +8,12 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => platform.stop());
 
-/** The page that the person looks at, not those below it. */
-const shown = (page: Page) => page.locator('[data-vq-role="page"][data-visible="true"]').last();
-const button = (page: Page, name: string | RegExp) =>
-  shown(page).getByRole('button', { name, exact: typeof name === 'string' });
-const press = (page: Page, name: string | RegExp) => button(page, name).click();
-const choose = (page: Page, name: string) =>
-  page.locator('[data-vq-role="sheet"]').getByRole('button', { name, exact: true }).click();
-const confirm = (page: Page, name: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
-const isAt = (page: Page, path: RegExp) => expect(shown(page)).toHaveAttribute('data-path', path);
+const isAt = (page: Page, path: RegExp) => expect(shownPage(page)).toHaveAttribute('data-path', path);
 
 /** Picks people or chats by their names. */
 async function pick(page: Page, done: RegExp, ...names: string[]): Promise<void> {
   await isAt(page, /^\/picker/);
-  for (const name of names) await shown(page).getByRole('checkbox', { name }).first().click();
+  for (const name of names) await shownPage(page).getByRole('checkbox', { name }).first().click();
   await press(page, done);
 }
 
@@ -31,8 +22,8 @@ async function openInfo(page: Page): Promise<void> {
   await isAt(page, /\/info$/);
 }
 
-const members = (page: Page) => shown(page).locator('[data-vq-role="mg-name"]');
-const notice = (page: Page, text: string) => shown(page).getByRole('note').filter({ hasText: text });
+const members = (page: Page) => shownPage(page).locator('[data-vq-role="mg-name"]');
+const notice = (page: Page, text: string) => shownPage(page).getByRole('note').filter({ hasText: text });
 
 test('three people in a group, from its first to its last day', async ({ browser }) => {
   test.slow();
@@ -57,17 +48,17 @@ test('three people in a group, from its first to its last day', async ({ browser
   await test.step('its name and announcement reach everybody', async () => {
     await openInfo(alice);
     await press(alice, 'Edit group name');
-    await shown(alice).getByRole('textbox').fill('Lake house');
+    await shownPage(alice).getByRole('textbox').fill('Lake house');
     await press(alice, 'Save');
     await isAt(alice, /\/info$/);
     await press(alice, /^Group announcement/);
-    await shown(alice).getByRole('textbox').fill('The key is under the third stone');
+    await shownPage(alice).getByRole('textbox').fill('The key is under the third stone');
     await press(alice, 'Publish');
     await isAt(alice, /\/info$/);
-    await expect(button(alice, /^Group announcement/)).toContainText('third stone');
+    await expect(buttonOf(alice, /^Group announcement/)).toContainText('third stone');
     await openInfo(ben);
-    await expect(shown(ben).getByText('Lake house')).toBeVisible();
-    await expect(button(ben, 'Edit group name')).toHaveCount(0);
+    await expect(shownPage(ben).getByText('Lake house')).toBeVisible();
+    await expect(buttonOf(ben, 'Edit group name')).toHaveCount(0);
     await press(ben, /^Group announcement/);
     await expect(ben.getByTestId('announcement-text')).toHaveText('The key is under the third stone');
     await press(ben, 'Back');
@@ -75,11 +66,11 @@ test('three people in a group, from its first to its last day', async ({ browser
 
   await test.step('muted, only the managers write', async () => {
     await press(alice, 'Group permissions');
-    await shown(alice)
+    await shownPage(alice)
       .getByRole('switch', { name: /^Mute all/ })
       .click();
     await expect(composerInput(chen)).toHaveCount(0);
-    await shown(alice)
+    await shownPage(alice)
       .getByRole('switch', { name: /^Mute all/ })
       .click();
     await write(chen, 'Finally');
@@ -88,7 +79,7 @@ test('three people in a group, from its first to its last day', async ({ browser
 
   await test.step('somebody asks to join and is let in', async () => {
     await press(alice, 'Group permissions');
-    await shown(alice)
+    await shownPage(alice)
       .getByRole('switch', { name: /^Require approval/ })
       .click();
     await press(alice, 'Back');
@@ -104,7 +95,7 @@ test('three people in a group, from its first to its last day', async ({ browser
     await expect(alice.getByTestId('group-request-line').first()).toHaveText(
       'Ben Castor invited Ines Duarte to join Lake house',
     );
-    await button(alice, 'View').first().click();
+    await buttonOf(alice, 'View').first().click();
     await press(alice, 'Accept');
     await expect(members(ben)).toHaveCount(4);
     await press(alice, 'Back');
@@ -119,9 +110,9 @@ test('three people in a group, from its first to its last day', async ({ browser
     await alice.getByTestId('group-member-row').filter({ hasText: 'Ben Castor' }).click();
     await confirm(alice, 'Confirm');
     await isAt(alice, /\/info$/);
-    await expect(button(alice, 'Leave group')).toBeVisible();
-    await expect(button(alice, 'Group permissions')).toHaveCount(0);
-    await expect(button(ben, 'Disband group')).toBeVisible();
+    await expect(buttonOf(alice, 'Leave group')).toBeVisible();
+    await expect(buttonOf(alice, 'Group permissions')).toHaveCount(0);
+    await expect(buttonOf(ben, 'Disband group')).toBeVisible();
   });
 
   await test.step('one is removed, one leaves', async () => {
@@ -130,7 +121,7 @@ test('three people in a group, from its first to its last day', async ({ browser
     await pick(ben, /^Remove/, '陈知遥');
     await expect(members(ben)).toHaveCount(3);
     await expect(members(chen)).toHaveCount(0);
-    await expect(button(chen, 'Leave group')).toHaveCount(0);
+    await expect(buttonOf(chen, 'Leave group')).toHaveCount(0);
     await press(alice, 'Leave group');
     await confirm(alice, 'Leave group');
     await isAt(alice, /^\/chats$/);

@@ -76,6 +76,19 @@ export const chatRow = (page: Page, name: string) =>
 export const openChat = (page: Page, name: string) => chatRow(page, name).click();
 export const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).click();
 
+/** The page that the person looks at, not those below it. */
+export const shownPage = (page: Page) => page.locator('[data-vq-role="page"][data-visible="true"]').last();
+export const buttonOf = (page: Page, name: string | RegExp) =>
+  shownPage(page).getByRole('button', { name, exact: typeof name === 'string' });
+export const press = (page: Page, name: string | RegExp) => buttonOf(page, name).click();
+
+/** in a sheet */
+export const choose = (page: Page, name: string) =>
+  page.locator('[data-vq-role="sheet"]').getByRole('button', { name, exact: true }).click();
+/** in a dialog */
+export const confirm = (page: Page, name: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
+
 export const bubble = (page: Page, text: string) =>
   page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });
 /** Of the chat on top; another one may lie below it. */
