@@ -3,7 +3,7 @@ import { aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
 import { CARD_BARS } from '@/aiops/cardBars';
 import { showPicker } from '@/aiops/showPicker';
 import { listedNameCount } from '@/format/names';
-import { i18n, tMobile } from '@/i18n/i18n';
+import { i18n, t, tMobile } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -49,7 +49,7 @@ import { ScopeInvalidNotice, scopeInvalidTitle } from './ScopeNotices';
 async function save(): Promise<boolean> {
   try {
     const outcome = await saveAiReply();
-    if (outcome === 'scopeEmpty') showToast(tMobile('aiConfig.scopeEmptyError', { ns: 'translation' }), 'error');
+    if (outcome === 'scopeEmpty') showToast(t('aiConfig.scopeEmptyError'), 'error');
     if (outcome === 'scopeInvalid') {
       const state = getAiReplyState();
       const count = state.draft ? invalidScopeIDs(state.draft, state).length : 0;
