@@ -17,7 +17,7 @@ import { createCommentActions } from './commentActions';
 import { createLikeActions } from './likeActions';
 import { createListActions } from './listActions';
 import { type MomentsApi, warn } from './momentsContext';
-import { type MomentsState, NO_MOMENTS, withoutMoment, withReceived } from './momentsState';
+import { type MomentsState, NO_MOMENTS, userListKey, withoutMoment, withReceived } from './momentsState';
 
 /** What the screens of Moments show, and everything that changes it. */
 export function createMomentsStore(api: MomentsApi) {
@@ -67,8 +67,9 @@ export function createMomentsStore(api: MomentsApi) {
   async function locate(id: string): Promise<boolean> {
     if (!(await lists.loadUpTo(id))) return false;
     update((state) => ({ ...state, focusID: id }));
-    // Whoever comes from a notification wants to see what it was about; and the post may be gone by now.
-    await comments.ensureComments(id, true);
+    // Whoever comes from a notification wants to see what it was about, a like included; and the post may be gone by now.
+    const author = getState().byId[id]?.author.userID;
+    await Promise.all([comments.ensureComments(id, true), author && lists.refreshList(userListKey(author))]);
     return getState().byId[id] !== undefined;
   }
 
