@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { type CSSProperties, memo } from 'react';
 import { formatDateTime } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
@@ -61,7 +61,7 @@ const openDetail = (bill: Bill, currency: string) =>
     content: <BillDetail bill={bill} currency={currency} />,
   });
 
-const BillRow = memo(function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
+function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
   const { type, amount, tone } = useBillView(bill, currency);
   return (
     <button
@@ -82,9 +82,32 @@ const BillRow = memo(function BillRow({ bill, currency }: { bill: Bill; currency
       </span>
     </button>
   );
-});
+}
 
 const keyOf = (bill: Bill) => bill.id;
+
+/** Bills that are laid out together: to watch thousands of single rows would cost more than to draw them. */
+const BILLS_A_BLOCK = 20;
+
+interface BillBlockProps {
+  bills: readonly Bill[];
+  currency: string;
+}
+
+const showsTheSame = (before: BillBlockProps, { bills, currency }: BillBlockProps) =>
+  before.currency === currency &&
+  before.bills.length === bills.length &&
+  before.bills.every((bill, index) => bill === bills[index]);
+
+const BillBlock = memo(function BillBlock({ bills, currency }: BillBlockProps) {
+  return (
+    <div className="vq-lsec__group vq-billblock" style={{ '--rows': bills.length } as CSSProperties}>
+      {bills.map((bill) => (
+        <BillRow key={bill.id} bill={bill} currency={currency} />
+      ))}
+    </div>
+  );
+}, showsTheSame);
 
 export default function WalletBillsPage() {
   const currency = useWalletCurrencyCode();
@@ -98,9 +121,10 @@ export default function WalletBillsPage() {
       emptyTestId="bills-empty"
       loaded={loaded}
     >
-      {items.map((bill) => (
-        <BillRow key={bill.id} bill={bill} currency={currency} />
-      ))}
+      {Array.from({ length: Math.ceil(items.length / BILLS_A_BLOCK) }, (_, block) => {
+        const first = block * BILLS_A_BLOCK;
+        return <BillBlock key={first} bills={items.slice(first, first + BILLS_A_BLOCK)} currency={currency} />;
+      })}
     </PagedWalletPage>
   );
 }
