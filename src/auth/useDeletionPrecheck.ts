@@ -3,6 +3,7 @@ import { readErrCode } from '@/api/errorText';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { usePageVisible } from '@/mobile/shell/frame/pageContext';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { precheckAccountDeletion } from './accountApi';
 import { type DeletionPrecheck, normalizeDeletionPrecheck } from './accountDeletion';
 
@@ -31,5 +32,6 @@ export function useDeletionPrecheck(enabled: boolean): { state: PrecheckState; r
   useEffect(() => {
     if (enabled && isVisible) void reload();
   }, [enabled, isVisible, reload]);
+  useRetryOnReconnect(enabled && state.phase === 'error', reload);
   return { state, reload };
 }

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { AsyncView } from '@/ui/AsyncView';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
@@ -50,6 +51,7 @@ export default function DepositPayPage() {
     void load();
     return () => void loads.bump();
   }, [load, loads]);
+  useRetryOnReconnect(loaded.status === 'error', load);
 
   return (
     <>

@@ -2,6 +2,7 @@ import { KeyRound, LockKeyhole } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { formatDuration } from '@/format/duration';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { Button } from '@/ui/Button';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
@@ -60,6 +61,7 @@ export default function PayPwdManagePage() {
     }
   }, []);
   useEffect(() => void load(), [load]);
+  useRetryOnReconnect(hasFailed, load);
 
   const open = async (mode: PayPwdFlowMode) => {
     await openPayPwdFlow(mode);

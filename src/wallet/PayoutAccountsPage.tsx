@@ -4,6 +4,7 @@ import { readErrCode } from '@/api/errorText';
 import { tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { AsyncView } from '@/ui/AsyncView';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
@@ -45,6 +46,7 @@ function usePayoutBook() {
     setPhase({ name: 'loading' });
     void load();
   };
+  useRetryOnReconnect(phase.name === 'error', retry);
   const change = (edit: (list: PayoutAccount[]) => PayoutAccount[]) =>
     setBook((shown) => shown && { ...shown, list: edit(shown.list) });
   return { book, phase, retry, change };

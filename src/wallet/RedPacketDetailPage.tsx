@@ -2,6 +2,7 @@ import { Crown } from 'lucide-react';
 import { type CSSProperties, useCallback, useEffect, useState } from 'react';
 import { formatDateTime } from '@/format/time';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
@@ -133,6 +134,7 @@ function usePacketDetail(packetID: string) {
   useEffect(() => {
     if (!hasDetail) void load();
   }, [hasDetail, load]);
+  useRetryOnReconnect(errorKey !== undefined, load);
   return { handoff, detail, errorKey, load };
 }
 

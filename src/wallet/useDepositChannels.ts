@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { readErrCode } from '@/api/errorText';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { type DepositOffer, fetchDepositChannels } from './depositOrders';
 import { isWalletUnavailable, WALLET_ERR, walletErrorKey } from './walletErrors';
 
@@ -36,6 +37,11 @@ export function useDepositChannels() {
     }
   }, []);
   useEffect(() => void load(), [load]);
+  const retry = () => {
+    setStatus('loading');
+    void load();
+  };
+  useRetryOnReconnect(status === 'error', retry);
 
   const channels = offer.list.filter((channel) => channel.coin === coin);
   return {
@@ -51,9 +57,6 @@ export function useDepositChannels() {
     },
     chooseNetwork: setNetwork,
     refetch: () => void load(),
-    retry: () => {
-      setStatus('loading');
-      void load();
-    },
+    retry,
   };
 }

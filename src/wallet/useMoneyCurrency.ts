@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import { reloadWalletCurrency, requireWalletCurrency, useWalletCurrency } from './walletCurrency';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
@@ -25,5 +26,6 @@ export function useMoneyCurrency() {
     // one that was learned long ago is checked again
     void reloadWalletCurrency();
   }, [retry]);
+  useRetryOnReconnect(!isLoaded && load.status === 'error', retry);
   return isLoaded ? { currency, status: 'data' as const, retry } : { currency, ...load, retry };
 }

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import type { PagedStatus } from '@/ui/PagedFooter';
 import type { WalletPage } from './walletData';
@@ -104,6 +105,7 @@ export function usePagedWallet<Item>(fetchPage: FetchPage<Item>, keyOf: (item: I
     setLoaded((shown) => ({ ...shown, raw: 'loading' }));
     return refresh();
   }, [refresh]);
+  useRetryOnReconnect(loaded.raw === 'error', retry);
 
   const { items, paged, unavailable, errorKey } = loaded;
   return { items, status: statusOf(loaded), paged, unavailable, errorKey, refresh, retry, loadMore };

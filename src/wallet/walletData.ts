@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { fieldsOf } from '@/base/records';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessSignals';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { useSelfInfo } from '@/store/entityViews';
 import { selfUserID } from '@/store/useUserStore';
 import {
@@ -104,6 +105,7 @@ export function useWalletBalance() {
     return () => document.removeEventListener('visibilitychange', onVisible);
   }, [userID, refresh]);
   useWalletSignal(() => void refresh());
+  useRetryOnReconnect(view.errorKey !== null, refresh);
 
   return { ...view, refresh };
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { useRetryOnReconnect } from '@/store/contactViews';
 import { TopBar } from '@/ui/TopBar';
 import { VerificationForm } from './VerificationForm';
 import { VerificationStatusView } from './VerificationStatusView';
@@ -14,11 +15,12 @@ const BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' } as c
 export function VerificationPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
-  const { state } = useVerificationStatus();
+  const { state, failed } = useVerificationStatus();
   useBarColors(BARS);
   useEffect(() => {
     if (active) void refreshVerificationStatus();
   }, [active]);
+  useRetryOnReconnect(failed, refreshVerificationStatus);
   const isNew = state === 'none';
   return (
     <>
