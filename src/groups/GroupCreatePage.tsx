@@ -4,8 +4,6 @@ import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry'
 import { clearGroupCreateSelection, getGroupCreateSelection } from '@/contacts/newEntryMenu';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
-import { truncateGraphemes } from '@/format/graphemes';
-import { joinFirstNames } from '@/format/names';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -21,7 +19,7 @@ import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import { GroupMosaic } from './GroupMosaic';
 import './groupCreatePage.css';
-import { createGroupCreation } from './groupCreation';
+import { createGroupCreation, groupNameOfMembers } from './groupCreation';
 import { GROUP_NAME_MAX } from './groupLimits';
 import { MemberGrid } from './MemberGrid';
 import { useGroupPicture } from './useGroupPicture';
@@ -48,8 +46,10 @@ export default function GroupCreatePage() {
   const groupName = (): string => {
     const typed = nameField.current?.getValue() ?? '';
     if (!isBlankName(typed)) return typed;
-    const names = members.map(({ name }) => name);
-    return truncateGraphemes(joinFirstNames(names, i18n.language), GROUP_NAME_MAX, 'grapheme');
+    return groupNameOfMembers(
+      members.map(({ name }) => name),
+      i18n.language,
+    );
   };
   const canCreate = members.length > 0 && !picture.busy;
   const create = () => {

@@ -7,7 +7,7 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
 
 import { useContactStore } from '@/store/useContactStore';
 import { useUserStore } from '@/store/useUserStore';
-import { createGroupCreation } from './groupCreation';
+import { createGroupCreation, groupNameOfMembers } from './groupCreation';
 
 const group = (groupID: string, groupName: string, ownerUserID = 'me') =>
   ({ groupID, groupName, ownerUserID }) as ImGroup;
@@ -42,4 +42,12 @@ test('a refused group is asked for anew', async () => {
   createGroupWithMembers.mockReset().mockRejectedValueOnce({ errCode: 1303 }).mockResolvedValueOnce('new');
   await expect(create(wish)).rejects.toEqual({ errCode: 1303 });
   await expect(create(wish)).resolves.toBe('new');
+});
+
+test.each([
+  ['all that are listed', ['Ann', 'Ben', 'Chen', 'Dora'], 'Ann, Ben, Chen'],
+  ['no part of a name that does not fit', ['W'.repeat(30), 'Ben Castillo', 'Chen'], 'W'.repeat(30)],
+  ['the beginning of a first name that is too long itself', ['W'.repeat(50), 'Ben'], 'W'.repeat(40)],
+])('a group without a name is called after its members: %s', (_, names, expected) => {
+  expect(groupNameOfMembers(names, 'en')).toBe(expected);
 });
