@@ -34,6 +34,13 @@ export function useRetryOnReconnect(failed: boolean, retry: () => unknown): void
       runRetry();
     }
   }, [isReady, failed]);
+  // the connection of the chats outlives a short time without a network
+  useEffect(() => {
+    if (!failed) return;
+    const onOnline = () => void runRetry();
+    window.addEventListener('online', onOnline);
+    return () => window.removeEventListener('online', onOnline);
+  }, [failed]);
 }
 
 async function reloadMyGroups(): Promise<void> {

@@ -6,7 +6,10 @@ import { usePagedWallet } from './usePagedWallet';
 
 const keyOf = (item: string) => item;
 
-test('a list that could not be loaded without a network comes by itself when the network is back', async () => {
+test.each([
+  ['the chats are connected again', () => useConnectionStore.getState().onSyncFinish()],
+  ['the device is online again', () => window.dispatchEvent(new Event('online'))],
+])('a list that could not be loaded without a network comes by itself when %s', async (_, comeBack) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   useConnectionStore.getState().onConnectFailed();
   const fetchPage = vi.fn().mockRejectedValueOnce(new Error('Network Error'));
@@ -15,6 +18,6 @@ test('a list that could not be loaded without a network comes by itself when the
   await waitFor(() => expect(result.current.status).toBe('error'));
   expect(fetchPage).toHaveBeenCalledOnce();
 
-  act(() => useConnectionStore.getState().onSyncFinish());
+  act(() => void comeBack());
   await waitFor(() => expect(result.current.items).toEqual(['bill']));
 });
