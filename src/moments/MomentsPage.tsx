@@ -16,7 +16,7 @@ import { TopBar } from '@/ui/TopBar';
 import { FeedPill } from './FeedPill';
 import { MomentFeed } from './MomentFeed';
 import { useMomentList, usePinnedMoments } from './momentsHooks';
-import { FEED_KEY } from './momentsState';
+import { FEED_KEY, userListKey } from './momentsState';
 import { momentsStore } from './momentsStore';
 import { useLocatedMoment } from './useLocatedMoment';
 
@@ -36,6 +36,15 @@ function useFeedNews(): void {
     const timer = setInterval(() => void momentsStore.checkNewPosts(), NEW_POSTS_POLL_MS);
     return () => clearInterval(timer);
   }, [isVisible]);
+
+  const noticeCount = useMomentNotifyStore((state) => state.newSignalSeq);
+  const shownNoticeCount = useRef(noticeCount);
+  useEffect(() => {
+    if (!isVisible || noticeCount === shownNoticeCount.current) return;
+    shownNoticeCount.current = noticeCount;
+    // a notice does not say which post was liked or commented on
+    void momentsStore.refreshListAnew(userListKey(selfUserID()));
+  }, [isVisible, noticeCount]);
 }
 
 /** Whoever has just posted comes back to the top of the feed. */

@@ -54,6 +54,12 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     return refresh;
   }
 
+  /** For news of this moment: a refresh that runs already may have missed them. */
+  async function refreshListAnew(key: string): Promise<void> {
+    await refreshes.get(key);
+    await refreshList(key);
+  }
+
   async function loadNextPage(key: string, { cursorAt, cursorID }: MomentList): Promise<void> {
     const isCurrent = sameUser();
     const receive = receiver();
@@ -160,6 +166,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
 
   return {
     refreshList,
+    refreshListAnew,
     refreshPinned,
     refreshFeedAll,
     loadMore,

@@ -57,6 +57,18 @@ function later<T>() {
   return { promise, settle };
 }
 
+test('a like that is told of while the posts are being read shows as well', async () => {
+  const { api, store } = prepare();
+  const slow = later<MomentPage>();
+  api.list.mockReturnValueOnce(slow.promise);
+  const reads = [store.refreshList('user:alice'), store.refreshListAnew('user:alice')];
+  api.list.mockResolvedValueOnce({ ...page([9]), moments: [moment(9, { likeCount: 1 })] });
+  slow.settle(page([9]));
+  await Promise.all(reads);
+  expect(store.getState().byId.m9?.likeCount).toBe(1);
+  expect(api.list).toHaveBeenCalledTimes(2);
+});
+
 test('a next page that comes after a refresh leaves no gap', async () => {
   const { api, store, feed } = prepare();
   await store.refreshList(FEED_KEY);

@@ -69,6 +69,7 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   await post(ben, 'First snow').getByRole('button', { name: 'Like' }).click();
   await comment(ben, 'First snow', 'Sledges out!');
   await expect(post(dana, 'First snow')).toHaveCount(0);
+  await expect(post(alice, 'First snow')).toContainText('Sledges out!');
 
   await alice.locator('[data-vq-role="moments-notify-pill"]').click();
   await alice.getByRole('button', { name: 'Ben Castor commented on your post' }).first().click();
