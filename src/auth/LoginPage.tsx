@@ -12,7 +12,7 @@ import { AuthForm, AuthPage } from './AuthPage';
 import { readLastLoginAccount } from './accountMemory';
 import { isPlausiblePhone, stripPhoneSeparators } from './accountRules';
 import { openForgotPassword, pushAuthStep } from './authFlow';
-import { useSignInBusy } from './session';
+import { useIsSigningOut, useSignInBusy } from './session';
 import { useLogin } from './useLogin';
 import './loginPage.css';
 
@@ -52,6 +52,7 @@ export function LoginPage() {
   const [lastAccount] = useState(readLastLoginAccount);
   const login = useLogin({ account, password }, lastAccount);
   const isBusy = useSignInBusy();
+  const isSigningOut = useIsSigningOut();
   const isLimited = login.limitedSeconds > 0;
   const notice = isLimited
     ? { text: tm('login.rateLimitedCountdown', { v1: formatDuration(login.limitedSeconds) }) }
@@ -84,6 +85,7 @@ export function LoginPage() {
           errorId={NOTICE_ID}
           onChange={login.onAccountChange}
           onSubmit={() => password.current?.focus()}
+          disabled={isSigningOut}
           testId="login-account"
         />
         <TextField
@@ -99,10 +101,11 @@ export function LoginPage() {
           errorId={NOTICE_ID}
           onChange={login.onPasswordChange}
           onSubmit={submit}
+          disabled={isSigningOut}
           testId="login-password"
         />
         <div className="vq-login__forgot">
-          <Button variant="text" size="sm" onClick={openForgot} testId="login-forgot">
+          <Button variant="text" size="sm" disabled={isSigningOut} onClick={openForgot} testId="login-forgot">
             {tm('login.forgotPassword')}
           </Button>
         </div>
@@ -112,7 +115,13 @@ export function LoginPage() {
       </AuthForm>
       <p className="vq-login__up">
         {tm('noAccountYet')}{' '}
-        <Button variant="text" size="sm" onClick={() => pushAuthStep('register')} testId="login-register">
+        <Button
+          variant="text"
+          size="sm"
+          disabled={isSigningOut}
+          onClick={() => pushAuthStep('register')}
+          testId="login-register"
+        >
           {tm('registerNow')}
         </Button>
       </p>

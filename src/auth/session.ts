@@ -241,10 +241,13 @@ export function beginFormSignIn(): number | undefined {
   return sessionController.beginSignIn('form');
 }
 
+/** The page is about to begin anew: what is typed into it now would be lost. */
+export const useIsSigningOut = () => useWipeStore(({ running }) => running);
+
 /** Whether the sign-in screens have to wait, as their buttons show. */
 export function useSignInBusy(): boolean {
-  const isWiping = useWipeStore(({ running }) => running);
-  return useSessionPhase().phase.kind === 'signingIn' || isWiping;
+  const isSigningOut = useIsSigningOut();
+  return useSessionPhase().phase.kind === 'signingIn' || isSigningOut;
 }
 
 export const isCurrentSignIn = (generation: number) =>

@@ -69,7 +69,8 @@ test('somebody who leaves is told when, and can come back until then', async ({ 
   await dialog.getByRole('button', { name: 'Delete account' }).click();
   await expect(dialog).toContainText('Incorrect account or password.');
   await dialog.getByRole('textbox').fill(NEW_ACCOUNT.password);
-  await dialog.getByRole('button', { name: 'Delete account' }).click();
+  // the button takes a second tap that comes this soon for a double tap
+  await dialog.getByRole('textbox').press('Enter');
   await expect(page.getByRole('heading', { name: 'Deletion requested' }).first()).toBeVisible();
   await page.getByRole('button', { name: 'Done' }).click();
 
