@@ -223,7 +223,6 @@ export function openUpdateDialog(info: UpdateInfo, { manual, onLater, onGone }: 
   const overlay = showOverlay({
     layout: 'dialog',
     title: tMobile('upgradeFind', { v1: info.version }),
-    closeLabel: tMobile('upgradeLater'),
     content: <UpdateDialogBody {...parts} />,
     footer: <UpdateDialogFooter {...parts} />,
     dismissible: !force,
