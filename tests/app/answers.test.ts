@@ -68,6 +68,7 @@ test('who is called by name in a group hears of it, also when the text waited as
   await openChat(alice, 'Sunday Hikers');
   await composerInput(alice).pressSequentially('Bring tea, @');
   await role(alice, 'at-member-sheet').getByRole('searchbox').fill('知遥');
+  await expect(alice.getByTestId('group-member-row')).toHaveCount(1);
   await alice.getByTestId('group-member-row').click();
   await expect(composerInput(alice)).toHaveValue('Bring tea, @陈知遥 ');
   await leaveChat(alice);
