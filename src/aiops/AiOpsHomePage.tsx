@@ -225,7 +225,7 @@ function RecentActivity({ recent }: Pick<AiOverview, 'recent'>) {
   const t = useTexts();
   const open = () => pushPage(AI_ACTIVITY_PATH);
   return (
-    <ListSection title={t('uirAiOpsRecentActivity')} inset="avatar">
+    <ListSection title={t('uirAiOpsRecentActivity')} inset={recent.length > 0 ? 'avatar' : 'text'}>
       {recent.length === 0 && <p className="vq-lrow vq-aihome__none">{t('uirAiOpsNoActivity')}</p>}
       {recent.map((item) => (
         <ActivityRow key={item.id} item={item} onClick={open} />

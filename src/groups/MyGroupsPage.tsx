@@ -87,13 +87,19 @@ export default function MyGroupsPage() {
   const [preselected] = useState(peekPreselectedGroups);
   useEffect(() => clearPreselectedGroups, []);
   const create = () => void startCreateGroup({ defaultCheckedIDs: [...preselected] });
+  // an empty list offers a new group by itself
+  const isForPreselected = useMyGroups(tab).items.length > 0 && preselected.length > 0;
   const tabs = [
     { value: 'created', label: t('iCreatedGroup') },
     { value: 'joined', label: t('iJoinedGroup') },
   ] as const;
   return (
     <>
-      <TopBar back title={t('myGroup')} />
+      <TopBar
+        back
+        title={t('myGroup')}
+        action={isForPreselected ? { label: t('uirNewGroup'), onClick: create } : undefined}
+      />
       <LineTabs items={tabs} value={tab} onChange={setTab} label={t('myGroup')} vqId="seg" />
       <GroupList key={tab} tab={tab} onCreate={create} />
     </>
