@@ -1,11 +1,8 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { useEffect } from 'react';
 import { useSessionPhase } from '@/auth/useSessionPhaseStore';
 import { subscribeCallActions } from '@/notifications/callActions';
-import { handleNativeCallAction, setCallsEnabled, tearDownCall } from './callHost';
+import { handleNativeCallAction, loadedCallOverlay, setCallsEnabled, tearDownCall } from './callHost';
 import { useCallUi } from './useCallStore';
-
-/** Here by the time there is a call: both are loaded together. */
-const CallOverlay = lazy(async () => ({ default: (await import('./CallOverlay')).CallOverlay }));
 
 /** Makes calls possible and shows the current one. */
 export function CallLayer() {
@@ -26,10 +23,7 @@ export function CallLayer() {
     if (isOver) tearDownCall();
   }, [isOver]);
 
-  if (!ui || ui.phase === 'ended') return null;
-  return (
-    <Suspense fallback={null}>
-      <CallOverlay ui={ui} />
-    </Suspense>
-  );
+  // not by `lazy`: React would hold the first call back for 300 ms
+  const CallOverlay = loadedCallOverlay();
+  return CallOverlay && ui && ui.phase !== 'ended' ? <CallOverlay ui={ui} /> : null;
 }

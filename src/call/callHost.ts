@@ -14,19 +14,22 @@ import { useCallStore } from './useCallStore';
  * rest is loaded: in an idle moment, or with the first call.
  */
 type CurrentCall = typeof import('./currentCall');
+type CallOverlay = typeof import('./CallOverlay').CallOverlay;
 
 let calls: CurrentCall | undefined;
+let overlay: CallOverlay | undefined;
 let loading: Promise<CurrentCall> | undefined;
 /** what has happened before the rest was there */
 let backlog: ((calls: CurrentCall) => void)[] = [];
 let isEnabled = false;
 
 async function load(): Promise<CurrentCall> {
-  const [module] = await Promise.all([
+  const [module, { CallOverlay }] = await Promise.all([
     importWithRecovery(() => import('./currentCall')),
     importWithRecovery(() => import('./CallOverlay')),
   ]);
   calls = module;
+  overlay = CallOverlay;
   for (const task of backlog) task(module);
   backlog = [];
   return module;
@@ -44,6 +47,9 @@ function tell(task: (calls: CurrentCall) => void): void {
   if (calls) task(calls);
   else backlog.push(task);
 }
+
+/** What shows a call: there before the first one is. */
+export const loadedCallOverlay = (): CallOverlay | undefined => overlay;
 
 /** Ahead of the first call; a failure shows when there is one. */
 export async function preloadCalls(): Promise<void> {

@@ -11,6 +11,7 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
 vi.mock('./ringing', () => ({ setRingMode: () => {} }));
 vi.mock('./callPermissions', () => ({ callPermissions: undefined }));
 vi.mock('./lazyRoom', () => ({
+  preloadCallRoomModule: () => {},
   warmUpCallRoom: () => {},
   createLazyRoomPort: () => ({ subscribe: () => () => {}, connect: async () => {}, disconnect: async () => {} }),
 }));

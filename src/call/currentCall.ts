@@ -21,7 +21,7 @@ import {
 } from './callSignals';
 import type { CallMediaType, CallPeer } from './callState';
 import { syncIncomingPreview } from './incomingPreview';
-import { createLazyRoomPort, warmUpCallRoom } from './lazyRoom';
+import { createLazyRoomPort, preloadCallRoomModule, warmUpCallRoom } from './lazyRoom';
 import {
   declineNativeCall,
   dismissNativeIncoming,
@@ -112,7 +112,7 @@ function createCallController(): CallController {
   useCallStore.setState({ ui: controller.state.ui, room: null });
   forgetNativeCall();
   current = controller;
-  warmUpCallRoom();
+  preloadCallRoomModule();
   return controller;
 }
 
@@ -131,6 +131,7 @@ function ringIncoming(invite: CallInvitation, peer: CallPeer): void {
   // the name is known when the ring starts
   useCallStore.setState({ ui: { ...controller.state.ui, peer } });
   controller.receiveInvite(invite, peer);
+  warmUpCallRoom();
 }
 
 function ringWaiting(): void {

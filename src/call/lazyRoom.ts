@@ -22,9 +22,8 @@ export function preloadCallRoomModule(): void {
   else loadPeerRoom().catch(() => {});
 }
 
-/** While it rings: what is used for the first time is slow, and nobody waits for it yet. */
+/** While it rings here: what is used for the first time is slow, and nobody waits for it yet. */
 export function warmUpCallRoom(): void {
-  preloadCallRoomModule();
   if (!import.meta.env.VITE_CALL_SERVER)
     void loadPeerRoom()
       .then((room) => room.warmUpPeerConnection())

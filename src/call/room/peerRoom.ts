@@ -1,5 +1,6 @@
 import type { RoomMediaState, RoomPeer, RoomServerFrame } from '@platform/roomWire';
 import { randomUuid } from '@/base/ids';
+import { afterPaint } from '@/base/timers';
 import { diagLog } from '@/diagnostics/diagLog';
 import { createLocalDevices } from './localDevices';
 import { createRoomListeners, createVideos, type MediaRoom } from './mediaRoom';
@@ -154,6 +155,7 @@ export function createPeerRoom(): MediaRoom {
         },
       });
       await link.join();
+      if (!peer) warmUpPeerConnection();
     },
     setMicrophone: (on) => withNews('microphone', devices.setMicrophone(on)),
     setCamera: (on) => withNews('camera', devices.setCamera(on)),
@@ -177,11 +179,16 @@ export function createPeerRoom(): MediaRoom {
   };
 }
 
-/** The first use of each of these is slow: done while it rings, not after "Accept". Asks for no permission. */
-export async function warmUpPeerConnection(): Promise<void> {
-  const pc = new RTCPeerConnection();
-  pc.addTransceiver('audio');
-  pc.addTransceiver('video');
-  await pc.setLocalDescription().catch(() => {});
-  pc.close();
+/**
+ * The first connection of a page takes a while and holds up all else: it is made while it rings, not when an
+ * invitation goes out or after "Accept". Asks for no permission.
+ */
+export function warmUpPeerConnection(): void {
+  afterPaint(async () => {
+    const pc = new RTCPeerConnection();
+    pc.addTransceiver('audio');
+    pc.addTransceiver('video');
+    await pc.setLocalDescription().catch(() => {});
+    pc.close();
+  });
 }
