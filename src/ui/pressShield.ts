@@ -35,6 +35,10 @@ function raisePressShield(): void {
     if (isLifted) return;
     isLifted = true;
     swallow(event);
+    root.classList.remove(SHIELD_CLASS);
+    // whoever presses again means it, however soon
+    document.addEventListener('touchstart', end, options);
+    document.addEventListener('mousedown', end, options);
     document.addEventListener(
       'click',
       (click) => {
