@@ -36,7 +36,7 @@ export function useMessageActions(
           onForward: (shown) => void forwardWithPicker([shown]),
         }),
       onLongPressMessage,
-      onTapAvatar: ({ sendID }) => openMember(sendID),
+      onTapAvatar: ({ sendID }) => openMember(sendID, { groupID }),
       onOpenQuote: ({ clientMsgID }) => {
         if (clientMsgID) locate(clientMsgID);
         else showToast(tMobile('quoteMsgNotInHistory'), 'info');
@@ -51,6 +51,6 @@ export function useMessageActions(
       onOpenPacket: openRedPacket,
       onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
     }),
-    [target, openMember, locate, onLongPressMessage, peerID, canStartCall],
+    [target, openMember, locate, onLongPressMessage, peerID, groupID, canStartCall],
   );
 }
