@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { afterQuiet, isWithin, liesInside } from './dayHours';
+import { afterQuiet, isWithin, liesInside, sleepOf } from './dayHours';
 
 const night = { start: 1410, end: 450 };
 const at = (hours: number, minutes: number) => new Date(2026, 2, 9, hours, minutes).getTime();
@@ -29,4 +29,12 @@ test('what falls into the quiet hours waits for their end', () => {
   expect(afterQuiet(at(3, 15), night)).toBe(at(7, 30));
   expect(afterQuiet(at(23, 45), night)).toBe(new Date(2026, 2, 10, 7, 30).getTime());
   expect(afterQuiet(at(3, 15), null)).toBe(at(3, 15));
+});
+
+test.each([
+  ['early', { start: 1320, end: 450 }],
+  ['normal', night],
+  ['late', { start: 1410, end: 600 }],
+])('an account that is up %s', (chronotype, expected) => {
+  expect(sleepOf(chronotype, night)).toEqual(expected);
 });

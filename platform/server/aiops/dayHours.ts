@@ -37,6 +37,19 @@ export function afterQuiet(at: number, quiet: DaySpan | null): number {
   return at - (at % MINUTE_MS) + minutes * MINUTE_MS;
 }
 
+/** How many minutes early risers go to bed before the quiet hours, and night owls sleep on after them. */
+const SLEEPS_LONGER: Record<string, DaySpan> = { early: { start: -90, end: 0 }, late: { start: 0, end: 150 } };
+
+/** When an AI account says nothing: the quiet hours, and what its habits add to them. */
+export function sleepOf(chronotype: string, quiet: DaySpan | null): DaySpan | null {
+  const more = SLEEPS_LONGER[chronotype];
+  if (!quiet || !more) return quiet;
+  return {
+    start: (quiet.start + more.start + DAY_MINUTES) % DAY_MINUTES,
+    end: (quiet.end + more.end) % DAY_MINUTES,
+  };
+}
+
 /** The calendar day, such as "2026-03-09". */
 export const dayOf = (at: number): string => {
   const date = new Date(at);

@@ -6,10 +6,10 @@ import { REPLY_LANGUAGES, type ReplyLanguage } from '@/aiops/reply/replyConfig';
 import { GROUP_STATUS } from '@/im/types';
 import { lastSaid, speak } from './activity';
 import { type AiAccount, aiAccountsOf, findAiAccount } from './aiAccounts';
-import { type DaySpan, dayOf, isWithin, lengthOf, liesInside, minuteOfDay, WINDOW_PRESETS } from './dayHours';
-import { ROLE_REACTIONS, ROUND_OPENERS } from './groupPhrases';
+import { type DaySpan, dayOf, isWithin, lengthOf, liesInside, minuteOfDay, sleepOf, WINDOW_PRESETS } from './dayHours';
+import { groupSentence } from './groupTalk';
 import { mayAiSpeak } from './operators';
-import { languageOf } from './voice';
+import { languageOf } from './voiceKnowledge';
 
 const MINUTE_MS = 60_000;
 export const ROUNDS_LIMIT = 6;
@@ -142,10 +142,15 @@ const isOwner = ({ im }: Platform, { groupID, userID }: PumpRow) => {
   return group?.ownerUserID === userID && group.status !== GROUP_STATUS.dismissed;
 };
 
+function isAsleep({ settings, now }: Platform, { chronotype }: AiAccount): boolean {
+  const sleep = sleepOf(chronotype, settings.aiQuietHours);
+  return sleep !== null && isWithin(minuteOfDay(now()), sleep);
+}
+
 /** Those who can say something there now. */
 const speakersIn = (platform: Platform, { groupID, userID }: PumpRow) =>
   accountsIn(platform, groupID, userID).filter(
-    (account) => account.isActive && platform.im.mayPost(account.userID, groupID) === 0,
+    (account) => account.isActive && !isAsleep(platform, account) && platform.im.mayPost(account.userID, groupID) === 0,
   );
 
 function isTimeFor(platform: Platform, row: PumpRow, config: StoredConfig): boolean {
@@ -201,13 +206,6 @@ function languageIn({ im }: Platform, row: PumpRow, config: StoredConfig): Reply
   return REPLY_LANGUAGES.find((known) => known === chosen) ?? languageOf(im.group(row.groupID)?.groupName ?? '');
 }
 
-/** Not what was said there lately, as long as there is something else. */
-function freshLine(lines: readonly string[], said: readonly { text: string }[]): string {
-  const fresh = lines.filter((line) => !said.some(({ text }) => text === line));
-  const choice = fresh.length > 0 ? fresh : lines;
-  return choice[randomInt(choice.length)] ?? '';
-}
-
 /** One sentence of a round, unless something has changed since it began. */
 export function speakInGroup(platform: Platform, accountID: string, groupID: string, opens: boolean): void {
   const { db, im } = platform;
@@ -218,12 +216,8 @@ export function speakInGroup(platform: Platform, accountID: string, groupID: str
   const config = configOf(row);
   const language = languageIn(platform, row, config);
   const said = lastSaid(platform, groupID);
-  const openers = (ROUND_OPENERS[config.pumpMode] ?? ROUND_OPENERS.活跃气氛)?.[language];
-  const topic = config.pumpTopic;
-  const lines = opens
-    ? (topic ? openers?.topic : openers?.plain)?.map((line) => line.replace('{topic}', () => topic))
-    : (ROLE_REACTIONS[account.roleType] ?? ROLE_REACTIONS.旁观者)?.[language];
-  const text = freshLine(lines ?? [], said);
+  const { pumpMode, pumpTopic } = config;
+  const text = groupSentence(account, { language, pumpMode, pumpTopic, opens }, said);
   const replyToID = opens ? '' : (said.find(({ speakerID }) => speakerID !== accountID)?.speakerID ?? '');
   speak(platform, row.userID, { kind: 'group_message', speakerID: accountID, targetID: groupID, replyToID, text });
 }

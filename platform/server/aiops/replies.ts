@@ -3,11 +3,13 @@ import type { Platform } from '@platform/server/platform';
 import type { AiReplyConfig } from '@/aiops/reply/replyConfig';
 import { pairConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
-import { speak } from './activity';
+import { lastSaid, speak } from './activity';
 import { findAiAccount } from './aiAccounts';
-import { afterQuiet, dayOf } from './dayHours';
+import { afterQuiet, type DaySpan, dayOf, sleepOf } from './dayHours';
 import { aiSettingsOf, isAiOperator, mayAiSpeak } from './operators';
-import { answerOf, firstWordsOf, languageOf, type Voice } from './voice';
+import { accountVoice, operatorVoice } from './personaVoices';
+import { answerOf, firstWordsOf, type Voice } from './voice';
+import { languageOf } from './voiceKnowledge';
 
 const DAY_MS = 86_400_000;
 /** Whoever is silent for longer than this may hear from the AI, and then not again for a while. */
@@ -17,19 +19,9 @@ const REACH_AGAIN_MS = 30 * DAY_MS;
 interface Speaker {
   operatorID: string;
   voice: Voice;
+  /** when nothing is said */
+  sleep: DaySpan | null;
 }
-
-const operatorVoice = (operatorID: string, config: Partial<AiReplyConfig>): Voice => ({
-  identity: [config.personaName, config.personaCore, config.personaTemplateID, operatorID].join(' '),
-  character: config.character ?? '',
-  purpose: config.purpose ?? 'auto',
-  language: config.languageAbility ?? { native: 'zh', others: [], multilingual: true },
-  catchphrase: config.personaCatchphrase ?? '',
-  examples: config.personaExampleDialogue ?? [],
-  notes: config.businessNotes ?? '',
-});
-
-const STYLE_CHARACTERS: Record<string, string> = { A: 'cool', B: 'gentle', C: 'lively', D: 'cool' };
 
 /** Chosen people of the operator's own; the AI talks to no other AI. */
 function isInScope(operator: UserRow, { mode, userList = [] }: Partial<AiReplyConfig>, person: UserRow): boolean {
@@ -39,29 +31,21 @@ function isInScope(operator: UserRow, { mode, userList = [] }: Partial<AiReplyCo
 
 /** Who answers this person in the name of `speakerID` now; null when nobody may. */
 function speakerTo(platform: Platform, speakerID: string, personID: string): Speaker | null {
-  const { db, im } = platform;
+  const { db, im, settings } = platform;
   const [speaker, person] = [findUser(db, speakerID), findUser(db, personID)];
   if (!speaker || person?.kind !== 'person') return null;
   if (speaker.kind === 'ai') {
     const account = findAiAccount(db, speakerID);
     if (!account?.isActive || !mayAiSpeak(platform, account.ownerID) || im.mayPost(speakerID, personID)) return null;
-    const voice: Voice = {
-      identity: account.nickname,
-      character: STYLE_CHARACTERS[account.styleType] ?? '',
-      purpose: 'auto',
-      language: { native: account.language === 'en' ? 'en' : 'zh', others: [], multilingual: false },
-      catchphrase: account.catchphrase,
-      examples: [],
-      notes: '',
-    };
-    return { operatorID: account.ownerID, voice };
+    const sleep = sleepOf(account.chronotype, settings.aiQuietHours);
+    return { operatorID: account.ownerID, voice: accountVoice(account), sleep };
   }
   if (!isAiOperator(db, speakerID)) return null;
   const { isPaused, replyConfig } = aiSettingsOf(db, speakerID);
   if (isPaused || !replyConfig?.enabled || !isInScope(speaker, replyConfig, person)) return null;
   return im.mayPost(speakerID, personID)
     ? null
-    : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig) };
+    : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig), sleep: settings.aiQuietHours };
 }
 
 const wordsOf = ({ textElem, atTextElem, quoteElem }: ImMessage): string =>
@@ -104,7 +88,7 @@ export function hearMessage(platform: Platform, message: ImMessage): void {
       recvID,
       sendID,
       seq,
-      earlier?.dueAt ?? afterQuiet(now() + settings.aiPaceMs, settings.aiQuietHours),
+      earlier?.dueAt ?? afterQuiet(now() + settings.aiPaceMs, speaker.sleep),
     );
   });
 }
@@ -121,7 +105,8 @@ export function answerPerson(platform: Platform, speakerID: string, personID: st
   const speaker = speakerTo(platform, speakerID, personID);
   const message = platform.im.message(speakerID, pairConversationID(speakerID, personID), seq);
   if (!speaker || !message) return;
-  const text = answerOf(speaker.voice, wordsOf(message), countAnswers(platform, speakerID, personID));
+  const said = lastSaid(platform, personID).map(({ text }) => text);
+  const text = answerOf(speaker.voice, wordsOf(message), countAnswers(platform, speakerID, personID), said);
   speak(platform, speaker.operatorID, { kind: 'private_reply', speakerID, targetID: personID, text });
 }
 

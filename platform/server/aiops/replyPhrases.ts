@@ -6,21 +6,21 @@ export type Character = 'gentle' | 'lively' | 'cool' | 'cute';
 export const OPENERS: Record<ReplyLanguage, Record<Character, readonly string[]>> = {
   en: {
     gentle: ['Mm, I see.', 'Thank you for telling me.', 'Take your time.', 'I am listening.'],
-    lively: ['Ha, good one!', 'Ooh, tell me more!', 'Right, right!', 'Oh, I like that!'],
+    lively: ['Oh, hello!', 'Ooh, tell me more!', 'Right, right!', 'Oh, you!'],
     cool: ['Noted.', 'Fair.', 'Sure.', 'Makes sense.'],
-    cute: ['Hehe,', 'Aww,', 'Yay,', 'Hmm hmm,'],
+    cute: ['Aww…', 'Ooh…', 'Hmm hmm…', 'Eep!'],
   },
   zh: {
     gentle: ['嗯，我明白。', '谢谢你告诉我。', '慢慢说，不急。', '我在听。'],
-    lively: ['哈哈，有意思！', '快多说点！', '对对对！', '哇，这个好！'],
+    lively: ['哎，你好呀！', '快多说点！', '对对对！', '哎哟！'],
     cool: ['知道了。', '也对。', '行。', '有道理。'],
-    cute: ['嘿嘿，', '哎呀，', '好耶，', '唔……'],
+    cute: ['呀……', '哎呀，', '嗯嗯，', '唔……'],
   },
   ja: {
     gentle: ['うん、わかるよ。', '話してくれてありがとう。'],
     lively: ['いいね！', 'もっと聞かせて！'],
     cool: ['了解。', 'なるほど。'],
-    cute: ['えへへ、', 'わあ、'],
+    cute: ['ふふ、', 'わあ、'],
   },
   ko: {
     gentle: ['응, 이해해.', '말해 줘서 고마워.'],

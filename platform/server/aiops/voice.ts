@@ -1,38 +1,43 @@
-import { type LanguageAbility, PERSONA_TOPICS, type PersonaTopic, type ReplyLanguage } from '@/aiops/reply/replyConfig';
+import {
+  type LanguageAbility,
+  type LanguageLevel,
+  PERSONA_TOPICS,
+  type PersonaTopic,
+  type PersonaTraits,
+  type ReplyLanguage,
+} from '@/aiops/reply/replyConfig';
 import { ANSWERS, type Character, FIRST_WORDS, MOODS, OPENERS } from './replyPhrases';
+import { type Knowledge, knownAnswer, languageOf } from './voiceKnowledge';
+import { inManner, isSpaced, mannersOf } from './voiceManners';
+import { FLAWS, TOUCHES } from './voicePhrases';
 
 /** What decides how somebody talks. */
-export interface Voice {
+export interface Voice extends Knowledge {
   /** whose voice it is: two of them choose different sentences from the same list */
   identity: string;
   character: string;
   purpose: string;
   language: LanguageAbility;
+  traits: PersonaTraits;
+  /** "stranger", "acquaintance" or "close" */
+  stage: string;
+  /** the way of talking and the flaws, in the operator's words */
+  style: string;
+  flaws: string;
   catchphrase: string;
-  examples: { user: string; ai: string }[];
-  /** facts, one a line */
-  notes: string;
-}
-
-export function languageOf(text: string): ReplyLanguage {
-  if (/\p{Script=Hangul}/u.test(text)) return 'ko';
-  if (/[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text)) return 'ja';
-  return /\p{Script=Han}/u.test(text) ? 'zh' : 'en';
 }
 
 /** A persona answers in the other's language when it speaks it, else in its own. */
-function languageFor({ native, others, multilingual }: LanguageAbility, heard: string): ReplyLanguage {
+function languageFor({ native, others, multilingual }: LanguageAbility, heard: string): [ReplyLanguage, LanguageLevel] {
   const theirs = languageOf(heard);
-  return heard && (multilingual || others.some(({ lang }) => lang === theirs)) ? theirs : native;
+  const level = multilingual ? 'fluent' : others.find(({ lang }) => lang === theirs)?.level;
+  return heard && level ? [theirs, level] : [native, 'fluent'];
 }
 
 const characterOf = (character: string): Character =>
   character === 'lively' || character === 'cool' || character === 'cute' ? character : 'gentle';
 
-function topicOf(purpose: string, heard: string): PersonaTopic {
-  const chosen = PERSONA_TOPICS.find((topic) => topic === purpose);
-  return chosen ?? MOODS.find(([, words]) => words.test(heard))?.[0] ?? 'casual';
-}
+const moodOf = (heard: string): PersonaTopic => MOODS.find(([, words]) => words.test(heard))?.[0] ?? 'casual';
 
 function numberOf(text: string): number {
   let value = 7;
@@ -40,69 +45,87 @@ function numberOf(text: string): number {
   return value;
 }
 
+/** How many answers are thought of to find one that was not said yet. */
+const CHOICES = 12;
+
+/** What is said besides the answer itself, by how talkative somebody is. */
+const ASIDES_A_TURN = [0.25, 0.5, 1, 1.5, 2];
+
+/** A prime above the length of every list: its multiples reach each entry before one comes again. */
+const STRIDE = 101;
+
 const pick = (list: readonly string[], index: number): string => list[index % list.length] ?? '';
 
-/** Words of some length, and pairs of characters where words are not set apart. */
-function termsOf(text: string): Set<string> {
-  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  return new Set(
-    words.flatMap((word) =>
-      languageOf(word) === 'en'
-        ? word.length > 3
-          ? [word]
-          : []
-        : Array.from(word).map((char, index, chars) => char + (chars[index + 1] ?? '')),
+/** The more weight some lines have, the more often one of them is picked. */
+const weighted = (...kinds: [weight: number, lines: readonly string[]][]): string[] =>
+  kinds.flatMap(([weight, lines]) => Array.from({ length: lines.length && weight }, (_, index) => pick(lines, index)));
+
+/** Scripts without spaces between words need none between sentences. The catchphrase stays as the operator wrote it. */
+function compose(voice: Voice, language: ReplyLanguage, parts: string[], catchphrase: boolean): string {
+  const [space, stop] = isSpaced(language) ? [' ', '.'] : ['', '。'];
+  const manners = {
+    ...(voice.stage === 'stranger' && { formal: true }),
+    ...mannersOf(`${voice.style}\n${voice.flaws}`),
+  };
+  const own = catchphrase ? voice.catchphrase.trim() : '';
+  return [
+    inManner(language, parts.filter(Boolean).join(space), manners),
+    own && !/[.!?。！？…~～]$/.test(own) ? own + stop : own,
+  ]
+    .filter(Boolean)
+    .join(space);
+}
+
+/** One of the many answers that the settings allow. */
+function drawAnswer(voice: Voice, heard: string, turn: number): string {
+  const { warmth, humor, directness, energy } = voice.traits;
+  const [language, level] = languageFor(voice.language, heard);
+  const touches = TOUCHES[language];
+  const topic = PERSONA_TOPICS.find((known) => known === voice.purpose) ?? moodOf(heard);
+  const place = numberOf(voice.identity) + turn * STRIDE;
+  const greetings = OPENERS[language][characterOf(voice.character)];
+  if (level === 'few') return compose(voice, language, [pick(greetings, place)], false);
+
+  const opener = pick(
+    weighted(
+      [4, greetings],
+      [2, voice.stage === 'stranger' || voice.stage === 'close' ? touches[voice.stage] : []],
+      [5 - directness, touches.indirect],
+      [directness - 1, ['']],
     ),
+    place,
   );
+  const words = pick(ANSWERS[language][topic], place);
+  const { brief, questions } = mannersOf(voice.style);
+  const flaws = FLAWS.filter(([flaw]) => flaw.test(voice.flaws)).map(([, said]) => said[language]);
+  const asides = weighted(
+    [warmth - 1, touches.warmth],
+    // whoever is sad wants no jokes
+    [moodOf(heard) === 'comfort' ? 0 : humor - 1, touches.humor],
+    // the last one is for flaws that are not listed
+    [2, flaws.slice(0, Math.max(1, flaws.length - 1))],
+    [questions && !/[?？]$/.test(words) ? 4 : 0, touches.question],
+  );
+  const rate = (ASIDES_A_TURN[energy - 1] ?? 1) * (brief ? 0.5 : 1) + (brief === false ? 0.5 : 0);
+  const count = level === 'basic' ? 0 : Math.floor(rate * (turn + 1)) - Math.floor(rate * turn);
+  const said = Array.from({ length: count }, (_, index) => pick(asides, place + index * STRIDE));
+  return compose(voice, language, [opener, words, ...new Set(said)], turn % 2 === 0);
 }
 
-function sharedTerms(a: string, b: string): number {
-  const terms = termsOf(b);
-  return [...termsOf(a)].filter((term) => terms.has(term)).length;
-}
-
-/** What the persona was taught to say to this, or the fact that was asked for. */
-function taughtAnswer({ examples, notes }: Voice, heard: string): string | undefined {
-  const example = examples.find(({ user, ai }) => {
-    const terms = termsOf(user).size;
-    return ai.trim() !== '' && terms > 0 && sharedTerms(user, heard) >= terms * 0.7;
-  });
-  if (example) return example.ai.trim();
-  if (!/[?？]|吗|呢/.test(heard)) return undefined;
-  const facts = notes.split('\n').map((fact) => ({ fact: fact.trim(), shared: sharedTerms(fact, heard) }));
-  const [best] = facts.filter(({ shared }) => shared > 0).sort((a, b) => b.shared - a.shared);
-  return best?.fact;
-}
-
-/** Scripts without spaces between words need none between sentences. */
-function join(language: ReplyLanguage, parts: string[]): string {
-  const space = language === 'zh' || language === 'ja' ? '' : ' ';
-  return parts.filter(Boolean).join(space);
-}
-
-const asSentence = (language: ReplyLanguage, text: string): string => {
-  if (!text || /[.!?。！？…~～]$/.test(text)) return text;
-  return text + (language === 'zh' || language === 'ja' ? '。' : '.');
-};
-
-/** One answer to one message. `turn` counts the answers that this person has had. */
-export function answerOf(voice: Voice, heard: string, turn: number): string {
-  const taught = taughtAnswer(voice, heard);
-  if (taught) return taught;
-  const language = languageFor(voice.language, heard);
-  const start = numberOf(voice.identity) + turn;
-  const opener = pick(OPENERS[language][characterOf(voice.character)], start);
-  const words = pick(ANSWERS[language][topicOf(voice.purpose, heard)], start);
-  const catchphrase = turn % 2 === 0 ? asSentence(language, voice.catchphrase.trim()) : '';
-  return join(language, [opener, words, catchphrase]);
+/**
+ * One answer to one message. `turn` counts the answers that this person has had from this voice, `said` holds what they
+ * have heard lately, also from others: no two of them say the same.
+ */
+export function answerOf(voice: Voice, heard: string, turn: number, said: readonly string[] = []): string {
+  const known = knownAnswer(voice, heard);
+  if (known) return known;
+  const next = Array.from({ length: CHOICES }, (_, index) => drawAnswer(voice, heard, turn + index));
+  return next.find((answer) => !said.includes(answer)) ?? drawAnswer(voice, heard, turn);
 }
 
 /** The beginning of a conversation with somebody who has been silent. */
 export function firstWordsOf(voice: Voice, turn: number): string {
   const language = voice.language.native;
-  const start = numberOf(voice.identity) + turn;
-  return join(language, [
-    pick(FIRST_WORDS[language][characterOf(voice.character)], start),
-    asSentence(language, voice.catchphrase.trim()),
-  ]);
+  const greeting = pick(FIRST_WORDS[language][characterOf(voice.character)], numberOf(voice.identity) + turn);
+  return compose(voice, language, [greeting], true);
 }
