@@ -18,13 +18,13 @@ import { ListSection } from '@/ui/ListSection';
 import { SwitchRow } from '@/ui/SwitchRow';
 import { TopBar } from '@/ui/TopBar';
 import { groupPagePath } from './groupPaths';
-import { useManagersPage } from './useManagersPage';
+import { useRestrictedPage } from './useRestrictedPage';
 
 /** What members of a group may do, and how one becomes a member. */
 export default function GroupManagePage() {
   const { t } = useTranslation(MOBILE_NS);
   const { groupID } = useRouteParams();
-  const mayStay = useManagersPage(groupID);
+  const mayStay = useRestrictedPage(groupID, 'managers');
   const { groupOwner } = useGroupRoleFlags(groupID);
   const { ready, settings } = useGroupSettings(groupID);
   useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });

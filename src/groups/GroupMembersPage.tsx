@@ -28,6 +28,7 @@ import { addMembers, removeMembers } from './memberChanges';
 import { type MemberView, useMemberViews } from './memberViews';
 import { RowList } from './RowList';
 import { useMemberSearch } from './useMemberSearch';
+import { useRestrictedPage } from './useRestrictedPage';
 
 const SEARCH_PAUSE_MS = 250;
 
@@ -101,12 +102,13 @@ export default function GroupMembersPage() {
   const isSearching = search.query !== '';
   const views = useMemberViews(isSearching ? search.hits : pages.items);
   const members = isTransfer ? views.filter(({ id }) => id !== selfID) : views;
+  const mayStay = useRestrictedPage(groupID, 'members');
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
 
   const view = useCallback(({ id }: MemberView) => openMember(id, { groupID }), [openMember, groupID]);
   const onOpen = isTransfer ? transfer : view;
   const renderMember = useCallback((member: MemberView) => <MemberRow member={member} onOpen={onOpen} />, [onOpen]);
-  const hasMenu = !isTransfer && role !== 'left' && role !== 'unknown';
+  const hasMenu = !isTransfer && mayStay && role !== 'unknown';
 
   const results = () => {
     if (members.length > 0) return <RowList items={members} renderItem={renderMember} ariaLabel={t('groupMember')} />;

@@ -17,7 +17,7 @@ import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
 import { GROUP_NAME_MAX } from './groupLimits';
 import './groupNamePage.css';
-import { useManagersPage } from './useManagersPage';
+import { useRestrictedPage } from './useRestrictedPage';
 
 function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupView }) {
   const { t } = useTranslation(MOBILE_NS);
@@ -71,7 +71,7 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
 export default function GroupNamePage() {
   const { t } = useTranslation(MOBILE_NS);
   const { groupID } = useRouteParams();
-  const mayStay = useManagersPage(groupID);
+  const mayStay = useRestrictedPage(groupID, 'managers');
   const group = useGroupView(groupID);
   useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
   if (!mayStay || !group) return <TopBar back />;

@@ -1,14 +1,12 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SingleFieldEditPage } from '@/contacts/SingleFieldEditPage';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useSelfInfo } from '@/store/entityViews';
 import { setMyGroupNickname } from '@/store/groupOperations';
 import { useMyGroupNickname } from '@/store/groupViews';
-import { useSelfGroupRole } from '@/store/selfGroupRole';
 import { GROUP_NICKNAME_MAX } from './groupLimits';
+import { useRestrictedPage } from './useRestrictedPage';
 
 /** The name under which the user is known in one group. */
 export default function MyGroupNicknamePage() {
@@ -16,14 +14,9 @@ export default function MyGroupNicknamePage() {
   const { groupID } = useRouteParams();
   const { ready, nickname } = useMyGroupNickname(groupID);
   const { nickname: accountName = '' } = useSelfInfo();
-  const { active } = usePageContext();
-  const closePage = useClosePage();
-  const hasLeft = useSelfGroupRole(groupID) === 'left';
-  useEffect(() => {
-    if (active && hasLeft) closePage();
-  }, [active, hasLeft, closePage]);
+  const mayStay = useRestrictedPage(groupID, 'members');
 
-  if (!ready || hasLeft) return null;
+  if (!ready || !mayStay) return null;
   return (
     <SingleFieldEditPage
       title={t('myGroupMemberNickname')}

@@ -33,7 +33,7 @@ export default function PickerPage() {
   const [request] = useState(() => getPickerRequest(requestID) ?? UNKNOWN_REQUEST);
   const [query, setQuery] = useState('');
   const { scene, initialIDs, confirmDigest } = request;
-  const { titleKey, searchKey, noMatchKey, confirmKey, countKey } = PICKER_SCENES[scene];
+  const { titleKey, searchKey, noMatchKey, confirmKey, countKey, emptyTitleKey } = PICKER_SCENES[scene];
   const isForChats = picksChats(scene);
   const multiSelect = scene !== 'card';
   const limit = isForChats ? PICKER_TARGET_MAX : request.limit;
@@ -92,6 +92,7 @@ export default function PickerPage() {
         selected={multiSelect && <PickerSelectedStrip items={picked} onRemove={onTap} />}
         status={status}
         noMatchKey={noMatchKey}
+        emptyTitleKey={emptyTitleKey}
         onRetry={retry}
         confirm={
           multiSelect

@@ -21,11 +21,14 @@ interface PickerConfirm {
   onConfirm: () => void;
 }
 
+const NO_CONTACTS = { titleKey: 'uirEmptyContactsTitle', descriptionKey: 'uirEmptyContactsDesc' };
+
 interface PickerShellProps {
   search: ReactNode;
   /** between the search and the list */
   selected?: ReactNode;
   status: PickerStatus;
+  /** "no contacts" with a line about them when absent */
   emptyTitleKey?: string;
   emptyDescriptionKey?: string;
   noMatchKey?: string;
@@ -68,7 +71,8 @@ function ConfirmBar({ confirm }: { confirm: PickerConfirm }) {
 /** What every screen has on which people or chats are picked. */
 export function PickerShell(props: PickerShellProps) {
   const { search, selected, status, noMatchKey = 'uirSearchNoResultTitle', onRetry, confirm, children } = props;
-  const { emptyTitleKey = 'uirEmptyContactsTitle', emptyDescriptionKey = 'uirEmptyContactsDesc' } = props;
+  const { emptyTitleKey, emptyDescriptionKey } = props;
+  const emptyTexts = emptyTitleKey ? { titleKey: emptyTitleKey, descriptionKey: emptyDescriptionKey } : NO_CONTACTS;
   return (
     <>
       <div className="vq-pk-search" data-vq="picker.search">
@@ -81,7 +85,7 @@ export function PickerShell(props: PickerShellProps) {
           slot="picker-list"
           status={status === 'noMatch' ? 'data' : status}
           skeleton={<SkeletonList variant="contact" count={6} />}
-          empty={{ art: 'contacts', titleKey: emptyTitleKey, descriptionKey: emptyDescriptionKey }}
+          empty={{ art: 'contacts', ...emptyTexts }}
           errorTitleKey="uirContactsLoadFailed"
           onRetry={onRetry}
         >

@@ -6,6 +6,8 @@ interface SceneLook {
   noMatchKey: string;
   confirmKey: string;
   countKey: string;
+  /** when there is nobody to pick; "no contacts" when absent */
+  emptyTitleKey?: string;
 }
 
 const FRIENDS: Omit<SceneLook, 'titleKey'> = {
@@ -35,6 +37,7 @@ export const PICKER_SCENES: Record<PickerScene, SceneLook> = {
     titleKey: 'uirPickerTitleRemoveMembers',
     searchKey: 'uirPickerSearchHintMembers',
     noMatchKey: 'noMatchingMembers',
+    emptyTitleKey: 'uirGroupMembersEmpty',
     confirmKey: 'uirPickerConfirmRemove',
     countKey: 'uirPickerSelectedCount',
   },

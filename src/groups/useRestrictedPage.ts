@@ -3,12 +3,12 @@ import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useSelfGroupRole } from '@/store/selfGroupRole';
 
-/** True while the user manages the group, as far as it is known; the page of somebody who does not closes itself. */
-export function useManagersPage(groupID: string): boolean {
+/** True while the page is the user's to see, as far as it is known; it closes itself for whoever it is not meant for. */
+export function useRestrictedPage(groupID: string, audience: 'members' | 'managers'): boolean {
   const role = useSelfGroupRole(groupID);
   const { active } = usePageContext();
   const closePage = useClosePage();
-  const mayStay = role !== 'member' && role !== 'left';
+  const mayStay = role !== 'left' && (audience === 'members' || role !== 'member');
   useEffect(() => {
     if (active && !mayStay) closePage();
   }, [active, mayStay, closePage]);
