@@ -1,7 +1,7 @@
 import type { Moment, MomentPage } from '@/api/momentsApi';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { type MomentsContext, warn } from './momentsContext';
-import { authorOfList, FEED_KEY, type MomentList, withList } from './momentsState';
+import { authorOfList, FEED_KEY, type MomentList, withList, withoutAuthor, withoutMoment } from './momentsState';
 
 /** Pages that are loaded to find a post. */
 const LOCATE_MAX_PAGES = 4;
@@ -115,10 +115,25 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
 
   const refreshFeedAll = async () => void (await Promise.all([refreshList(FEED_KEY), refreshPinned()]));
 
-  async function hasNewPosts(list: MomentList): Promise<boolean> {
+  /** Posts that are deleted leave the screen, and with somebody who has ended the friendship all that person's posts. */
+  async function dropMissing(list: MomentList, { moments, hasMore }: MomentPage): Promise<void> {
+    const isCurrent = sameUser();
+    const { byId } = getState();
+    const oldest = hasMore ? (moments.at(-1)?.createdAt ?? 0) : 0;
+    const received = new Set(moments.map(({ id }) => id));
+    const missing = list.ids
+      .flatMap((id) => byId[id] ?? [])
+      .filter((post) => post.createdAt > oldest && !received.has(post.id));
+    update((state) => missing.reduce((rest, { id }) => withoutMoment(rest, id), state));
+    for (const authorID of new Set(missing.map(({ author }) => author.userID))) {
+      const left = await api.list(0, '', authorID);
+      if (isCurrent() && left.moments.length === 0) update((state) => withoutAuthor(state, authorID));
+    }
+  }
+
+  async function hasNewPosts(list: MomentList, { moments }: MomentPage): Promise<boolean> {
     const { byId } = getState();
     const oldest = byId[list.ids.at(-1) ?? '']?.createdAt ?? 0;
-    const { moments } = await api.list(0, '');
     // an older post takes the place of one that was deleted
     const isNew = ({ id, author, createdAt }: Moment) =>
       !list.ids.includes(id) && createdAt >= oldest && author.userID !== api.selfUserID();
@@ -138,11 +153,13 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     const isCurrent = sameUser();
     isChecking = true;
     try {
-      const newPosts = await hasNewPosts(list);
+      const page = await api.list(0, '');
+      const newPosts = await hasNewPosts(list, page);
+      if (!isCurrent()) return;
       // a refresh meanwhile has brought them
       const isShown = getState().lists[FEED_KEY]?.ids[0] !== list.ids[0];
-      if (isCurrent())
-        update((state) => withList({ ...state, newPosts: newPosts && !isShown }, FEED_KEY, { offline: false }));
+      update((state) => withList({ ...state, newPosts: newPosts && !isShown }, FEED_KEY, { offline: false }));
+      await dropMissing(list, page);
     } catch (error) {
       if (isCurrent()) warn('poll', error);
     } finally {

@@ -93,3 +93,8 @@ export function withoutMoment(state: MomentsState, goneID: string): MomentsState
   );
   return { ...state, byId, comments, lists, pinned: { ...state.pinned, ids: others(state.pinned.ids) } };
 }
+
+export const withoutAuthor = (state: MomentsState, userID: string): MomentsState =>
+  Object.values(state.byId)
+    .filter(({ author }) => author.userID === userID)
+    .reduce((rest, { id }) => withoutMoment(rest, id), state);

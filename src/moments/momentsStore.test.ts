@@ -154,6 +154,17 @@ test.each<[string, MomentPage, boolean]>([
   expect(store.getState().newPosts).toBe(expected);
 });
 
+test('a look for new posts takes away what is deleted, and everything of somebody who has ended the friendship', async () => {
+  const { api, store, feed } = prepare();
+  const byDana = { author: { userID: 'dana', nickname: '', faceURL: '' } };
+  const moments = [moment(8), moment(7, byDana), moment(6), moment(5), moment(4, byDana)];
+  api.list.mockResolvedValueOnce({ ...page([4]), moments });
+  await store.refreshList(FEED_KEY);
+  api.list.mockImplementation(async (_, __, author) => (author === 'dana' ? page([], false) : page([8, 5])));
+  await store.checkNewPosts();
+  expect(feed()?.ids).toEqual(['m8', 'm5']);
+});
+
 test('a post is looked for four pages down, and no further', async () => {
   const { api, store } = prepare();
   api.list.mockImplementation(async (at) => (at === 0 ? page([99]) : page([at - 1])));

@@ -17,7 +17,7 @@ import { createCommentActions } from './commentActions';
 import { createLikeActions } from './likeActions';
 import { createListActions } from './listActions';
 import { type MomentsApi, warn } from './momentsContext';
-import { type MomentsState, NO_MOMENTS, userListKey, withoutMoment, withReceived } from './momentsState';
+import { type MomentsState, NO_MOMENTS, userListKey, withoutAuthor, withoutMoment, withReceived } from './momentsState';
 
 /** What the screens of Moments show, and everything that changes it. */
 export function createMomentsStore(api: MomentsApi) {
@@ -87,12 +87,7 @@ export function createMomentsStore(api: MomentsApi) {
       return lists.refreshFeedAll();
     },
     /** Somebody is no friend any more, or blocked. */
-    forgetAuthor: (userID: string) =>
-      update((state) =>
-        Object.values(state.byId)
-          .filter(({ author }) => author.userID === userID)
-          .reduce((rest, { id }) => withoutMoment(rest, id), state),
-      ),
+    forgetAuthor: (userID: string) => update((state) => withoutAuthor(state, userID)),
     clearFocus: () => update((state) => ({ ...state, focusID: '' })),
     reset: () => {
       epoch += 1;
