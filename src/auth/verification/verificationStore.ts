@@ -4,7 +4,11 @@ import { FALLBACK_TEXT_KEY, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorTex
 import { fieldsOf } from '@/base/records';
 import { createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { imageFormatOfBytes, readHead } from '@/media/mediaFormats';
+import { useConversationStore } from '@/store/useConversationStore';
+import { refreshPerson } from '@/store/usePeopleStore';
+import { selfUserID } from '@/store/useUserStore';
 import { type ApplicationFacts, buildApplicationBody, type OrgType, type VerificationForm } from './verificationForm';
 
 const STATUS_FRESH_MS = 30_000;
@@ -60,7 +64,11 @@ async function loadStatus(): Promise<void> {
   useVerificationStatusStore.setState({ loading: true });
   try {
     const { data } = await businessApi.post('/verification/status', {});
-    useVerificationStatusStore.setState({ status: readStatus(data), failed: false, fetchedAt: Date.now() });
+    const before = useVerificationStatusStore.getState().status?.state;
+    const status = readStatus(data);
+    useVerificationStatusStore.setState({ status, failed: false, fetchedAt: Date.now() });
+    // the badge beside one's own name goes with it
+    if (before && before !== status.state) void refreshPerson(selfUserID());
   } catch (error) {
     console.warn('verification status failed:', error);
     useVerificationStatusStore.setState({ failed: true });
@@ -76,6 +84,14 @@ export async function ensureVerificationStatus(): Promise<void> {
   const { status, fetchedAt } = useVerificationStatusStore.getState();
   if (!status || Date.now() - fetchedAt >= STATUS_FRESH_MS) await refreshVerificationStatus();
 }
+
+/** Every decision comes with a notice of the official account: whoever looks at the old state sees the new one. */
+useConversationStore.subscribe(({ conversationList }, { conversationList: before }) => {
+  if (conversationList === before || !useVerificationStatusStore.getState().status) return;
+  const noticeTimeIn = (list: typeof before) =>
+    list.find(({ userID }) => userID === OFFICIAL_ACCOUNT_ID)?.latestMsgSendTime;
+  if (noticeTimeIn(conversationList) !== noticeTimeIn(before)) void refreshVerificationStatus();
+});
 
 /** What holds after a change; a load that began before it does not count. Nothing when it could not be read. */
 async function statusAfterChange(): Promise<VerificationStatus | undefined> {
