@@ -7,6 +7,7 @@ import { setConversationMuted, setConversationPinned } from '@/conversations/con
 import { isConversationMuted } from '@/conversations/conversationTexts';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useChatGoneStatus } from '@/store/chatGone';
 import { useIsBlocked } from '@/store/contactViews';
 import { useGroupSettings } from '@/store/groupSettings';
 import { useGroupRoleFlags } from '@/store/useCapabilities';
@@ -72,6 +73,7 @@ function BlockSwitch({ userID }: { userID: string }) {
 export function MineSection({ conversation, sections }: ChatInfoPartProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { conversationID, isPinned, userID } = conversation;
+  const isAccountGone = useChatGoneStatus(conversation) === 'deletedAccount';
   return (
     <ListSection>
       <ChatSwitch
@@ -88,7 +90,7 @@ export function MineSection({ conversation, sections }: ChatInfoPartProps) {
           onChange={(isOn) => setConversationPinned(conversationID, isOn)}
         />
       )}
-      {hasVisibleRow(sections, 'block') && userID && <BlockSwitch userID={userID} />}
+      {hasVisibleRow(sections, 'block') && userID && !isAccountGone && <BlockSwitch userID={userID} />}
     </ListSection>
   );
 }

@@ -20,7 +20,7 @@ import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import { type GroupEnd, useMembershipStore } from '@/store/useMembershipStore';
-import { ensurePeople, patchPerson } from '@/store/usePeopleStore';
+import { ensurePeople, patchPerson, refreshPerson } from '@/store/usePeopleStore';
 import { useTypingStore } from '@/store/useTypingStore';
 import { useUserStatusStore } from '@/store/useUserStatusStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
@@ -200,7 +200,11 @@ export const dataLayerHandlers = {
     ensurePeople([userID]);
   },
   OnFriendAdded: (friend) => contacts().pushNewFriend(friend),
-  OnFriendDeleted: (friend) => contacts().updateFriend(friend, true),
+  OnFriendDeleted: (friend) => {
+    contacts().updateFriend(friend, true);
+    // perhaps because the account is gone
+    void refreshPerson(friend.userID);
+  },
   OnBlackAdded: (user) => contacts().pushNewBlack(user),
   OnBlackDeleted: (user) => {
     if (isSilenced()) return;
