@@ -1,6 +1,8 @@
 import { OWN_AI_TABLES } from '@platform/server/aiops/aiTables';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
+import { postedMedia } from '@platform/server/moments/moments';
+import { removeObjects } from '@platform/server/objects/removeObjects';
 import type { Platform } from '@platform/server/platform';
 import { dropVerificationFiles, VERIFICATION_TABLES } from '@platform/server/verification/verification';
 import { hasOpenDeposit } from '@platform/server/wallet/deposits';
@@ -94,6 +96,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     const ownAccounts = db.all<{ userID: string }>('select userID from aiAccounts where ownerID = ?', userID);
     for (const account of ownAccounts) deleteAccount(platform, account.userID, true);
     dropVerificationFiles(platform, userID);
+    removeObjects(platform, userID, [findUser(db, userID)?.faceURL ?? '', ...postedMedia(db, userID)]);
     im.dropUser(userID, withMessages);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',

@@ -74,6 +74,8 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
   });
 
   user('/moment/publish', publishBody, ({ requestID, aiComment, ...post }, { userID, isAdmin }) => {
+    // the answer to the first one got lost
+    if (isPublished(db, userID, requestID)) return;
     const content = post.content.trim();
     if (codePointCount(content) > TEXT_MAX) throw badRequest('The text is too long');
     const images = post.images.map((url) => requireMedia(db, url, 'image'));
@@ -86,8 +88,6 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
       : undefined;
     if (video && images.length > 0) throw badRequest('Either pictures or a video');
     if (!content && !video && images.length === 0) throw badRequest('There is nothing in it');
-    // the answer to the first one got lost
-    if (isPublished(db, userID, requestID)) return;
     if (settings.rateLimits) requireRoomToPost(db, userID, Date.now());
     db.transact(() => {
       const momentID = storeMoment(db, { userID, content, images, video, requestID });
@@ -96,8 +96,9 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
   });
 
   user('/moment/delete', z.object({ id }), ({ id }, { userID }) => {
-    if (requireMoment(db, id).userID !== userID) throw notAllowed('Not a post of yours');
-    deleteMoment(db, id);
+    const moment = requireMoment(db, id);
+    if (moment.userID !== userID) throw notAllowed('Not a post of yours');
+    deleteMoment(platform, moment);
   });
 
   user('/moment/like', z.object({ id }), ({ id }, { userID }) => likeMoment(platform, id, userID), TALK_BUDGET);

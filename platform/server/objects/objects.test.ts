@@ -1,5 +1,6 @@
+import { passwordOf } from '@platform/server/account/secrets';
 import type { Settings } from '@platform/server/settings';
-import { startTestPlatform } from '@platform/server/testing';
+import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 
@@ -77,6 +78,33 @@ test('what is too large is refused with an answer, and the server goes on', asyn
   expect((await upload('photo.jpg', large)).errCode).toBe(1702);
   expect((await call('/account/check_username', `"${'x'.repeat(8 * 1024 * 1024)}"`)).errCode).toBe(1001);
   expect((await call('/account/check_username', { account: 'still1' })).data.available).toBe(true);
+});
+
+test('what was posted goes with the post or the account, what was sent to others stays', async () => {
+  const platform = await prepare({ deletionCoolOffDays: 0 });
+  const { upload, call, chatToken, url } = platform;
+  const bytes = new Uint8Array(await picture(300, 300));
+  const names = ['sent', 'first', 'both', 'second'] as const;
+  const links = await Promise.all(
+    names.map(async (name) => new URL((await upload(`${name}.jpg`, bytes)).data.url).pathname),
+  );
+  const [, first, both, second] = links;
+  const post = (requestID: string, images: unknown[]) => call('/moment/publish', { requestID, images }, chatToken);
+  const left = async () => {
+    const answers = await Promise.all(links.map((link) => fetch(`${url()}${link}?type=image&width=64&height=64`)));
+    return names.filter((_, index) => answers[index]?.status === 200);
+  };
+  await post('later', [both, second]);
+  await post('sooner', [first, both]);
+  expect(await left()).toEqual(names);
+  const { moments } = (await call('/moment/list', {}, chatToken)).data;
+  const { id } = moments.find(({ images }: { images: { url: string }[] }) => images[0]?.url === first);
+  await call('/moment/delete', { id }, chatToken);
+  expect(await left()).toEqual(['sent', 'both', 'second']);
+
+  await call('/account/deletion/apply', { password: passwordOf(PASSWORD) }, chatToken);
+  await platform.restart();
+  expect(await left()).toEqual(['sent']);
 });
 
 test('a small file with a picture that fills the memory of its viewers is refused', async () => {

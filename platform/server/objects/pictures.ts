@@ -27,6 +27,13 @@ export function wantedBox(query: Record<string, string | undefined>): Box | null
   return isWanted ? { size, asJpeg: query.format === 'jpeg' } : null;
 }
 
+const scaledFile = ({ dataDir }: Pick<Platform, 'dataDir'>, key: string, size: number, format: string) =>
+  join(dataDir, 'scaled', `${key}.${size}.${format}`);
+
+/** Where copies of a picture may lie. */
+export const scaledFiles = (platform: Pick<Platform, 'dataDir'>, key: string): string[] =>
+  BOXES.flatMap((size) => Object.values(SCALABLE).map((format) => scaledFile(platform, key, size, format)));
+
 const underWay = new Map<string, Promise<void>>();
 
 async function scale(source: string, target: string, size: number, format: 'jpeg' | 'png' | 'webp' | 'avif') {
@@ -46,7 +53,7 @@ export async function scaledPicture(platform: Platform, object: StoredObject, { 
   const ownFormat = SCALABLE[object.mime];
   if (!ownFormat || object.key.startsWith('sticker/')) return null;
   const format = asJpeg ? 'jpeg' : ownFormat;
-  const file = join(platform.dataDir, 'scaled', `${object.key}.${size}.${format}`);
+  const file = scaledFile(platform, object.key, size, format);
   if (!existsSync(file)) {
     const work = underWay.get(file) ?? scale(objectFile(platform, object.key), file, size, format);
     underWay.set(file, work);
