@@ -10,6 +10,7 @@ const STEPS: readonly ((db: Db) => void)[] = [
     addColumn(db, 'users', 'aiOperator integer not null default 0');
     db.run("update users set aiOperator = 1 where role = 'admin'");
   },
+  (db) => addColumn(db, 'users', 'mayPostMoments integer not null default 1'),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

@@ -25,7 +25,8 @@ export const userTables = `
     state text not null default 'active',
     mustChangePassword integer not null default 0,
     createdAt integer not null,
-    aiOperator integer not null default 0
+    aiOperator integer not null default 0,
+    mayPostMoments integer not null default 1
   ) strict;
   create unique index if not exists usersByPhone on users (areaCode, phoneNumber) where phoneNumber <> '';
   create index if not exists usersByNumber on users (phoneNumber) where phoneNumber <> '';
@@ -59,6 +60,7 @@ export interface UserRow {
   createdAt: number;
   /** runs AI accounts, together with the role "admin" */
   aiOperator: 0 | 1;
+  mayPostMoments: 0 | 1;
 }
 
 export const findUser = (db: Db, userID: string) =>

@@ -1,3 +1,4 @@
+import { findUser } from '@platform/server/account/users';
 import { planComments } from '@platform/server/aiops/comments';
 import type { Db } from '@platform/server/database';
 import type { Endpoints } from '@platform/server/http/endpoints';
@@ -88,6 +89,7 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
       : undefined;
     if (video && images.length > 0) throw badRequest('Either pictures or a video');
     if (!content && !video && images.length === 0) throw badRequest('There is nothing in it');
+    if (findUser(db, userID)?.mayPostMoments === 0) throw new Refusal(20306, 'May not post');
     if (settings.rateLimits) requireRoomToPost(db, userID, Date.now());
     db.transact(() => {
       const momentID = storeMoment(db, { userID, content, images, video, requestID });

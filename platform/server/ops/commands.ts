@@ -33,6 +33,13 @@ function setSuspended(platform: Platform, account: string | undefined, suspended
   if (suspended) endAllSessions(platform, userID, 'account_banned');
 }
 
+const setMayPostMoments = (platform: Platform, account: string | undefined, mayPost: boolean) =>
+  void platform.db.run(
+    'update users set mayPostMoments = ? where userID = ?',
+    mayPost ? 1 : 0,
+    requireAccount(platform, account).userID,
+  );
+
 /** Decides about all deposits and withdrawals of a person that wait. */
 function reviewMoney(platform: Platform, account: string | undefined, refusedFor?: string) {
   const { userID } = requireAccount(platform, account);
@@ -49,6 +56,14 @@ export const COMMANDS: Record<string, { usage: string; run: Command }> = {
   restore: {
     usage: '<account | everybody>',
     run: (platform, [account]) => setSuspended(platform, account, false),
+  },
+  'forbid-moments': {
+    usage: '<account>',
+    run: (platform, [account]) => setMayPostMoments(platform, account, false),
+  },
+  'allow-moments': {
+    usage: '<account>',
+    run: (platform, [account]) => setMayPostMoments(platform, account, true),
   },
   'force-password-change': {
     usage: '<account>',

@@ -37,6 +37,17 @@ test('a suspended account hears why before its connection ends, and comes back w
   expect((await signIn('noisy')).errCode).toBe(0);
 });
 
+test('somebody who may not post Moments is told so, until that is taken back', async () => {
+  const { register, call, ops } = await prepare();
+  const { token } = await register('spammer');
+  const post = async (requestID: string) =>
+    (await call('/moment/publish', { content: 'Cheap tea', requestID }, token)).errCode;
+  await ops('forbid-moments', ['spammer']);
+  expect(await post('first')).toBe(20306);
+  await ops('allow-moments', ['spammer']);
+  expect(await post('second')).toBe(0);
+});
+
 test('who must change the password can do that first, even from a device that just signed in', async () => {
   const { register, signIn, call, ops } = await prepare({ enforceDevices: true });
   const { token } = await register('fresh1');
