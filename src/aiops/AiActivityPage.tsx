@@ -7,6 +7,7 @@ import { tMobile } from '@/i18n/i18n';
 import { useRouteQuery } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameOf } from '@/store/displayNames';
+import { selfUserID } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { showActionSheet, showConfirm, showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
@@ -48,14 +49,16 @@ const DELETE_TEXTS: Record<string, string> = {
   dm_proactive: 'uirAiActivityDeleteDmProactive',
 };
 
-async function openInContext({ kind, target, clientMsgID, deletedAt }: AiActivityItem): Promise<void> {
+async function openInContext({ kind, aiUser, target, clientMsgID, deletedAt }: AiActivityItem): Promise<void> {
   if (kind === 'moment_comment') {
     pushPage(target.type === 'moment' ? `/moments?focus=${encodeURIComponent(target.id)}` : '/moments');
     return;
   }
   const place = deletedAt > 0 ? undefined : clientMsgID || undefined;
+  // an AI account may have answered the operator herself
+  const chatID = target.id === selfUserID() ? aiUser.userID : target.id;
   try {
-    await (kind === 'group_message' ? openGroupConversation : openSingleChat)(target.id, place);
+    await (kind === 'group_message' ? openGroupConversation : openSingleChat)(chatID, place);
   } catch (error) {
     console.warn('[ai-activity] open in context failed', error);
     showToast(tMobile('uirAiActivityLoadFailed'), 'error');

@@ -32,7 +32,12 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   await olive.goBack();
   await expect(olive.getByTestId('ai-replies')).toContainText('On');
   await olive.getByTestId('ai-all-activity').click();
-  const entry = olive.getByTestId('ai-activity').getByTestId('ai-activity-row').filter({ hasText: 'forty thousand' });
+  const log = olive.getByTestId('ai-activity').getByTestId('ai-activity-row');
+  await log.filter({ hasText: 'replied to Olive Hart' }).getByRole('button', { name: 'More actions' }).click();
+  await olive.getByText('Open in context').click();
+  await expect(bubble(olive, 'a story for a longer walk')).toBeVisible();
+  await olive.goBack();
+  const entry = log.filter({ hasText: 'forty thousand' });
   await entry.getByRole('button', { name: 'More actions' }).click();
   await olive.getByText('Delete', { exact: true }).click();
   await olive.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();

@@ -32,7 +32,8 @@ function guarded(work: () => void): void {
   }
 }
 
-function runErrands(platform: Platform): void {
+/** Lets the AI say all that is due. */
+export function runErrands(platform: Platform): void {
   const { db, now } = platform;
   for (const errand of db.all<Errand>('select * from aiErrands where dueAt <= ? order by dueAt, id limit 50', now())) {
     db.run('delete from aiErrands where id = ?', errand.id);

@@ -139,5 +139,6 @@ test('the accounts in a boosted group talk about its topic until all AI is pause
   await write('alice', idOf('olive'), 'Said while all was paused');
   await olive('/manager/ai/pause', { paused: false });
   await heardFrom(await write('alice', idOf('olive'), 'Said afterwards'), idOf('olive'));
-  expect(await log('olive', { kinds: ['private_reply'] })).toHaveLength(1);
+  const answers = await log('olive', { kinds: ['private_reply'] });
+  expect(answers.filter(({ target }) => target.id === idOf('alice'))).toHaveLength(1);
 });

@@ -42,7 +42,8 @@ export function commentOnMoment(platform: Platform, accountID: string, momentID:
   const text = fresh[randomInt(Math.max(1, fresh.length))];
   if (!text) return;
   db.transact(() => {
-    const commentID = addComment(platform, { momentID, userID: accountID, content: text, requestID: newID() });
+    const comment = { momentID, userID: accountID, content: text, requestID: newID(), at: platform.now() };
+    const commentID = addComment(platform, comment);
     logSaid(platform, account.ownerID, {
       kind: 'moment_comment',
       speakerID: accountID,

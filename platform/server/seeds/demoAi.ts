@@ -1,7 +1,11 @@
 import { speak } from '@platform/server/aiops/activity';
 import { addAiAccount } from '@platform/server/aiops/aiAccounts';
-import { dayOf } from '@platform/server/aiops/dayHours';
+import { runErrands } from '@platform/server/aiops/aiClock';
+import { planComments } from '@platform/server/aiops/comments';
+import { dayOf, minuteOfDay } from '@platform/server/aiops/dayHours';
 import { changePump } from '@platform/server/aiops/pumps';
+import { answerPerson } from '@platform/server/aiops/replies';
+import { storeMoment } from '@platform/server/moments/moments';
 import type { Platform } from '@platform/server/platform';
 import { groupConversationID } from '@/im/conversationIds';
 import type { Media } from './demoMedia';
@@ -90,9 +94,24 @@ export const paintAiFaces = async (media: Media) => ({
   group: await media.avatar(olive, 'forest', 330),
 });
 
-/** Olive's AI accounts, a group that they keep lively, and what they said there on three days. */
-export function playAi(platform: Platform, { at }: Stage, pictures: Awaited<ReturnType<typeof paintAiFaces>>) {
+/** What the accounts say by themselves: under a post of Olive's, and to what she writes to one of them. */
+function playAnswers(platform: Platform, { at, read }: Stage, accountID: string) {
+  // in the middle of the day, when nobody sleeps
+  const noon = minuteOfDay(Date.now()) + 12 * HOUR;
+  const post = { userID: olive, content: 'The first seedlings are out. Who needs some?', requestID: 'demo-seedlings' };
+  const momentID = storeMoment(platform.db, { ...post, at: Date.now() - noon * 60_000 });
+  at(noon, () => planComments(platform, olive, momentID));
+  for (const minutes of [1, 10]) at(noon - minutes, () => runErrands(platform));
+  const content = { content: 'Twelve people have asked for seedlings already.' };
+  const told = at(noon, () => platform.im.post({ sendID: olive, recvID: accountID, contentType: 101, content }));
+  at(noon - 1, () => answerPerson(platform, accountID, olive, told.seq));
+  read(olive, { ...told, seq: told.seq + 1 });
+}
+
+/** Olive's AI accounts, a group that they keep lively, and what they said on three days. */
+export function playAi(platform: Platform, stage: Stage, pictures: Awaited<ReturnType<typeof paintAiFaces>>) {
   const { db, im } = platform;
+  const { at } = stage;
   const accountIDs = at(6 * DAY, () =>
     ACCOUNTS.map(({ light: _, ...account }, index) =>
       addAiAccount(platform, olive, { ...account, faceURL: pictures.faces[index] ?? '' }),
@@ -115,6 +134,7 @@ export function playAi(platform: Platform, { at }: Stage, pictures: Awaited<Retu
     if (!speakerID) continue;
     at(hoursAgo * HOUR, () => speak(platform, olive, { kind: 'group_message', speakerID, targetID: groupID, text }));
   }
+  if (accountIDs[0]) playAnswers(platform, stage, accountIDs[0]);
   const seq = db.get<{ seq: number }>('select max(seq) as seq from aiActivity where targetID = ?', groupID)?.seq ?? 0;
   im.request(olive, 'markConversationMessageAsRead', { conversationID: groupConversationID(groupID), seq });
 }
