@@ -53,9 +53,18 @@ function useClosedKeyboard(): void {
   }, []);
 }
 
+/** A video of a chat would be heard in the call, and one that fills the screen would hide it. */
+function usePausedVideos(): void {
+  useEffect(() => {
+    for (const video of document.querySelectorAll('video')) if (!video.srcObject) video.pause();
+    if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
+  }, []);
+}
+
 function FullCall(props: CallViewProps) {
   const { ui, onCommand } = props;
   useClosedKeyboard();
+  usePausedVideos();
   // a sheet or question that is open would lie over the call, and nobody could answer it
   useLayoutEffect(coverLayers, []);
   const onBack = () => {

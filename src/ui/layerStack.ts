@@ -25,8 +25,15 @@ const inertElements = new Set<Element>();
 const openers = new WeakMap<Element, Element>();
 let stopListening = () => {};
 
-/** Those that were open when something took the whole screen: they wait below it, as they are. */
+/** Those that wait, as they are, below something that has taken the whole screen. */
 const coveredLayers = new Set<OpenLayer>();
+let isScreenTaken = false;
+
+function setCovered(layer: OpenLayer, covered: boolean): void {
+  if (covered) coveredLayers.add(layer);
+  else coveredLayers.delete(layer);
+  layer.element.closest('.vq-overlay')?.toggleAttribute('data-covered', covered);
+}
 
 const topLayer = () => openLayers.findLast((layer) => !coveredLayers.has(layer));
 
@@ -101,6 +108,7 @@ export function openLayer(layer: OpenLayer): () => void {
     top?.dismiss();
     return top !== undefined;
   });
+  if (isScreenTaken && layer.element.getAttribute('role') !== 'alertdialog') setCovered(layer, true);
   syncInert();
   if (topLayer() === layer) focusInto(layer);
 
@@ -115,24 +123,21 @@ export function openLayer(layer: OpenLayer): () => void {
   };
 }
 
-/** Sets the open layers aside, with all that was typed into them, until the result brings them back. */
+/**
+ * Sets the layers aside, with all that was typed into them, until the result brings them back. Those that open
+ * meanwhile wait too, such as the preview of a photo that was being picked; only questions are asked all the same.
+ */
 export function coverLayers(): () => void {
-  const waiting = openLayers.filter((layer) => !coveredLayers.has(layer));
-  const setCovered = (layer: OpenLayer, covered: boolean) =>
-    layer.element.closest('.vq-overlay')?.toggleAttribute('data-covered', covered);
-  for (const layer of waiting) {
-    coveredLayers.add(layer);
-    setCovered(layer, true);
-  }
+  isScreenTaken = true;
+  for (const layer of openLayers) setCovered(layer, true);
   syncInert();
 
   return () => {
-    for (const layer of waiting) {
-      coveredLayers.delete(layer);
-      setCovered(layer, false);
-    }
+    isScreenTaken = false;
+    const top = openLayers.at(-1);
+    const hasWaited = top !== undefined && coveredLayers.has(top);
+    for (const layer of openLayers) setCovered(layer, false);
     syncInert();
-    const top = topLayer();
-    if (top && waiting.includes(top)) focusInto(top);
+    if (hasWaited) focusInto(top);
   };
 }

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { useCallStore } from '@/call/useCallStore';
 
 const PROGRESS_STEPS = 64;
 
@@ -88,7 +89,7 @@ export class VoicePlayer {
     });
   }
 
-  /** A hidden page plays nothing. */
+  /** A hidden page plays nothing, and a call wants silence. */
   private ownAudio(): HTMLAudioElement {
     if (this.audio) return this.audio;
     const audio = this.createAudio();
@@ -98,6 +99,9 @@ export class VoicePlayer {
       if (document.visibilityState === 'hidden') this.stop();
     });
     window.addEventListener('pagehide', () => this.stop());
+    useCallStore.subscribe(({ ui }, { ui: former }) => {
+      if (ui && !former) this.stop();
+    });
 
     audio.addEventListener('playing', () => {
       if (!this.current) return;
