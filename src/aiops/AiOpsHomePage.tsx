@@ -83,7 +83,7 @@ async function switchAiReply(enabled: boolean): Promise<void> {
 }
 
 const confirmPause = () =>
-  void showConfirm({
+  showConfirm({
     title: tMobile('uirAiOpsPauseConfirmTitle'),
     content: tMobile('uirAiOpsPauseConfirmBody'),
     okText: tMobile('uirAiOpsPause'),
@@ -235,7 +235,7 @@ function RecentActivity({ recent }: Pick<AiOverview, 'recent'>) {
   );
 }
 
-function Overview({ overview }: { overview: AiOverview }) {
+function Overview({ overview, onPause }: { overview: AiOverview; onPause: () => void }) {
   const t = useTexts();
   const paused = isAiPaused(overview);
   return (
@@ -254,7 +254,7 @@ function Overview({ overview }: { overview: AiOverview }) {
             subtitle={t('uirAiOpsPauseAllHint')}
             destructive
             chevron={false}
-            onClick={confirmPause}
+            onClick={onPause}
             testId="ai-pause"
           />
         </ListSection>
@@ -270,6 +270,10 @@ export default function AiOpsHomePage() {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const refresh = useCallback(() => loadAiOverview(true), []);
   useBottomFill(scroller, 'cards', CARD_BARS);
+  const pause = async () => {
+    // the notice that all is paused stands at the top
+    if (await confirmPause()) scroller?.scrollTo({ top: 0 });
+  };
   useEffect(loadShown, []);
   useReturnToPage(() => void refresh());
   useEffect(() => {
@@ -292,7 +296,7 @@ export default function AiOpsHomePage() {
           errorDescriptionKey=""
           onRetry={loadShown}
         >
-          {data && <Overview overview={data} />}
+          {data && <Overview overview={data} onPause={() => void pause()} />}
         </AsyncView>
       </PullToRefresh>
     </>

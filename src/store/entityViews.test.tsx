@@ -122,8 +122,8 @@ test('operators get their tools at once, the AI ones when the server agrees', as
   expect(result.current).toMatchObject({ canWallet: true, privileged: false });
   act(() => useUserStore.getState().updateSelfInfo({ role: 'admin' }));
   expect(result.current).toMatchObject({ privileged: true, canAiOps: false, canSelfBindPhone: false });
-  await act(async () => answer(true));
-  expect(result.current.canAiOps).toBe(true);
+  act(() => answer(true));
+  await waitFor(() => expect(result.current.canAiOps).toBe(true));
 });
 
 test('a group may hide its members from each other', async () => {

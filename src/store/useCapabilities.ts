@@ -1,5 +1,4 @@
 import { useEffect, useMemo, useState } from 'react';
-import { checkIsOperator } from '@/api/aiOpsApi';
 import { sdkRuntime } from '@/im/imsdk';
 import {
   type Capabilities,
@@ -12,6 +11,16 @@ import { useGroupView } from './entityViews';
 import { useSelfRoleLevel } from './selfGroupRole';
 import { useSelfUserID, useUserStore } from './useUserStore';
 
+/** Loaded for admins only: nobody else's chats wait for it. */
+async function isAiOperator(): Promise<boolean> {
+  try {
+    return await (await import('@/api/aiOpsApi')).checkIsOperator();
+  } catch (error) {
+    console.warn('[capabilities] loading failed', error);
+    return false;
+  }
+}
+
 /** What the signed-in user may do in the app. */
 export function useCapabilities(): Capabilities {
   const userID = useSelfUserID();
@@ -21,7 +30,7 @@ export function useCapabilities(): Capabilities {
   useEffect(() => {
     if (!isAdmin || !userID) return;
     let isCurrent = true;
-    void checkIsOperator().then((isOperator) => {
+    void isAiOperator().then((isOperator) => {
       if (isCurrent) setOperatorID(isOperator ? userID : '');
     });
     return () => {
