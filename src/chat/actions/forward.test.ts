@@ -1,17 +1,24 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
+import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { useUserStore } from '@/store/useUserStore';
 import { collectMessages, forwardMessages } from './forward';
 
+let copies = 0;
 const sdk = vi.hoisted(() => ({
-  createForwardMessage: vi.fn(async (message: ImMessage) => ({ data: message })),
+  createForwardMessage: vi.fn(async (message: ImMessage) => {
+    copies += 1;
+    return { data: { ...message, clientMsgID: `${message.clientMsgID}#${copies}` } };
+  }),
   createMergerMessage: vi.fn(async (merged: { messageList: ImMessage[] }) => ({
     data: { clientMsgID: merged.messageList.map(({ clientMsgID }) => clientMsgID).join('+') },
   })),
   createCustomMessage: vi.fn(async ({ data }: { data: string }) => ({
     data: { clientMsgID: `saved ${JSON.parse(data).originalMsg.clientMsgID}` },
   })),
-  sendMessage: vi.fn(),
+  sendMessage: vi.fn(async ({ message: data }: { recvID: string; groupID: string; message: ImMessage }) => ({ data })),
+  findMessageList: vi.fn(async () => ({ data: {} })),
 }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 
@@ -44,8 +51,9 @@ const packet = custom('packet', 4, { customType: 930 });
 const gonePicture = message('old', 0, { contentType: 102, sendTime: NOW - 91 * 86_400_000 });
 const chats = [{ userID: 'ben' }, { groupID: 'choir' }];
 
+const originalID = ({ clientMsgID }: ImMessage) => clientMsgID.replace(/#.*/, '');
 const sent = () =>
-  sdk.sendMessage.mock.calls.map(([{ recvID, groupID, message: copy }]) => `${copy.clientMsgID}>${recvID}${groupID}`);
+  sdk.sendMessage.mock.calls.map(([{ recvID, groupID, message: copy }]) => `${originalID(copy)}>${recvID}${groupID}`);
 
 beforeEach(() => {
   sdk.sendMessage.mockReset();
@@ -59,9 +67,24 @@ test('every chat gets the messages in their order, without what is gone', async 
   expect(await forwardMessages([gonePicture], chats)).toMatchObject({ sent: 0, toast: 'allExpired' });
 });
 
+test('a forward into the open chat shows at once, and nothing waits for the answer to what was sent before', async () => {
+  const chat = pairConversationID('me', 'ben');
+  useMessageStore.getState().openConversation(chat);
+  const answers: (() => void)[] = [];
+  sdk.sendMessage.mockImplementation(
+    ({ message: data }) => new Promise((resolve) => answers.push(() => resolve({ data }))),
+  );
+  const forwarding = forwardMessages([first, second], chats);
+  await vi.waitFor(() => expect(sent()).toHaveLength(4));
+  expect(getMessageShard(chat).messageList.map(originalID)).toEqual(['a', 'b']);
+  for (const answer of answers) answer();
+  expect(await forwarding).toMatchObject({ sent: 2 });
+});
+
 test('a chat that refuses does not hold up the others', async () => {
-  sdk.sendMessage.mockImplementation(async ({ recvID }) => {
+  sdk.sendMessage.mockImplementation(async ({ recvID, message: data }) => {
     if (recvID === 'ben') throw new Error('blocked');
+    return { data };
   });
   expect(await forwardMessages([first, second], chats)).toMatchObject({
     sent: 1,

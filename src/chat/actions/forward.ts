@@ -2,9 +2,10 @@ import { silentForward } from '@/api/messageApi';
 import { isEditedMessage } from '@/chat/bubbles/RichText';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
 import { PICKER_TARGET_MAX } from '@/components/picker/pickerRules';
+import { echoMessage, sendPrepared } from '@/conversations/sendPrepared';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t, tMobile } from '@/i18n/i18n';
-import { groupConversationID } from '@/im/conversationIds';
+import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
@@ -66,8 +67,17 @@ async function buildCollected(originalMsg: ImMessage): Promise<ImMessage> {
 
 // Forwarding
 
-const sendTo = ({ userID = '', groupID = '' }: ForwardTarget, message: ImMessage) =>
-  IMSDK.sendMessage({ recvID: userID, groupID, message });
+/** How many messages may wait for the server's answer: what waits too long counts as failed. */
+const UNANSWERED_MAX = 200;
+
+/** The chat that it goes to may be the open one. */
+async function sendTo(target: ForwardTarget, message: ImMessage): Promise<void> {
+  const { userID, groupID } = target;
+  const conversationID = groupID ? groupConversationID(groupID) : pairConversationID(selfUserID(), userID ?? '');
+  echoMessage(conversationID, message);
+  const { status, errCode } = await sendPrepared({ conversationID, ...target }, message);
+  if (status === 'failed') throw { errCode, errMsg: 'not sent' };
+}
 
 /** The new ID of each album among the forwarded pictures. */
 function renewAlbums(messages: readonly ImMessage[]): ImMessage[] {
@@ -79,10 +89,10 @@ function renewAlbums(messages: readonly ImMessage[]): ImMessage[] {
   });
 }
 
-async function forwardCopy(target: ForwardTarget, message: ImMessage): Promise<void> {
+async function buildCopy(message: ImMessage): Promise<ImMessage> {
   // the copy was never changed
   const original = isEditedMessage(message) ? { ...message, ex: '' } : message;
-  await sendTo(target, (await IMSDK.createForwardMessage(original)).data);
+  return (await IMSDK.createForwardMessage(original)).data;
 }
 
 async function silentForwardVoice({ userID, groupID }: ForwardTarget, message: ImMessage): Promise<void> {
@@ -98,7 +108,7 @@ function toastOf(payload: ImMessage[], skippedExpired: number, sent: number, fai
   return sent > 0 ? 'sent' : 'none';
 }
 
-/** Sends one after the other, so that every chat gets the messages in their order. */
+/** Every chat gets the messages in their order. */
 export async function forwardMessages(
   messages: readonly ImMessage[],
   targets: readonly ForwardTarget[],
@@ -109,21 +119,28 @@ export async function forwardMessages(
   const skippedExpired = originals.length - payload.length;
 
   const failed = new Set<ForwardTarget>();
-  const attempt = async (target: ForwardTarget, send: () => Promise<unknown>) => {
-    try {
-      await send();
-    } catch (error) {
-      diagLog(`forward: ${describeError(error)}`, 'warn');
-      failed.add(target);
-    }
+  const noteFailure = (target: ForwardTarget) => (error: unknown) => {
+    diagLog(`forward: ${describeError(error)}`, 'warn');
+    failed.add(target);
   };
-  if (merge && !silent && payload.length > 0) {
-    for (const target of targets) await attempt(target, async () => sendTo(target, await buildMerged(payload)));
-  } else {
-    const forwardOne = silent ? silentForwardVoice : forwardCopy;
-    for (const message of renewAlbums(payload)) {
-      for (const target of targets) await attempt(target, () => forwardOne(target, message));
+  if (silent) {
+    for (const message of payload) {
+      for (const target of targets) await silentForwardVoice(target, message).catch(noteFailure(target));
     }
+  } else if (payload.length > 0) {
+    const copies = merge
+      ? [() => buildMerged(payload)]
+      : renewAlbums(payload).map((message) => () => buildCopy(message));
+    // None waits for the one before it: what the core does not have yet would go with the page.
+    const sends: Promise<void>[] = [];
+    for (const build of copies) {
+      for (const target of targets) {
+        const copy = await build().catch(noteFailure(target));
+        if (copy) sends.push(sendTo(target, copy).catch(noteFailure(target)));
+        if (sends.length % UNANSWERED_MAX === 0) await Promise.all(sends);
+      }
+    }
+    await Promise.all(sends);
   }
   const sent = payload.length > 0 ? targets.length - failed.size : 0;
   return { sent, failed: [...failed], skippedExpired, toast: toastOf(payload, skippedExpired, sent, failed.size) };
