@@ -1,5 +1,5 @@
 import type { Endpoints } from '@platform/server/http/endpoints';
-import { notAllowed, Refusal } from '@platform/server/http/refusal';
+import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { GROUP_STATUS } from '@/im/types';
@@ -62,7 +62,6 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   });
 
   user('/group/dismiss_completely', groupBody, ({ groupID }, { userID }) => {
-    if (!im.group(groupID)) throw notAllowed('No such group');
     if (im.roleOf(groupID, userID) !== 100) throw new Refusal(20704, 'Only for the owner of the group');
     im.dismiss(groupID);
   });

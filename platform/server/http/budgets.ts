@@ -15,11 +15,16 @@ export const UPLOAD_BUDGET: Budget = [
 const UNKNOWN_IDS = 100;
 const UNKNOWN_WITHIN_MS = 60_000;
 
+/** How long a caller may keep the server busy without a break; after that it is theirs half of the time at most. */
+const WORK_BURST_MS = 300;
+
 export type Budgets = ReturnType<typeof createBudgets>;
 
 /** Counts requests in memory: a restart forgives them. */
 export function createBudgets({ enabled }: { enabled: boolean }) {
   const windows = new Map<string, { count: number; endsAt: number }>();
+  /** until when the work for each caller is made up for */
+  const busyUntil = new Map<string, number>();
 
   const forgetOld = (now: number) => {
     for (const [key, window] of windows) if (window.endsAt <= now) windows.delete(key);
@@ -52,6 +57,16 @@ export function createBudgets({ enabled }: { enabled: boolean }) {
     },
     noteUnknown(userID: string, count: number, now = Date.now()) {
       windowOf(`unknown ${userID}`, UNKNOWN_WITHIN_MS, now).count += count;
+    },
+    /** Notes how long the server worked for somebody, or the others would wait behind a thousand costly requests. */
+    noteWork(key: string, ms: number, now = Date.now()) {
+      if (enabled) busyUntil.set(key, Math.max(busyUntil.get(key) ?? 0, now) + 2 * ms);
+    },
+    /** 0, or the milliseconds for which it is the others' turn */
+    pauseOf(key: string, now = Date.now()): number {
+      const until = busyUntil.get(key) ?? 0;
+      if (until <= now) busyUntil.delete(key);
+      return Math.max(0, until - now - WORK_BURST_MS);
     },
     /** For what is not refused: 0 and the request is counted, or the milliseconds after which to ask again. */
     waitFor(key: string, count: number, windowMs: number, now = Date.now()): number {

@@ -4,6 +4,7 @@ import { type FileLimit, type ReceivedFile, receiveFile } from '@platform/server
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ZodType } from 'zod';
+import { delay } from '@/base/timers';
 import { type Budget, TOO_FREQUENT, UPLOAD_BUDGET } from './budgets';
 import { badRequest, notAllowed, Refusal } from './refusal';
 
@@ -46,6 +47,7 @@ export const tokenOf = (request: FastifyRequest) => {
 
 /** The kinds of calls of the business API: for anybody, for signed-in users, for operators; and files of signed-in users. */
 export function createEndpoints(app: FastifyInstance, platform: Platform) {
+  const { budgets } = platform;
   const visitorOf = (request: FastifyRequest): Visitor => ({
     ip: request.ip,
     userAgent: request.headers['user-agent'] ?? '',
@@ -65,12 +67,21 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     answer: Answer<Body, Who, Data>,
     { budget = USUAL_BUDGET, anyLength = false }: Options,
   ) => {
+    const answerNow = (request: FastifyRequest, who: Who) => {
+      const startedAt = performance.now();
+      try {
+        const body = schema.parse(request.body ?? {});
+        if (!anyLength && !isDrawable(body)) throw badRequest('A text or number is too large');
+        return answer(body, who);
+      } finally {
+        budgets.noteWork(keyOf(who), performance.now() - startedAt);
+      }
+    };
     app.post(`/api${path}`, async (request) => {
       const who = identify(request);
-      platform.budgets.spend(`${path} ${keyOf(who)}`, budget);
-      const body = schema.parse(request.body ?? {});
-      if (!anyLength && !isDrawable(body)) throw badRequest('A text or number is too large');
-      return envelope(await answer(body, who));
+      budgets.spend(`${path} ${keyOf(who)}`, budget);
+      for (let pause = budgets.pauseOf(keyOf(who)); pause > 0; pause = budgets.pauseOf(keyOf(who))) await delay(pause);
+      return envelope(await answerNow(request, who));
     });
   };
 
@@ -98,7 +109,7 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     ) {
       app.post(`/api${path}`, async (request) => {
         const caller = callerOf(request);
-        platform.budgets.spend(`${path} ${caller.userID}`, budget);
+        budgets.spend(`${path} ${caller.userID}`, budget);
         return envelope(await receiveFile(platform, request, limit, (received) => answer(received, caller)));
       });
     },

@@ -16,6 +16,8 @@ const SILENCE_MS = 70_000;
 const FRAME_LIMIT = 2 * 1024 * 1024;
 /** Requests that may wait for their turn; the connection is not read further until there is room again. */
 const WAITING_MAX = 100;
+/** Of larger ones only one waits: a hundred could take all of the server's memory. */
+const LARGE_FRAME = 16 * 1024;
 /** A device that reads too slowly is cut off; it fetches what it missed when it comes back. */
 const BACKLOG_LIMIT = 32 * 1024 * 1024;
 
@@ -75,6 +77,16 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
     im.host.seen(sessionID);
   };
 
+  /** What is done for one user is counted, however many connections it came by. */
+  const counted = <T>(work: () => T): T => {
+    const startedAt = performance.now();
+    try {
+      return work();
+    } finally {
+      if (device) im.budgets.noteWork(device.userID, performance.now() - startedAt);
+    }
+  };
+
   /** Answers a request, or gives the milliseconds until its turn. */
   const answer = ({ id, m, p }: RequestFrame): number => {
     try {
@@ -99,7 +111,7 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
 
   const goOn = () => {
     for (let next = waiting[0]; next; next = waiting[0]) {
-      const wait = answer(next);
+      const wait = counted(() => answer(next));
       if (wait > 0) {
         turn = setTimeout(() => guarded(goOn), wait);
         return;
@@ -110,23 +122,24 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 
   /** What waits keeps its order: messages of one chat must not overtake each other. */
-  const request = (frame: RequestFrame) => {
+  const request = (frame: RequestFrame, isLarge: boolean) => {
     const isBehind = waiting.some(({ m }) => m === frame.m);
-    const wait = isBehind ? 0 : answer(frame);
+    const wait = isBehind ? 0 : counted(() => answer(frame));
     if (!isBehind && wait === 0) return;
     waiting.push(frame);
     if (waiting.length === 1) turn = setTimeout(() => guarded(goOn), wait);
-    if (waiting.length >= WAITING_MAX) socket.pause();
+    if (isLarge || waiting.length >= WAITING_MAX) socket.pause();
   };
 
   const receive = (data: RawData) => {
     // whoever was told goodbye may go on talking until the connection has closed
     if (socket.readyState !== socket.OPEN) return;
     silence.refresh();
-    const frame = readFrame(data);
+    const text = textOf(data);
+    const frame = counted(() => readFrame(text));
     if (!frame) send({ t: 'res', id: 0, err: { errCode: CODE.badArgument, errMsg: 'malformed frame' } });
     else if (frame.t === 'hello') hello(frame);
-    else if (frame.t === 'req') request(frame);
+    else if (frame.t === 'req') request(frame, text.length > LARGE_FRAME);
     else send({ t: 'pong', n: frame.n });
   };
 
@@ -160,8 +173,9 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 }
 
-function readFrame(data: RawData): z.infer<typeof clientFrame> | null {
-  const text = Array.isArray(data) ? Buffer.concat(data).toString() : data.toString();
+const textOf = (data: RawData) => (Array.isArray(data) ? Buffer.concat(data) : data).toString();
+
+function readFrame(text: string): z.infer<typeof clientFrame> | null {
   if (text.length > FRAME_LIMIT) return null;
   try {
     return clientFrame.parse(JSON.parse(text));

@@ -17,7 +17,7 @@ import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './grou
 import { createImState, type Im, tell } from './im';
 import { ImError } from './imError';
 import { editText, messageFor, removeMessages, takesPart } from './messages';
-import { waitOf } from './pace';
+import { noteRefusal, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
 import { LOOK_UP_MAX, runRequest } from './requests';
@@ -141,7 +141,12 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
     dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),
 
-    mayPost: (userID, to) => (groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
+    mayPost(userID, to) {
+      im.budgets.requireKnowing(userID);
+      const refusal = groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to);
+      noteRefusal(im, userID, refusal);
+      return refusal;
+    },
     post: (message) => db.transact(() => postMessage(im, message)),
     signal: (userIDs, custom) => sendOwnSignal(im, userIDs, custom),
     business: (userIDs, key, data, toSession) =>

@@ -1,6 +1,8 @@
 import { MESSAGE_ELEMENTS, type OutgoingMessage } from '@platform/wire';
-import type { ImMessage } from '@/im/types';
+import { fieldsOf, type JsonRecord } from '@/base/records';
+import { partiesOf } from './conversationIds';
 import type { Im } from './im';
+import { type MessageRow, messageWriter } from './messageRecords';
 import { parseObject } from './ownMedia';
 
 /**
@@ -16,32 +18,29 @@ export function withoutFields<T>(message: T, names: string[]): T {
   return JSON.parse(text);
 }
 
-/** What a quote shows of a message. */
-function wordsOf(message: Partial<ImMessage>): unknown {
-  const { textElem, atTextElem, quoteElem, fileElem, cardElem, locationElem, customElem } = message;
-  return (
-    textElem?.content ??
-    atTextElem?.text ??
-    quoteElem?.text ??
-    fileElem?.fileName ??
-    cardElem?.nickname ??
-    locationElem?.description ??
-    customElem?.data
-  );
+/** What a quote shows of a message, which is in the element of its type. */
+function wordsOf(contentType: number, message: object): unknown {
+  const element: JsonRecord = fieldsOf(Reflect.get(message, MESSAGE_ELEMENTS[contentType] ?? 'notificationElem'));
+  const { content, text, fileName, nickname, description, data, detail } = element;
+  return content ?? text ?? fileName ?? nickname ?? data ?? description ?? detail;
 }
 
-/** Did this person send this message? */
-function isGenuine(im: Im, { clientMsgID, sendID, ...message }: OutgoingMessage): boolean {
+/** What this person is called there, if he sent this message with these words. */
+function senderOf(im: Im, { clientMsgID, sendID, contentType, ...message }: OutgoingMessage) {
   // all but its ID and type may be anything
-  if (typeof sendID !== 'string') return false;
-  const stored = im.db.get<{ contentType: number; content: string }>(
-    'select contentType, content from im_messages where clientMsgID = ? and sendID = ? and status < 4',
+  if (typeof sendID !== 'string') return undefined;
+  const row = im.db.get<MessageRow>(
+    'select * from im_messages where clientMsgID = ? and sendID = ? and contentType = ? and status < 4',
     clientMsgID,
     sendID,
+    contentType,
   );
-  if (stored?.contentType !== message.contentType) return false;
-  const element = MESSAGE_ELEMENTS[stored.contentType] ?? 'notificationElem';
-  return wordsOf(message) === wordsOf({ [element]: JSON.parse(stored.content) });
+  if (!row) return undefined;
+  const parties = partiesOf(row.conversationID);
+  const write = messageWriter(im, row.conversationID, parties && 'groupID' in parties ? parties.groupID : '');
+  const original = write(row, { userID: '', hasReadSeq: 0, peerReadSeq: 0 });
+  if (wordsOf(contentType, message) !== wordsOf(contentType, original)) return undefined;
+  return { sendID, senderNickname: original.senderNickname };
 }
 
 /**
@@ -50,5 +49,5 @@ function isGenuine(im: Im, { clientMsgID, sendID, ...message }: OutgoingMessage)
  */
 export function quoted(im: Im, message: OutgoingMessage, toSelf: boolean): OutgoingMessage {
   const quote = withoutFields(message, toSelf ? ['quoteMessage'] : ['quoteMessage', 'recvID']);
-  return toSelf || isGenuine(im, message) ? quote : { ...quote, sendID: '', senderNickname: '' };
+  return toSelf ? quote : { ...quote, ...(senderOf(im, message) ?? { sendID: '', senderNickname: '' }) };
 }

@@ -16,24 +16,18 @@ const CONTACTING = new Set<RequestName>(['addFriend', 'createGroup', 'joinGroup'
 const WAITING = new Set<RequestName>(['sendMessage', 'history']);
 const PER_SECOND = 30;
 
-/** They tell of people and groups by their IDs alone. */
-const LOOK_UPS = new Set<RequestName>([
-  'getUsersInfo',
-  'getSpecifiedGroupsInfo',
-  'members',
-  'joinGroup',
-  'quitGroup',
-  'addFriend',
-  'addBlack',
-]);
+/** All others tell by their refusal whether a person or a group exists. */
+const NAME_NOBODY = new Set<RequestName>(['sync', 'setAppBackgroundStatus']);
 const NAMES_NOTHING: number[] = [CODE.noReceiver, CODE.noGroup, CODE.noSuchUser];
 
 /** 0 when the request may run now, or the milliseconds until it should be tried again. Refuses what does not wait. */
 export function waitOf(im: Im, userID: string, name: RequestName): number {
+  const pause = im.budgets.pauseOf(userID);
+  if (pause > 0) return pause;
+  if (!NAME_NOBODY.has(name)) im.budgets.requireKnowing(userID);
   const key = `im ${name} ${userID}`;
   if (WAITING.has(name)) return im.budgets.waitFor(key, PER_SECOND, 1000);
   im.budgets.spend(key, CONTACTING.has(name) ? CONTACT_BUDGET : USUAL_BUDGET);
-  if (LOOK_UPS.has(name)) im.budgets.requireKnowing(userID);
   return 0;
 }
 

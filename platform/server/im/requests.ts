@@ -46,6 +46,8 @@ const ANNOUNCEMENT_MAX = 300;
 
 const id = z.string().min(1).max(64);
 const ids = z.array(id).max(10_000);
+/** a hundred years: the moment at which somebody may speak again stays one that a device can read */
+const MUTE_MAX_SECONDS = 3_153_600_000;
 /** IDs in one look-up */
 export const LOOK_UP_MAX = 200;
 const lookUp = z.array(id).max(LOOK_UP_MAX);
@@ -230,7 +232,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
     run: (mute, { im, caller }) => muteGroup(im, caller.userID, mute),
   },
   changeGroupMemberMute: {
-    argument: z.object({ groupID: id, userID: id, mutedSeconds: count }),
+    argument: z.object({ groupID: id, userID: id, mutedSeconds: count.max(MUTE_MAX_SECONDS) }),
     run: (mute, { im, caller }) => muteMember(im, caller.userID, mute),
   },
   setGroupMemberInfo: {

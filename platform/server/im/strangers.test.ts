@@ -71,6 +71,13 @@ test('nobody speaks in the name of another', async () => {
   const { message: said } = await ben.ask('sendMessage', { recvID: 'alice', groupID: '', message: text('Yes') });
   expect((await quoteOf(said))?.sendID).toBe('ben');
   expect((await quoteOf({ ...said, ...words }))?.sendID).toBe('');
+  expect((await quoteOf({ ...said, senderNickname: 'Official' }))?.senderNickname).toBe('ben');
+  // what counts is the element that is shown
+  const reply = message(114, { quoteElem: { text: 'No', quoteMessage: said } });
+  const replied = (await ben.ask('sendMessage', { recvID: 'alice', groupID: '', message: reply })).message;
+  const forged = { textElem: { content: 'No' }, quoteElem: { text: 'I owe you 100', quoteMessage: said } };
+  expect((await quoteOf(replied))?.sendID).toBe('ben');
+  expect((await quoteOf({ ...replied, ...forged }))?.sendID).toBe('');
 });
 
 test('a chain of replies can go on for ever', async () => {
@@ -83,15 +90,15 @@ test('a chain of replies can go on for ever', async () => {
   expect(last.quoteElem?.quoteMessage.quoteElem).toEqual({ text: 'reply 29' });
 });
 
+const longMessage = () => {
+  const multiMessage = Array.from({ length: 240 }, () => message(101, { textElem: { content: 'x'.repeat(3900) } }));
+  return message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>);
+};
+
 test('long messages come in pages that a device can take, and none is left out', async () => {
   const { server, ben } = await start();
-  const multiMessage = Array.from({ length: 240 }, () => message(101, { textElem: { content: 'x'.repeat(3900) } }));
   for (let count = 0; count < 4; count += 1) {
-    server.port.request('alice', 'sendMessage', {
-      recvID: 'ben',
-      groupID: '',
-      message: message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>),
-    });
+    server.port.request('alice', 'sendMessage', { recvID: 'ben', groupID: '', message: longMessage() });
   }
   const seqsOf = async (place: { before: number } | { after: number }) => {
     const { messages } = await ben.ask('history', { conversationID: 'si_alice_ben', count: 500, ...place });
@@ -119,4 +126,27 @@ test('too many messages wait and arrive in order; too many look-ups are refused'
   expect(await codeOf(ben.ask('joinGroup', { groupID: '1', reqMsg: '', joinSource: 3 }))).toBe(1201);
   // whatever he asks for now
   expect(await codeOf(ben.ask('getUsersInfo', ['alice']))).toBe(20005);
+  expect(await codeOf(ben.ask('setConversation', { conversationID: 'si_alice_ben', isPinned: true }))).toBe(20005);
+});
+
+test('whoever keeps the server busy has to let the others in', async () => {
+  const { server, alice, ben } = await start();
+  await alice.ask('getUsersInfo', ['ben']);
+  server.budgets.noteWork('alice', 600_000);
+  let isAnswered = false;
+  void alice.ask('getUsersInfo', ['ben']).then(() => {
+    isAnswered = true;
+  });
+  for (let count = 0; count < 3; count += 1) await ben.ask('getUsersInfo', ['alice']);
+  expect(isAnswered).toBe(false);
+});
+
+test('nobody is muted until a moment that no device can name', async () => {
+  const { alice, ben } = await start();
+  const group = { groupInfo: { groupName: 'Walks' }, memberUserIDs: ['ben'] };
+  const { groupID } = await alice.ask('createGroup', group);
+  const mute = (mutedSeconds: number) => alice.ask('changeGroupMemberMute', { groupID, userID: 'ben', mutedSeconds });
+  expect(await codeOf(mute(8e15))).toBe(1001);
+  expect(await codeOf(mute(86_400 * 365))).toBe(0);
+  expect((await ben.ask('members', { groupID })).members[1]?.muteEndTime).toBeGreaterThan(Date.now());
 });

@@ -40,7 +40,8 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     stored() {},
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),
   };
-  const im: ImServer = createImServer({ db, host, budgets: createBudgets({ enabled: true }) });
+  const budgets = createBudgets({ enabled: true });
+  const im: ImServer = createImServer({ db, host, budgets });
   for (const userID of users) im.port.putUser({ userID, nickname: userID, faceURL: '' });
 
   const sockets = new WebSocketServer({ port: 0 });
@@ -51,6 +52,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
   return {
     url,
     db,
+    budgets,
     port: im.port,
     rest: im.rest,
     refused,
