@@ -1,5 +1,5 @@
 import { AtSign, SearchX, UsersRound } from 'lucide-react';
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
 import { MemberRow } from '@/groups/MemberRow';
@@ -24,10 +24,11 @@ const EVERYONE_ID = 'AtAllTag';
 /** Everybody in the group, page after page: what is typed is looked for among all of them. */
 function useAllMembers(groupID: string) {
   const { phase, items, hasMore, loadMore, reload } = useGroupMembers(groupID);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks for the next one
+  const [pageCount, countPage] = useReducer((count: number) => count + 1, 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks for the next one, but only once it is done
   useEffect(() => {
-    if (hasMore) void loadMore().catch(() => {});
-  }, [hasMore, items, loadMore]);
+    if (hasMore) loadMore().then(countPage, () => {}); // those who are there can be called
+  }, [hasMore, pageCount, loadMore]);
   return { phase, items, reload };
 }
 
