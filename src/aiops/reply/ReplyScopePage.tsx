@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { PickerRow } from '@/components/picker/PickerRow';
+import { PickerList } from '@/components/picker/PickerList';
 import { PickerShell, type PickerStatus } from '@/components/picker/PickerShell';
 import type { PickerItem } from '@/components/picker/pickerRegistry';
 import { useFriendPickerSource } from '@/components/picker/pickerSources';
@@ -20,6 +20,7 @@ import { ScopeOutsideRow, ScopeOutsideSection } from './ScopeNotices';
 
 const BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
 const SEARCH_PAUSE_MS = 150;
+const NOBODY: ReadonlySet<string> = new Set();
 
 type OutsideKind = 'notOwned' | 'ownedNotFriend';
 
@@ -98,7 +99,6 @@ export default function ReplyScopePage() {
     updateDraft((current) => ({ ...current, mode, userList: selection }));
     closePage();
   };
-  /** scrolls away with the list, when there is one */
   const strip = (['notOwned', 'ownedNotFriend'] as const).map(
     (kind) =>
       outside[kind].length > 0 && (
@@ -135,12 +135,14 @@ export default function ReplyScopePage() {
         }}
         confirm={{ count: selection.length, onConfirm: confirm }}
       >
-        <div className="vq-scroll" data-testid="scope-people">
-          {strip}
-          {visible.map((item) => (
-            <PickerRow key={item.id} item={item} checked={selection.includes(item.id)} onToggle={toggle} />
-          ))}
-        </div>
+        <PickerList
+          groups={[{ letter: '', items: visible }]}
+          header={strip}
+          multiSelect
+          isPicked={(id) => selection.includes(id)}
+          locked={NOBODY}
+          onTap={toggle}
+        />
       </PickerShell>
     </>
   );

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { type IndexedGroup, IndexedList } from '@/ui/IndexedList';
 import './pickerList.css';
 import { PickerRow } from './PickerRow';
@@ -6,6 +7,8 @@ import type { PickerItem } from './pickerRegistry';
 interface PickerListProps {
   /** under their letters or headings */
   groups: IndexedGroup<PickerItem>[];
+  /** scrolls away with the list */
+  header?: ReactNode;
   heads?: boolean;
   indexBar?: boolean;
   multiSelect: boolean;
@@ -17,10 +20,11 @@ interface PickerListProps {
 const idOf = ({ id }: PickerItem) => id;
 
 export const PickerList = (props: PickerListProps) => {
-  const { groups, heads = false, indexBar = false, multiSelect, isPicked, locked, onTap } = props;
+  const { groups, header, heads = false, indexBar = false, multiSelect, isPicked, locked, onTap } = props;
   return (
     <IndexedList
       groups={groups}
+      header={header}
       renderItem={(item) => (
         <PickerRow
           item={item}
