@@ -83,6 +83,15 @@ test('nobody gets into the call of others, or rings without one', async () => {
   expect((await ben.openRoom('c1')).errCode).toBe(0);
 });
 
+test('somebody whom the caller has blocked can answer, but not call', async () => {
+  const { alice, ben } = await startCalls();
+  await ben.im.request('addBlack', { toUserID: alice.userID });
+  expect(await alice.start('a1', ben.userID)).toBe(20602);
+  await ben.start('b1', alice.userID);
+  await invite(ben, alice, 'b1');
+  expect(await alice.signal(202, 'b1', ben.userID, alice.userID, ben.userID)).toBe(0);
+});
+
 test('who calls whom at the same moment: the first one rings, and a call given up before it rang is in nobody’s way', async () => {
   const { alice, ben, olive } = await startCalls();
   await alice.start('a1', ben.userID);

@@ -15,6 +15,7 @@ import { type CallSignal, sendCallSignal } from './signals';
 import { existingUser } from './users';
 
 const OFFICIAL_ACCOUNT = '10000';
+const CALL_INVITE = '200';
 
 /** 0, or the code that refuses an ordinary message to this person. */
 export function refusalByPerson(im: Im, userID: string, recvID: string): number {
@@ -46,16 +47,22 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   if ((recvID === '') === (groupID === '')) throw new ImError(CODE.badArgument, 'one receiver, please');
 
   const { content, custom } = readContent(message, { im, senderID: userID, toSelf: recvID === userID });
-  const refusal = groupID ? refusalByGroup(im, userID, groupID) : refusalByPerson(im, userID, recvID);
-  if (refusal) throw new ImError(refusal, 'this receiver takes no message from you');
+  const call = custom && isCallSignal(custom) ? custom : undefined;
+  // whoever has been called may answer, also somebody whom the caller has blocked
+  if (!call || call.type === CALL_INVITE) {
+    const refusal = groupID ? refusalByGroup(im, userID, groupID) : refusalByPerson(im, userID, recvID);
+    if (refusal) throw new ImError(refusal, 'this receiver takes no message from you');
+  }
 
   const { clientMsgID, contentType, ex } = message;
   const passing = { clientMsgID, contentType, content, ex };
-  if (custom && isCallSignal(custom)) {
+  if (call) {
     if (groupID) throw new ImError(CODE.noPermission, 'calls are between two people');
-    const signal = readCall(custom, userID, recvID);
-    const call = { callID: signal.callID, senderID: userID, receiverID: recvID, isInvite: signal.customType === 200 };
-    if (!im.host.passesCallSignal(call)) throw new ImError(CODE.noPermission, 'there is no such call');
+    const signal = readCall(call, userID, recvID);
+    const isInvite = call.type === CALL_INVITE;
+    if (!im.host.passesCallSignal({ callID: signal.callID, senderID: userID, receiverID: recvID, isInvite })) {
+      throw new ImError(CODE.noPermission, 'there is no such call');
+    }
     return { message: sendCallSignal(im, caller, recvID, passing, signal) };
   }
 
@@ -101,6 +108,8 @@ function readCall({ type, payload }: CustomPayload, senderID: string, recvID: st
   if (people.some((id) => id !== senderID && id !== recvID)) {
     throw new ImError(CODE.noPermission, 'an invitation between others');
   }
-  if (type === '200' && data.inviterUserID !== senderID) throw new ImError(CODE.noPermission, 'not your invitation');
+  if (type === CALL_INVITE && data.inviterUserID !== senderID) {
+    throw new ImError(CODE.noPermission, 'not your invitation');
+  }
   return { customType: Number(type), callID: data.roomID };
 }
