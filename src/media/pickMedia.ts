@@ -17,6 +17,8 @@ interface PickRequest {
   whitelist: readonly string[];
   /** from the album only */
   multiple?: boolean;
+  /** The user has chosen so many files; a phone may have to fetch them from elsewhere first. */
+  onChosen?: (count: number) => void;
 }
 
 // Keeping picked files readable
@@ -58,9 +60,8 @@ export async function materializeFiles(files: readonly File[], options: KeepOpti
 /** Ends the pick that is still open. */
 let endPendingPick = () => {};
 
-interface PickerOptions {
+interface PickerOptions extends Pick<PickRequest, 'multiple' | 'onChosen'> {
   accept: string;
-  multiple?: boolean;
   capture?: boolean;
   materialize?: boolean;
 }
@@ -97,6 +98,7 @@ function openFilePicker(options: PickerOptions): Promise<File[]> {
     input.addEventListener('cancel', cancel);
     input.addEventListener('change', () => {
       const files = Array.from(input.files ?? []);
+      options.onChosen?.(files.length);
       if (!options.materialize || files.length === 0) settle(files);
       else materializeFiles(files, { onFail: warnUnread }).then(settle, () => settle(files));
     });
@@ -117,13 +119,14 @@ function albumExtensions(whitelist: readonly string[]): readonly string[] {
 }
 
 /** Photos or videos from the album or the camera; empty when cancelled. */
-export function pickMedia({ kind, source, whitelist, multiple }: PickRequest): Promise<File[]> {
+export function pickMedia({ kind, source, whitelist, multiple, onChosen }: PickRequest): Promise<File[]> {
   const isCamera = source === 'camera';
   return openFilePicker({
     accept: isCamera ? `${kind}/*` : acceptFor(albumExtensions(whitelist)),
     multiple: !isCamera && multiple,
     capture: isCamera,
     materialize: kind === 'image',
+    onChosen,
   });
 }
 

@@ -1,7 +1,7 @@
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import type { PreparedImage } from '@/media/image';
 import { isMediaProcessError, MEDIA_ERROR_KEYS } from '@/media/mediaErrors';
-import { formatAllowed, IMAGE_MAX_EDGE, readHead, sniffImageFormat } from '@/media/mediaFormats';
+import { formatAllowed, IMAGE_MAX_EDGE, imageFormatOfBytes, readHead } from '@/media/mediaFormats';
 import { prepareImageApart } from '@/media/prepareApart';
 import { prepareVideo } from '@/media/video';
 
@@ -21,7 +21,8 @@ const REJECTED_KEYS = {
 
 /** Gives the picture as it is posted, or the key of the text that says why not. */
 export async function prepareMomentImage(file: File): Promise<PostImage | string> {
-  const format = sniffImageFormat(await readHead(file), file.type, file.name);
+  // by its bytes alone, as the server sees it: whatever is only called a picture would never go out
+  const format = imageFormatOfBytes(await readHead(file));
   if (!format || !formatAllowed(format, MOMENT_IMAGE_TYPES)) return REJECTED_KEYS.type;
   if (file.size > IMAGE_MAX_BYTES) return REJECTED_KEYS.size;
   const unchanged = { file, width: 0, height: 0 };

@@ -62,8 +62,15 @@ export function useDraftMedia() {
   const addressOf = useLocalAddresses();
 
   const addPictures = async () => {
-    const picked = await pickMedia({ kind: 'image', source: 'album', whitelist: MOMENT_IMAGE_TYPES, multiple: true });
-    const files = picked.slice(0, DRAFT_IMAGES_MAX - pictures.length);
+    const room = DRAFT_IMAGES_MAX - pictures.length;
+    const picked = await pickMedia({
+      kind: 'image',
+      source: 'album',
+      whitelist: MOMENT_IMAGE_TYPES,
+      multiple: true,
+      onChosen: (count) => setPendingPictures(Math.min(count, room)),
+    });
+    const files = picked.slice(0, room);
     setPendingPictures(files.length);
     const prepared: ReturnType<typeof preparePicture>[] = [];
     for (const [index, file] of files.entries()) {
