@@ -171,14 +171,17 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
   async function loadUpTo(id: string): Promise<boolean> {
     await refreshes.get(FEED_KEY);
     await pages.get(FEED_KEY);
-    for (let loaded = 0; id; loaded += 1) {
+    const isLoaded = () => {
       const { lists, pinned } = getState();
-      const feed = lists[FEED_KEY];
-      if (feed?.ids.includes(id) || pinned.ids.includes(id)) return true;
-      if (loaded === LOCATE_MAX_PAGES || feed?.more !== 'idle') return false;
+      return lists[FEED_KEY]?.ids.includes(id) || pinned.ids.includes(id);
+    };
+    // it may be newer than what is shown: posted from another device, for example
+    if (!isLoaded()) await refreshList(FEED_KEY);
+    for (let loaded = 0; !isLoaded(); loaded += 1) {
+      if (loaded === LOCATE_MAX_PAGES || getState().lists[FEED_KEY]?.more !== 'idle') return false;
       await loadMore(FEED_KEY);
     }
-    return false;
+    return true;
   }
 
   return {

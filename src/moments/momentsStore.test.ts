@@ -172,7 +172,11 @@ test('a post is looked for four pages down, and no further', async () => {
   expect(await store.locate('m95')).toBe(true);
   expect(store.getState().focusID).toBe('m95');
   expect(await store.locate('m90')).toBe(false);
-  expect(store.getState().lists[FEED_KEY]?.ids).toHaveLength(9);
+  expect(store.getState().lists[FEED_KEY]?.ids).toHaveLength(5);
+
+  // written on another device while this one shows the feed
+  api.list.mockResolvedValueOnce(page([100, 99]));
+  expect(await store.locate('m100')).toBe(true);
 });
 
 test('nothing of the former user comes back after a change of the user', async () => {

@@ -1,11 +1,13 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
+import { NETWORK_TEXT_KEY } from '@/api/errorText';
 import { readCssTime } from '@/base/cssValues';
 import { afterFrames } from '@/base/timers';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { usePageContext, useRouteQuery } from '@/mobile/shell/frame/pageContext';
 import { showToast } from '@/ui/feedback';
+import { EMPTY_LIST, FEED_KEY } from './momentsState';
 import { momentsStore, takePendingMomentFocus } from './momentsStore';
 
 const HIGHLIGHT_MS = 1500;
@@ -23,7 +25,9 @@ export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isRead
     askedByPath.current = '';
     if (!id) return;
     void momentsStore.locate(id).then((isFound) => {
-      if (!isFound) showToast(t('uirMomentsNotifyMomentGone'), 'error');
+      if (isFound) return;
+      const { offline, more } = momentsStore.getState().lists[FEED_KEY] ?? EMPTY_LIST;
+      showToast(t(offline || more === 'error' ? NETWORK_TEXT_KEY : 'uirMomentsNotifyMomentGone'), 'error');
     });
   }, [active, isReady, t]);
 
