@@ -32,6 +32,7 @@ interface CallVideoProps {
 /** A camera picture without its sound, or the sign that there is none. */
 export function CallVideo({ video, stream, mirror = false }: CallVideoProps) {
   const element = useRef<HTMLVideoElement>(null);
+  const [isUpright, setIsUpright] = useState(false);
   useEffect(() => {
     if (!element.current) return;
     if (video) return video.attach(element.current);
@@ -44,5 +45,16 @@ export function CallVideo({ video, stream, mirror = false }: CallVideoProps) {
       </span>
     );
   }
-  return <video ref={element} className="vq-call__video" data-mirror={mirror} muted playsInline autoPlay />;
+  return (
+    <video
+      ref={element}
+      className="vq-call__video"
+      data-mirror={mirror}
+      data-upright={isUpright}
+      muted
+      playsInline
+      autoPlay
+      onResize={({ currentTarget: { videoWidth, videoHeight } }) => setIsUpright(videoHeight > videoWidth)}
+    />
+  );
 }
