@@ -25,7 +25,12 @@ test('a reloaded page reads its chat before it has logged in, also without a con
   const reading = device.call('getAdvancedHistoryMessageList', newest('si_gil_hal'));
   const marking = device.call('markConversationMessageAsRead', 'si_gil_hal');
   await expect(device.call('createTextMessage', 'Early')).rejects.toMatchObject({ errCode: 10101 });
+  const voice = device.call('createSoundMessageByFile', {
+    ...{ uuid: 'voice', sourceUrl: 'blob:voice', soundType: 'webm', duration: 3, dataSize: 2 },
+    file: new File(['la'], 'la.webm'),
+  });
   const login = device.login();
+  expect((await voice).soundElem).toMatchObject({ duration: 3 });
   expect(textsOf((await reading).messageList)).toContain('Hello');
   await marking;
   await login;

@@ -86,8 +86,11 @@ const ARGUMENTS: Record<keyof Operations | 'login' | 'logout', 0 | 1> = {
   refuseGroupApplication: 1,
 };
 
-/** These wait for a login that is under way. All others fail at once: the app shows what it could not send yet. */
-const READING = /^(get|find|mark)/;
+/**
+ * These wait for a login that is under way. All others fail at once; the app shows a text that it could not send yet,
+ * while a picture or a voice message that is not built would be lost.
+ */
+const WAITING = /^(get|find|mark|create(?!Group|Text|Quote))/;
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
@@ -123,7 +126,7 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
       const count = ARGUMENTS[name as keyof typeof ARGUMENTS];
       const operationID = [args[count]].find(isText) ?? randomUuid();
       try {
-        const opening = READING.test(name) ? core.opening() : null;
+        const opening = WAITING.test(name) ? core.opening() : null;
         if (opening) await opening;
         const operations: Record<string, unknown> = { ...core.operations(), login, logout };
         const operation = operations[name];
