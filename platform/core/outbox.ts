@@ -126,10 +126,10 @@ export function createOutbox(parts: OutboxParts): Outbox {
   async function fail(message: ImMessage): Promise<ImMessage | null> {
     const { clientMsgID, conversationID = '' } = message;
     const stored = await tables.find(conversationID, clientMsgID);
+    const isUnsent = stored?.seq === 0;
+    if (isUnsent) await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.failed });
     await db.run('deleteSendingMessage', conversationID, clientMsgID);
-    if (!stored) return null;
-    if (stored.seq > 0) return stored;
-    await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.failed });
+    if (!isUnsent) return stored;
     // For the open chat: nobody waits for what an earlier page had begun to send.
     if (!(await showUnsent({ ...message, status: MESSAGE_STATUS.failed })))
       conversations.announceChanged([conversationID]);
@@ -172,9 +172,10 @@ export function createOutbox(parts: OutboxParts): Outbox {
   async function writeDown(message: ImMessage): Promise<void> {
     const { clientMsgID, conversationID = '' } = message;
     const { maxSeq = 0 } = conversations.get(conversationID) ?? {};
+    // In this order: what the end of the page leaves as "sending" is always taken up by the next one.
     await Promise.all([
-      tables.insert(message, maxSeq),
       db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
+      tables.insert(message, maxSeq),
     ]);
   }
 
@@ -184,9 +185,9 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const stored = await tables.find(conversationID, clientMsgID);
     if (stored && stored.seq > 0) return stored;
     await Promise.all([
-      tables.update(conversationID, clientMsgID, toRow(message)),
       db.run('deleteSendingMessage', conversationID, clientMsgID),
       db.run('insertSendingMessage', { conversationID, clientMsgID, ex: '' }),
+      tables.update(conversationID, clientMsgID, toRow(message)),
       showUnsent(message),
     ]);
     return null;

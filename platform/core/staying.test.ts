@@ -275,6 +275,28 @@ test('a text outlives a page that closes before the server has answered anything
   next.end();
 });
 
+test.each(['insertSendingMessage', 'insertMessage'])(
+  'no message stays "sending" when its page closes after %s',
+  async (method) => {
+    const [kim, lea] = [`kim-${method}`, `lea-${method}`];
+    await makeFriends(kim, lea);
+    const first = await createTestDevice(server, kim);
+    await first.login();
+    await say(first, { recvID: lea }, 'Are you there?');
+    first.endAfter = method;
+    const before = first.databaseCalls.length;
+    say(first, { recvID: lea }, 'Hello').catch(() => {});
+    await vi.waitFor(() => expect(first.databaseCalls.slice(before)).toContain(method));
+    const next = first.reload();
+    await next.login();
+    await vi.waitFor(async () => {
+      const texts = await wholeHistory(next, `si_${kim}_${lea}`);
+      expect(texts.map(({ status }) => status)).not.toContain(1);
+    });
+    next.end();
+  },
+);
+
 test('a text that was given up although it had arrived counts as sent after the next sync', async () => {
   await makeFriends('yan', 'zoe');
   const chat = 'si_yan_zoe';

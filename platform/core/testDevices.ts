@@ -100,6 +100,8 @@ export interface TestDevice {
   clockMs: number;
   /** The next call of this database method fails. */
   failNext: string;
+  /** The page is gone as soon as this database method has done its work. */
+  endAfter: string;
   /** How much longer every answer of the database takes. */
   databaseMs: number;
   /** The database methods that were called so far. */
@@ -190,7 +192,9 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
         const run = methods[method];
         if (!run) throw new Error(`no database method ${method}`);
         // A worker gets copies.
-        return run(...structuredClone(params));
+        const answer = run(...structuredClone(params));
+        if (method === device.endAfter) device.end();
+        return answer;
       },
       restart() {},
     },
@@ -225,6 +229,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     isDeaf: false,
     clockMs: 0,
     failNext: '',
+    endAfter: '',
     databaseMs: 0,
     databaseCalls: [],
     call: operate as Call,
