@@ -9,6 +9,7 @@ import { useUserStore } from '@/store/useUserStore';
 import { withGroupEx } from './mediaMessages';
 import { deleteFailedMessage, editChatMessage, resendChatMessage } from './messageChanges';
 import { type SendInput, sendChatMessage } from './sendChatMessage';
+import { sendLeftTexts } from './sendLeftTexts';
 import { failedAsTooLarge, sendingSinceOf } from './sendPrepared';
 
 const core = vi.hoisted(() => ({
@@ -194,8 +195,22 @@ test('a text that could not be built waits in the chat until it can', async () =
   expect(await deleteFailedMessage(CHAT, placeholder)).toBe('deleted');
 });
 
-test('what is written before the core has started goes out by itself, in order', async () => {
+test('what is written before the core has started goes out by itself, after what an earlier page has left', async () => {
   core.isLoggedIn = false;
+  const left = {
+    id: 'x',
+    pageID: 'earlier',
+    sentAt: Date.now(),
+    target: FRIEND,
+    input: { kind: 'text', text: 'first' },
+  };
+  const storage = new Map([['vrel:unstoredtexts:', JSON.stringify([left])]]);
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+    removeItem: (key: string) => storage.delete(key),
+  });
+  const sendingLeft = sendLeftTexts();
   const results = [
     await sendChatMessage(FRIEND, hello),
     await sendChatMessage(FRIEND, { kind: 'text', text: 'again' }),
@@ -203,11 +218,12 @@ test('what is written before the core has started goes out by itself, in order',
   expect(listed().map(({ status }) => status)).toEqual([1, 1]);
   core.isLoggedIn = true;
   useConnectionStore.getState().onSyncFinish();
+  await sendingLeft;
   for (const result of results) if (result.ok) await result.settled;
-  expect(listed().map(({ textElem, status }) => [textElem?.content, status])).toEqual([
-    ['hello', 2],
-    ['again', 2],
-  ]);
+  expect(core.send.mock.calls.map(([{ message }]) => message.textElem.content)).toEqual(['first', 'hello', 'again']);
+  expect(listed().map(({ status }) => status)).toEqual([2, 2, 2]);
+  await vi.waitFor(() => expect(storage.get('vrel:unstoredtexts:')).toBeUndefined());
+  vi.unstubAllGlobals();
 });
 
 test('the time of an upload does not run out, and the page waits for it', async () => {

@@ -54,8 +54,15 @@ export async function sendHeld(target: SendTarget, message: ImMessage, held: Hel
   return outcome;
 }
 
-/** Ends when the texts that were written before the core had started are sent, one after the other. */
+/** Ends when all that was written before the core had started is sent. */
 let sendingEarlyTexts: Promise<unknown> = Promise.resolve();
+
+/** Sends what waits for the core once that has started, in the order of the calls. */
+export function sendInOrderAfterStart<T>(send: () => Promise<T>): Promise<T> {
+  const sending = sendingEarlyTexts.then(whenSyncSettled).then(send);
+  sendingEarlyTexts = sending.catch(() => {});
+  return sending;
+}
 
 /**
  * Shows a text that could not be built as a failed message, which a tap builds and sends.
@@ -86,8 +93,7 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
     held.release();
     return { ok: false, reason: 'createFailed', restoreText: content.text };
   }
-  const settled = sendingEarlyTexts.then(whenSyncSettled).then(() => resendChatMessage(target, placeholder));
-  sendingEarlyTexts = settled;
+  const settled = sendInOrderAfterStart(() => resendChatMessage(target, placeholder));
   return { ok: true, messages: [placeholder], settled: settled.then((outcome) => [outcome]) };
 }
 

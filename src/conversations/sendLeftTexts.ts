@@ -1,7 +1,7 @@
 import { emitDraftEvent } from '@/im/appEvents';
-import { useConnectionStore, whenSyncSettled } from '@/store/useConnectionStore';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
-import { sendChatMessage, sendHeld } from './sendChatMessage';
+import { sendChatMessage, sendHeld, sendInOrderAfterStart } from './sendChatMessage';
 import { echoMessage } from './sendPrepared';
 import { forgetLeftText, holdText, leftTexts, type UnstoredText } from './unstoredTexts';
 
@@ -16,9 +16,7 @@ function giveBack({ target: { conversationID }, input }: UnstoredText): void {
   emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
 }
 
-/** Sends the texts that the end of an earlier page has caught on their way to the IM core. */
-export async function sendLeftTexts(): Promise<void> {
-  await whenSyncSettled();
+async function sendAll(): Promise<void> {
   if (useConnectionStore.getState().state === 'sessionInvalid') return;
   for (const left of leftTexts()) {
     const { target, input, message, sentAt } = left;
@@ -30,3 +28,6 @@ export async function sendLeftTexts(): Promise<void> {
     forgetLeftText(left);
   }
 }
+
+/** Sends the texts that the end of an earlier page has caught on their way to the IM core, before all that is written now. */
+export const sendLeftTexts = (): Promise<void> => sendInOrderAfterStart(sendAll);
