@@ -10,6 +10,7 @@ import { balanceOf } from '@platform/server/wallet/ledger';
 import { hasOpenPacket } from '@platform/server/wallet/packets';
 import { OWN_WALLET_TABLES } from '@platform/server/wallet/walletTables';
 import { hasWaitingWithdrawal } from '@platform/server/wallet/withdrawals';
+import { pairConversationID } from '@/im/conversationIds';
 import { type DeletionTimes, pendingDeletion } from './leaving';
 import { sendNotice } from './notices';
 import { findUser, type UserRow } from './users';
@@ -103,6 +104,8 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
        faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0 where userID = ?`,
       userID,
     );
+    db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));
+    db.run('delete from momentNotices where actorID = ?', userID);
     for (const table of PERSONAL_TABLES) {
       db.run(`delete from ${table} where userID = ?`, userID);
     }

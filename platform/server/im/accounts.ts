@@ -1,9 +1,11 @@
+import { pairConversationID } from '@/im/conversationIds';
 import { deleteFriend, tellFriend } from './friendActions';
 import { dismissGroup, tellMember, transferGroup } from './groupActions';
 import { memberRows } from './groups';
 import { type Im, tell } from './im';
 import { expel } from './membership';
 import { removeMessages } from './messages';
+import { OFFICIAL_ACCOUNT } from './sending';
 import { existingUser, requireUser, selfRecord, userRow } from './users';
 
 interface AccountProfile {
@@ -66,6 +68,7 @@ export function dropUser(im: Im, userID: string, withMessages: boolean): void {
     );
     for (const { conversationID, seqs } of sent) removeMessages(im, conversationID, JSON.parse(seqs), 'all');
   }
+  forgetOwnRecords(im, userID);
   const ver = im.clock.tick();
   im.db.run(
     `update im_friend_requests set handleResult = -1, ver = ?1 where handleResult = 0 and (fromUserID = ?2 or toUserID = ?2)`,
@@ -82,6 +85,18 @@ export function dropUser(im: Im, userID: string, withMessages: boolean): void {
     ver,
     userID,
   );
+}
+
+/** What only this person ever read or wrote: saved messages, notices of the official account, remarks and blocks. */
+function forgetOwnRecords({ db }: Im, userID: string): void {
+  for (const otherID of [userID, OFFICIAL_ACCOUNT]) {
+    const conversationID = pairConversationID(userID, otherID);
+    for (const table of ['im_messages', 'im_user_conversations', 'im_conversations']) {
+      db.run(`delete from ${table} where conversationID = ?`, conversationID);
+    }
+  }
+  db.run('delete from im_deleted where userID = ?', userID);
+  for (const table of ['im_friends', 'im_blacks']) db.run(`delete from ${table} where ownerUserID = ?`, userID);
 }
 
 /** A group goes on under its highest remaining member. */

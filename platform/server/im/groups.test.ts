@@ -124,8 +124,11 @@ test('whoever is removed reads that as the last thing, and nothing of what follo
   expect(groups).toMatchObject({ items: [], gone: [groupID] });
 });
 
-test('a deleted account leaves its groups, the oldest manager inherits them', () => {
+test('a deleted account leaves its groups to the oldest manager, and nothing of what it wrote to itself', () => {
+  const saved = server.port.post({ sendID: 'alice', recvID: 'alice', contentType: 101, content: { content: 'mine' } });
+  expect(server.port.message('alice', saved.conversationID, saved.seq)).not.toBeNull();
   server.port.dropUser('alice', false);
+  expect(server.port.message('alice', saved.conversationID, saved.seq)).toBeNull();
   expect(server.port.group(groupID)).toMatchObject({ ownerUserID: 'ben', memberCount: 2 });
   expect(server.port.friendsOf('ben')).toEqual([]);
   expect(codeOf('ben', 'getUsersInfo', ['alice'])).toBe(10100);

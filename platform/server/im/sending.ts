@@ -14,7 +14,7 @@ import { sentMessage, storeMessage } from './messages';
 import { type CallSignal, sendCallSignal } from './signals';
 import { existingUser } from './users';
 
-const OFFICIAL_ACCOUNT = '10000';
+export const OFFICIAL_ACCOUNT = '10000';
 const CALL_INVITE = '200';
 
 /** 0, or the code that refuses an ordinary message to this person. */
