@@ -4,15 +4,28 @@ import { clockText, dayNumber, isValidTimestamp, padTwo, type TimeOptions, timeT
 /* Times are milliseconds since the epoch; one that is missing or not above 0 gives "". */
 type Time = number | null | undefined;
 
-const intlDate = (time: number, format: Intl.DateTimeFormatOptions, locale?: string) =>
-  new Intl.DateTimeFormat(timeTextsFor(locale).intl, format).format(time);
+/** By language. To make one takes longer than to draw a row of a list, and so does getting rid of it. */
+const dateFormats = new Map<string, Intl.DateTimeFormat>();
+
+const DAY_MS = 86_400_000;
+
+/** The calendar day goes in as a day of UTC: a format that is kept would keep the time zone that it was made in. */
+function intlDate(time: number, locale?: string): string {
+  const language = timeTextsFor(locale).intl;
+  let format = dateFormats.get(language);
+  if (!format) {
+    format = new Intl.DateTimeFormat(language, { year: 'numeric', month: 'short', day: 'numeric', timeZone: 'UTC' });
+    dateFormats.set(language, format);
+  }
+  return format.format(dayNumber(time) * DAY_MS);
+}
 
 export const formatClock = (time: Time, options: TimeOptions = {}) =>
   isValidTimestamp(time) ? clockText(new Date(time), options) : '';
 
 /** Year, short month and day. */
 export const formatDate = (time: Time, { locale }: TimeOptions = {}) =>
-  isValidTimestamp(time) ? intlDate(time, { year: 'numeric', month: 'short', day: 'numeric' }, locale) : '';
+  isValidTimestamp(time) ? intlDate(time, locale) : '';
 
 export const formatDateTime = (time: Time, options: TimeOptions = {}) =>
   isValidTimestamp(time) ? `${formatDate(time, options)} ${formatClock(time, options)}` : '';
