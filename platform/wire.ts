@@ -59,6 +59,8 @@ interface RequestFrame<M extends RequestName = RequestName> {
   id: number;
   m: M;
   p: ImRequests[M]['p'];
+  /** The same for every try, when the answer may get lost: the server does it once, and answers as the first time. */
+  once?: string;
 }
 
 /** Either `err` is there or the request succeeded; `d` is missing where nothing is answered. */

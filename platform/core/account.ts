@@ -113,6 +113,8 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     ...{ selfID, env, db, lane, emit, connection, conversations, tables, incoming, friends, groups },
     onFinished() {
       connection.settled();
+      // What they have changed is here now, as it is before every other answer.
+      connection.repeat();
       readMarks.tellAll().catch((error) => env.logError('im: read marks were not sent', error));
       backfill.run();
     },

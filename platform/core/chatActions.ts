@@ -37,7 +37,7 @@ export function createChatActions(parts: ChatActionParts) {
     operation: 'clearConversationAndDeleteAllMsg' | 'deleteConversationAndDeleteAllMsg',
     conversationID: string,
   ) {
-    await request(operation, conversationID);
+    await request(operation, conversationID, { isRepeated: true });
     await lane(() => tables.clear(conversationID));
     unsentFiles.forgetChat(conversationID);
     const isCleared = operation === 'clearConversationAndDeleteAllMsg';
@@ -68,7 +68,8 @@ export function createChatActions(parts: ChatActionParts) {
   }
 
   /** Settings travel by the server; its event has changed the row before the answer comes. */
-  const setConversation = (settings: ConversationSettings) => request('setConversation', settings);
+  const setConversation = (settings: ConversationSettings) =>
+    request('setConversation', settings, { isRepeated: true });
 
   return {
     setConversation,

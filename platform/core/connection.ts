@@ -9,6 +9,7 @@ import type {
   ServerFrame,
   WelcomeFrame,
 } from '@platform/wire';
+import { randomUuid } from '@/base/ids';
 import { CODE, CoreError, noConnection } from './coreError';
 import type { CoreEnvironment, Socket } from './environment';
 import type { Lane } from './lane';
@@ -22,6 +23,8 @@ const PING_EVERY_MS = 25_000;
 const PONG_WITHIN_MS = 10_000;
 const WAKE_PONG_WITHIN_MS = 3000;
 const ANSWER_WITHIN_MS = 10_000;
+/** Enough to find out that a connection leads nowhere, and to ask again over the next one. */
+const REPEATED_ANSWER_WITHIN_MS = 20_000;
 
 /** Called in the lane, one after another, in the order of the frames. None may wait for a server's answer. */
 interface ConnectionHandlers {
@@ -47,6 +50,8 @@ interface RequestOptions<D, R> {
   heard?(): void;
   /** Finds out whether it does: phones change networks without a word, and the old connection leads nowhere. */
   isProbing?: boolean;
+  /** When the connection breaks before the answer, nobody knows whether it was done: `repeat` asks again. */
+  isRepeated?: boolean;
 }
 
 export interface Connection {
@@ -59,6 +64,8 @@ export interface Connection {
   drop(): void;
   /** All that came over this connection is stored. */
   settled(): void;
+  /** Asks again what the connection before has left unanswered. */
+  repeat(): void;
   request<M extends RequestName, R = ImRequests[M]['d']>(
     name: M,
     argument: ImRequests[M]['p'],
@@ -69,10 +76,13 @@ export interface Connection {
 const send = (socket: Socket | null, frame: ClientFrame) => socket?.send(JSON.stringify(frame));
 
 interface Pending {
+  asked: Pick<Extract<ClientFrame, { t: 'req' }>, 'm' | 'p' | 'once'>;
   answer(frame: ResponseFrame): Promise<void>;
   fail(error: CoreError): void;
   stopTimer(): void;
   heard?(): void;
+  /** Where it waits for its answer. */
+  leave(): void;
 }
 
 interface Link {
@@ -102,6 +112,7 @@ export function createConnection(
   /** connections that were given up although they worked, because what came over them did not */
   let drops = 0;
   let stopRetryTimer = () => {};
+  const unanswered = new Set<Pending>();
   /** What one turn in the lane handles, and that turn. */
   let batch: Arrival[] = [];
   let turn: Promise<void> | null = null;
@@ -167,6 +178,11 @@ export function createConnection(
 
   function ended(from: Link) {
     for (const pending of from.pending.values()) {
+      if (running && pending.asked.once) {
+        unanswered.add(pending);
+        pending.leave = () => unanswered.delete(pending);
+        continue;
+      }
       pending.stopTimer();
       pending.fail(noConnection());
     }
@@ -179,7 +195,7 @@ export function createConnection(
 
   function retryLater() {
     const pause = RETRY_SECONDS[Math.min(Math.max(failures, drops), RETRY_SECONDS.length - 1)] ?? 30;
-    const seconds = handlers.isAwaited() ? Math.min(pause, AWAITED_RETRY_SECONDS) : pause;
+    const seconds = handlers.isAwaited() || unanswered.size > 0 ? Math.min(pause, AWAITED_RETRY_SECONDS) : pause;
     failures += 1;
     stopRetryTimer = env.after(seconds * 1000 * (0.8 + Math.random() * 0.4), attempt);
   }
@@ -242,6 +258,19 @@ export function createConnection(
     stopRetryTimer();
     if (link) close(link);
     link = null;
+    for (const pending of unanswered) {
+      pending.stopTimer();
+      pending.fail(noConnection());
+    }
+    unanswered.clear();
+  }
+
+  function ask(through: Link, pending: Pending) {
+    through.requests += 1;
+    const id = through.requests;
+    through.pending.set(id, pending);
+    pending.leave = () => through.pending.delete(id);
+    send(through.socket, { t: 'req', id, ...pending.asked });
   }
 
   function keepAlive(from: Link) {
@@ -283,18 +312,25 @@ export function createConnection(
     settled() {
       drops = 0;
     },
-    request(name, argument, { apply, withinMs = ANSWER_WITHIN_MS, heard, isProbing = false } = {}) {
+    repeat() {
+      if (!link || !isOnline()) return;
+      const left = [...unanswered];
+      unanswered.clear();
+      for (const pending of left) ask(link, pending);
+    },
+    request(name, argument, { apply, withinMs, heard, isProbing = false, isRepeated = false } = {}) {
       const through = link;
       if (!through || !isOnline()) return Promise.reject(noConnection());
       return new Promise((resolve, reject) => {
-        through.requests += 1;
-        const id = through.requests;
+        const limit = withinMs === undefined ? (isRepeated ? REPEATED_ANSWER_WITHIN_MS : ANSWER_WITHIN_MS) : withinMs;
         const giveUp = () => {
-          through.pending.delete(id);
+          pending.leave();
           reject(new CoreError(CODE.NoConnection, `${name}: no answer in time`));
         };
-        through.pending.set(id, {
-          stopTimer: withinMs === null ? () => {} : env.after(withinMs, giveUp),
+        const pending: Pending = {
+          asked: { m: name, p: argument, ...(isRepeated && { once: randomUuid() }) },
+          leave() {},
+          stopTimer: limit === null ? () => {} : env.after(limit, giveUp),
           fail: reject,
           heard,
           async answer({ d, err }) {
@@ -306,9 +342,9 @@ export function createConnection(
               reject(error);
             }
           },
-        });
-        send(through.socket, { t: 'req', id, m: name, p: argument });
-        if (isProbing) probe(through, PONG_WITHIN_MS);
+        };
+        ask(through, pending);
+        if (isProbing || isRepeated) probe(through, PONG_WITHIN_MS);
       });
     },
   };

@@ -3,15 +3,20 @@ import type { Connection } from './connection';
 
 /** Operations that the server does; what they change has arrived as events before the answer. */
 export function serverOperations(request: Connection['request']) {
-  const ask =
+  const tell =
     <M extends RequestName>(name: M) =>
     (argument: ImRequests[M]['p']) =>
       request(name, argument);
+  /** What a person did: it neither happens twice nor counts as failed because an answer got lost. */
+  const ask =
+    <M extends RequestName>(name: M) =>
+    (argument: ImRequests[M]['p']) =>
+      request(name, argument, { isRepeated: true });
 
   return {
-    subscribeUsersStatus: ask('subscribeUsersStatus'),
-    unsubscribeUsersStatus: ask('unsubscribeUsersStatus'),
-    changeInputStates: ask('changeInputStates'),
+    subscribeUsersStatus: tell('subscribeUsersStatus'),
+    unsubscribeUsersStatus: tell('unsubscribeUsersStatus'),
+    changeInputStates: tell('changeInputStates'),
 
     addFriend: ask('addFriend'),
     acceptFriendApplication: ask('acceptFriendApplication'),

@@ -352,6 +352,24 @@ test.each(['updateLoginUser', 'batchUpdateConversationList', 'setVersionSync'])(
   },
 );
 
+test('what was done although its answer got lost is neither done twice nor called failed', async () => {
+  await makeFriends('ada', 'bob');
+  const [ada, bob] = [await createTestDevice(server, 'ada'), await createTestDevice(server, 'bob')];
+  await Promise.all([ada.login(), bob.login()]);
+  await Promise.all([ada.seen('OnSyncServerFinish'), bob.seen('OnSyncServerFinish')]);
+  ada.isDeaf = true;
+  const groupInfo = { groupName: 'Choir', groupType: 2 };
+  const making = ada.call('createGroup', { groupInfo, memberUserIDs: ['bob'] });
+  await bob.seen('OnJoinedGroupAdded');
+  ada.isDeaf = false;
+  ada.cut();
+  const { groupID } = await making;
+  const groups = await ada.call('getJoinedGroupListPage', { offset: 0, count: 10 });
+  expect(groups.map((group) => group.groupID)).toEqual([groupID]);
+  ada.end();
+  bob.end();
+});
+
 test('a message that could not be stored is fetched again', async () => {
   await makeFriends('quin', 'rae');
   const quin = await createTestDevice(server, 'quin');

@@ -28,7 +28,13 @@ const helloFrame = z.object({
   since: z.number().int().min(0).catch(0),
   epoch: z.string().catch(''),
 });
-const requestFrame = z.object({ t: z.literal('req'), id: z.number().int(), m: z.string(), p: z.unknown() });
+const requestFrame = z.object({
+  t: z.literal('req'),
+  id: z.number().int(),
+  m: z.string(),
+  p: z.unknown(),
+  once: z.string().max(64).optional(),
+});
 const pingFrame = z.object({ t: z.literal('ping'), n: z.number() });
 type RequestFrame = z.infer<typeof requestFrame>;
 const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFrame]);
@@ -88,14 +94,14 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 
   /** Answers a request, or gives the milliseconds until its turn. */
-  const answer = ({ id, m, p }: RequestFrame): number => {
+  const answer = ({ id, m, p, once }: RequestFrame): number => {
     try {
       if (!device) throw new ImError(CODE.noPermission, 'say hello first');
       if (!isRequestName(m)) throw new ImError(CODE.badArgument, 'no such request');
       const { userID, platformID } = device;
       const wait = waitOf(im, userID, m);
       if (wait > 0) return wait;
-      const d = runRequest({ im, presence, caller: { userID, platformID, device } }, m, p);
+      const d = runRequest({ im, presence, caller: { userID, platformID, device } }, m, p, once);
       send({ t: 'res', id, d });
     } catch (error) {
       if (error instanceof ImError || error instanceof Refusal) {
