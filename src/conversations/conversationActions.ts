@@ -7,6 +7,7 @@ import { clearStoredConversation } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { writeDeletionTombstone } from '@/store/deletionTombstone';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
+import { isGroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { reloadConversationList } from './conversationList';
 import { conversationKind, isConversationMuted } from './conversationTexts';
@@ -66,10 +67,12 @@ export async function deleteConversation(conversation: ImConversation): Promise<
   useConversationStore.getState().removeConversationsFromList([conversationID]);
 }
 
-/** `gone`: a group that the user no longer belongs to. */
+const isGoneGroup = ({ groupID }: ImConversation) => isGroupEnd(useMembershipStore.getState().memberships[groupID]);
+
+/** `gone`: a group that the user no longer belongs to, as far as is known when absent. */
 export function deleteConversationConfirmTexts(
   conversation: ImConversation,
-  { gone = false }: { gone?: boolean } = {},
+  { gone = isGoneGroup(conversation) }: { gone?: boolean } = {},
 ): { title: string; content: string; okText: string } {
   const kind = conversationKind(conversation);
   if (kind === 'saved') {
