@@ -4,7 +4,7 @@ import { findUser } from './account/users';
 import { hearMessage } from './aiops/replies';
 import { passesCallSignal } from './calls/calls';
 import { forgetGroup } from './groups/forgetGroup';
-import { disallowsLeave } from './groups/groupExtras';
+import { behindInviteLink, disallowsLeave } from './groups/groupExtras';
 import { objectOf } from './objects/objectStore';
 import type { Platform } from './platform';
 import type { HostPort } from './ports';
@@ -19,6 +19,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     seen: (sessionID) => markSeen(db, sessionID),
     allowsFriendRequests: (userID) => findUser(db, userID)?.allowAddFriend === 1,
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
+    groupBehind: (linkToken) => behindInviteLink(db, linkToken)?.groupID ?? null,
     groupDismissed: (groupID) => forgetGroup(platform, groupID),
     isLeaving: (userID) => isLeaving(db, userID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',

@@ -110,6 +110,8 @@ export interface HostPort {
   seen(sessionID: string): void;
   allowsFriendRequests(userID: string): boolean;
   disallowLeave(groupID: string): boolean;
+  /** the group to which an invite link leads */
+  groupBehind(linkToken: string): string | null;
   /** Within the transaction that dismisses it, while its members are still in it. */
   groupDismissed(groupID: string): void;
   /** The account waits for its deletion: nobody may hand anything over to it. */

@@ -1,12 +1,15 @@
 import type { MessageContents, OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
+import { fieldsOf } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, parseCustom } from './customTypes';
+import { groupRow } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { quoted, withoutFields } from './innerMessages';
 import { parseObject, requireOwnPath, withOwnMedia } from './ownMedia';
+import { existingUser } from './users';
 
 const SIZE_LIMIT = 1024 * 1024;
 /** People who are mentioned, messages that are forwarded as one. */
@@ -14,6 +17,7 @@ const LIST_MAX = 1000;
 
 const text = z.string().default('');
 const number = z.number().default(0);
+const seconds = z.number().min(0).max(86_400).default(0);
 const picture = z.object({ uuid: text, type: text, size: number, width: number, height: number, url: text });
 const inner = z.looseObject({ clientMsgID: z.string(), contentType: z.number() });
 
@@ -51,7 +55,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
   ),
   103: element(
     'soundElem',
-    z.object({ uuid: text, sourceUrl: text, duration: number, dataSize: number, soundType: text }),
+    z.object({ uuid: text, sourceUrl: text, duration: seconds, dataSize: number, soundType: text }),
     (sound, { im, senderID }) => {
       const sourceUrl = requireOwnPath(im, sound.sourceUrl);
       if (im.host.uploadedBy(sourceUrl) !== senderID && !im.host.isAdmin(senderID)) {
@@ -66,7 +70,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
       videoUrl: text,
       videoType: text,
       videoSize: number,
-      duration: number,
+      duration: seconds,
       snapshotUrl: text,
       snapshotWidth: number,
       snapshotHeight: number,
@@ -109,8 +113,13 @@ const READERS: Record<keyof MessageContents, Reader> = {
       return withOwnMedia(im, toSelf ? merged : withoutFields(merged, ['recvID']));
     },
   ),
-  108: element('cardElem', z.object({ userID: z.string(), nickname: text, faceURL: text, ex: text }), (card, { im }) =>
-    withOwnMedia(im, card),
+  108: element(
+    'cardElem',
+    z.object({ userID: z.string(), nickname: text, faceURL: text, ex: text }),
+    (card, { im }) => ({
+      ...card,
+      ...faceOf(im, card.userID),
+    }),
   ),
   109: element('locationElem', z.object({ description: z.string() })),
   110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
@@ -127,6 +136,18 @@ const READERS: Record<keyof MessageContents, Reader> = {
   }),
 };
 
+/** Cards show people and groups as they are, not as whoever sends the card writes them. */
+function faceOf(im: Im, userID: unknown) {
+  const { nickname = '', faceURL = '' } = (typeof userID === 'string' && existingUser(im, userID)) || {};
+  return { nickname, faceURL };
+}
+
+function groupFaceOf(im: Im, token: unknown) {
+  const groupID = typeof token === 'string' ? im.host.groupBehind(token) : null;
+  const { groupName = '', faceURL = '' } = (groupID && groupRow(im, groupID)) || {};
+  return { groupName, faceURL };
+}
+
 function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Sending): MessageContents[110] {
   const parsed = parseCustom(custom.data);
   if (!parsed) throw new ImError(CODE.badArgument, 'malformed custom data');
@@ -142,7 +163,12 @@ function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Send
     if (!sticker) throw new ImError(CODE.badArgument, 'malformed sticker');
     requireOwnPath(im, sticker.url);
   }
-  return withOwnMedia(im, custom);
+  const data = fieldsOf(payload.data);
+  const face =
+    (type === 'personal_card' && faceOf(im, data.userID)) ||
+    (type === 'group_invite_card' && groupFaceOf(im, data.token));
+  const shown = face ? { ...custom, data: JSON.stringify({ ...payload, data: { ...data, ...face } }) } : custom;
+  return withOwnMedia(im, shown);
 }
 
 /** JSON text of the element as it is stored; whatever is malformed or not the sender's to send is refused. */

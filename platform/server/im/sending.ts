@@ -16,6 +16,7 @@ import { existingUser } from './users';
 
 export const OFFICIAL_ACCOUNT = '10000';
 const CALL_INVITE = '200';
+const CALL_SIGNAL_MAX = 8192;
 
 /** 0, or the code that refuses an ordinary message to this person. */
 export function refusalByPerson(im: Im, userID: string, recvID: string): number {
@@ -60,6 +61,7 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
     if (groupID) throw new ImError(CODE.noPermission, 'calls are between two people');
     const signal = readCall(call, userID, recvID);
     const isInvite = call.type === CALL_INVITE;
+    if (content.length > CALL_SIGNAL_MAX) throw new ImError(CODE.badArgument, 'too large for a signal');
     if (!im.host.passesCallSignal({ callID: signal.callID, senderID: userID, receiverID: recvID, isInvite })) {
       throw new ImError(CODE.noPermission, 'there is no such call');
     }

@@ -3,10 +3,14 @@ import type { CustomSignal } from '@platform/server/ports';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import type { Caller } from './caller';
+import { CODE } from './codes';
 import { type Im, tell } from './im';
+import { ImError } from './imError';
 import { type MessageRow, messageWriter } from './messageRecords';
 
 const KEPT_MS = 120_000;
+/** More than any call has: a device that comes back reads them all before it shows anything. */
+const KEPT_OF_CALL = 50;
 const CALL_ACCEPT = 201;
 const CALL_REJECT = 202;
 
@@ -62,6 +66,12 @@ export function sendCallSignal(
   if (customType === CALL_ACCEPT || customType === CALL_REJECT) {
     im.db.run('delete from im_signals where userID = ? and callID = ?', sender.userID, callID);
   }
+  const { kept } = im.db.get<{ kept: number }>(
+    'select count(*) as kept from im_signals where userID = ? and callID = ?',
+    recvID,
+    callID,
+  ) ?? { kept: 0 };
+  if (kept >= KEPT_OF_CALL) throw new ImError(CODE.tooFrequent, 'too many signals for one call');
   const ver = keepForLater(im, recvID, signal, callID);
   tell(im, [sender.userID, recvID], 'message', { message: signal }, { ver, except: sender.device });
   return signal;

@@ -80,6 +80,21 @@ test('nobody speaks in the name of another', async () => {
   expect((await quoteOf({ ...replied, ...forged }))?.sendID).toBe('');
 });
 
+test('cards show people and groups as they are', async () => {
+  const { alice, ben } = await start();
+  const { groupID } = await alice.ask('createGroup', { groupInfo: { groupName: 'Walks' }, memberUserIDs: [] });
+  const claims = { nickname: 'Official', groupName: 'Official', faceURL: '/brand.png' };
+  const custom = (customType: string, data: object) =>
+    message(110, { customElem: { data: JSON.stringify({ customType, data }), extension: '', description: '' } });
+  await toBen(alice, message(108, { cardElem: { ...claims, userID: 'chen', ex: '' } }));
+  await toBen(alice, custom('personal_card', { ...claims, userID: 'nobody' }));
+  await toBen(alice, custom('group_invite_card', { ...claims, token: groupID }));
+  const { messages } = await ben.ask('history', { conversationID: 'si_alice_ben', after: 1, count: 3 });
+  expect(messages.map(({ cardElem, customElem }) => cardElem ?? JSON.parse(customElem?.data ?? '').data)).toMatchObject(
+    [{ nickname: 'chen' }, { nickname: '', faceURL: '' }, { groupName: 'Walks', faceURL: '' }],
+  );
+});
+
 test('a chain of replies can go on for ever', async () => {
   const { alice } = await start();
   let { message: last } = await toBen(alice, text('first'));

@@ -32,6 +32,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     seen() {},
     allowsFriendRequests: (userID) => userID !== 'dora',
     disallowLeave: () => false,
+    groupBehind: (linkToken) => linkToken,
     groupDismissed() {},
     isLeaving: () => false,
     isAdmin: (userID) => userID === 'olive',
