@@ -1,5 +1,5 @@
 import { Mic, MicOff, Minimize2, Phone, Video, VideoOff, Volume2, VolumeOff, WifiOff } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatClockDuration } from '@/format/duration';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -51,6 +51,18 @@ export function useCallStatusTexts({ phase, mediaType, reconnect, durationSec }:
   };
 }
 
+const DOUBLE_TAP_MS = 350;
+const DOUBLE_TAP_PX = 40;
+
+/** "Cancel" comes in the place of "Accept", the app in that of "End": half of a double tap is not for them. */
+function ignoreSecondTap({ clientX, clientY }: MouseEvent): void {
+  const ignore = (next: globalThis.MouseEvent) => {
+    if (Math.hypot(next.clientX - clientX, next.clientY - clientY) < DOUBLE_TAP_PX) next.stopPropagation();
+  };
+  document.addEventListener('click', ignore, { capture: true });
+  setTimeout(() => document.removeEventListener('click', ignore, { capture: true }), DOUBLE_TAP_MS);
+}
+
 interface CallButtonProps {
   icon: ReactNode;
   label: string;
@@ -60,6 +72,10 @@ interface CallButtonProps {
 }
 
 export function CallButton({ icon, label, kind = 'neutral', on, onClick }: CallButtonProps) {
+  const press = (event: MouseEvent) => {
+    if (kind !== 'neutral') ignoreSecondTap(event);
+    onClick();
+  };
   return (
     <button
       type="button"
@@ -67,7 +83,7 @@ export function CallButton({ icon, label, kind = 'neutral', on, onClick }: CallB
       data-kind={kind}
       data-on={on ? 'true' : undefined}
       aria-pressed={kind === 'neutral' ? on : undefined}
-      onClick={onClick}
+      onClick={press}
     >
       <span className="vq-call-btn__face">{icon}</span>
       <span className="vq-call-btn__label">{label}</span>
@@ -81,11 +97,17 @@ export const CallActions = ({ children, wide = false }: { children: ReactNode; w
   </div>
 );
 
-export const CallIconButton = ({ icon, label, onClick }: Pick<CallButtonProps, 'icon' | 'label' | 'onClick'>) => (
-  <button type="button" className="vq-call-iconbtn" aria-label={label} onClick={onClick}>
-    {icon}
-  </button>
-);
+export function CallIconButton({ icon, label, onClick }: Pick<CallButtonProps, 'icon' | 'label' | 'onClick'>) {
+  const press = (event: MouseEvent) => {
+    ignoreSecondTap(event);
+    onClick();
+  };
+  return (
+    <button type="button" className="vq-call-iconbtn" aria-label={label} onClick={press}>
+      {icon}
+    </button>
+  );
+}
 
 /** Who the call is with, and how it stands. */
 export function CallPeerBlock({ ui, name, avatarUrl, status }: CallViewProps & { status: string }) {

@@ -4,7 +4,7 @@ export type CallSignal = 'invite' | 'accept' | 'reject' | 'cancel' | 'hangUp' | 
 export type CallTimer = 'ringOut' | 'ringIn' | 'tick' | 'peerReconnect' | 'localReconnect';
 export type RingMode = 'off' | 'outgoing' | 'incoming';
 
-type PlainEventType =
+export type PlainEventType =
   // the controller, about the registration
   | 'registerOk'
   // the person

@@ -108,6 +108,22 @@ test('who calls during a call hears that one is busy', async () => {
   expect(shown()).toBe('ringingOut ben');
 });
 
+test('a call that the server has ended rings no longer at the caller', async () => {
+  calls.startOutgoingCall(ben, 'audio');
+  await settled();
+  const record = (callId: string) => {
+    const data = JSON.stringify({
+      customType: 205,
+      data: { callId, mediaType: 'audio', status: 'missed', duration: 0 },
+    });
+    return { contentType: 110, clientMsgID: callId, sendID: 'alice', customElem: { data } } as unknown as ImMessage;
+  };
+  calls.receiveCallSignals([record(newRoom())]);
+  expect(shown()).toBe('ringingOut ben');
+  calls.receiveCallSignals([record(useCallStore.getState().ui?.callId ?? '')]);
+  expect(shown()).toBeNull();
+});
+
 test('two people who call each other at the same moment reach each other', async () => {
   let refuse = (_: unknown) => {};
   server.registerCall = () =>
