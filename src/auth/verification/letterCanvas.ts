@@ -11,6 +11,8 @@ export interface Letter {
 const WIDTH = 1240;
 const HEIGHT = 1754;
 const MARGIN = 120;
+const TITLE_LINE_HEIGHT = 70;
+const TITLE_GAP = 60;
 const LINE_HEIGHT = 64;
 const PARAGRAPH_GAP = 28;
 const CLOSING_Y = HEIGHT - MARGIN - 260;
@@ -31,7 +33,7 @@ function wrapLetterLine(measure: (text: string) => number, text: string, maxWidt
     const space = line.lastIndexOf(' ');
     const isInWord = WORD.test(char) && space >= 0 && WORD.test(line.slice(-1));
     lines.push(isInWord ? line.slice(0, space) : line);
-    line = isInWord ? line.slice(space + 1) + char : char;
+    line = isInWord ? line.slice(space + 1) + char : char.trimStart();
   }
   return line ? [...lines, line] : lines;
 }
@@ -47,16 +49,21 @@ export async function renderAuthorizationLetter(letter: Letter, isChinese: boole
   context.fillStyle = '#000';
   context.textBaseline = 'top';
 
+  const linesOf = (text: string) => wrapLetterLine((part) => context.measureText(part).width, text, WIDTH - 2 * MARGIN);
+
   let y = MARGIN + 40;
   context.font = `700 52px ${FONTS}`;
   context.textAlign = 'center';
-  context.fillText(letter.title, WIDTH / 2, y);
-  y += 130;
+  for (const line of linesOf(letter.title)) {
+    context.fillText(line, WIDTH / 2, y);
+    y += TITLE_LINE_HEIGHT;
+  }
+  y += TITLE_GAP;
 
   context.font = `400 34px ${FONTS}`;
   context.textAlign = 'left';
   const write = (text: string) => {
-    for (const line of wrapLetterLine((part) => context.measureText(part).width, text, WIDTH - 2 * MARGIN)) {
+    for (const line of linesOf(text)) {
       context.fillText(line, MARGIN, y);
       y += LINE_HEIGHT;
     }
