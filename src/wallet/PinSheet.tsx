@@ -38,7 +38,9 @@ export function PinSheet({ spec, initialLockedSec, onSettle }: PinSheetProps) {
   const dots = useRef<HTMLDivElement>(null);
   const [isLocked, setIsLocked] = useState(initialLockedSec > 0);
   const [message, setMessage] = useState(() => (initialLockedSec > 0 ? lockedText(initialLockedSec) : ''));
-  const { busy, run } = useExclusive();
+  const { busy: isVerifying, run } = useExclusive();
+  const [isPaying, setIsPaying] = useState(false);
+  const busy = isVerifying || isPaying;
   useSecureScreen();
   useReloadHold(true);
   useEffect(() => dots.current?.focus({ preventScroll: true }), []);
@@ -46,7 +48,9 @@ export function PinSheet({ spec, initialLockedSec, onSettle }: PinSheetProps) {
   const submit = (pin: string) =>
     run(async () => {
       try {
-        onSettle({ outcome: 'ticket', ticket: await verifyPayPin(pin, spec.binding) });
+        const ticket = await verifyPayPin(pin, spec.binding);
+        setIsPaying(true);
+        onSettle({ outcome: 'ticket', ticket });
       } catch (error) {
         const failure = classifyPayError(error);
         if (failure.kind === 'notSet') return onSettle({ outcome: 'notSet' });

@@ -6,11 +6,16 @@ import { classifyPayError, openPayPwdFlow, readPayPwdStatus } from './payPasswor
 /** In place of a result: the person gave up before anything was paid. */
 export const payCancelled: unique symbol = Symbol('payCancelled');
 
-function askPayPin(spec: PaySpec, initialLockedSec: number): Promise<PinOutcome | null> {
+/** Takes what closes the PIN sheet: it stays, busy, until the payment has its result. */
+type OnPaying = (closeSheet: () => void) => void;
+
+function askPayPin(spec: PaySpec, initialLockedSec: number, onPaying: OnPaying): Promise<PinOutcome | null> {
   return new Promise((resolve) => {
     const settle = (outcome: PinOutcome | null) => {
       resolve(outcome);
-      sheet.close();
+      if (outcome?.outcome !== 'ticket') return sheet.close();
+      sheet.setBusy(true);
+      onPaying(sheet.close);
     };
     const sheet = showFormSheet({
       ariaLabel: spec.title,
@@ -32,7 +37,7 @@ async function readStatusOrToast() {
 }
 
 /** By way of setting or resetting the PIN where that is needed. */
-async function obtainPayTicket(spec: PaySpec): Promise<string | null> {
+async function obtainPayTicket(spec: PaySpec, onPaying: OnPaying): Promise<string | null> {
   let status = await readStatusOrToast();
   while (status) {
     if (!status.isSet) {
@@ -40,7 +45,7 @@ async function obtainPayTicket(spec: PaySpec): Promise<string | null> {
       status = await readStatusOrToast();
       continue;
     }
-    const answer = await askPayPin(spec, status.locked ? Math.max(1, status.retryAfterSec) : 0);
+    const answer = await askPayPin(spec, status.locked ? Math.max(1, status.retryAfterSec) : 0, onPaying);
     if (!answer) return null;
     if (answer.outcome === 'ticket') return answer.ticket;
     if (answer.outcome === 'notSet') {
@@ -71,5 +76,11 @@ export async function runWithPayTicket<Result>(
 }
 
 /** The one way in which money leaves the wallet: asks for the PIN, then runs the payment with its ticket. */
-export const runPayAuthorized = <Result,>(spec: PaySpec, operation: (payTicket: string) => Promise<Result>) =>
-  runWithPayTicket(() => obtainPayTicket(spec), operation);
+export function runPayAuthorized<Result>(spec: PaySpec, operation: (payTicket: string) => Promise<Result>) {
+  let closeSheet = () => {};
+  const obtainTicket = () =>
+    obtainPayTicket(spec, (close) => {
+      closeSheet = close;
+    });
+  return runWithPayTicket(obtainTicket, (payTicket) => operation(payTicket).finally(() => closeSheet()));
+}
