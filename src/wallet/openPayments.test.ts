@@ -54,3 +54,14 @@ test('a device that stores nothing still remembers as long as the page lives', a
   expect(paymentKeyFor('tr', 'ben')).toBe(paymentKeyFor('tr', 'ben'));
   vi.restoreAllMocks();
 });
+
+test('a full storage gives up what cards show to remember a payment', async () => {
+  localStorage.setItem('vrel_packet_status_v1:alice', '{}');
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+    throw new Error('full');
+  });
+  await pay(lost);
+  expect(localStorage.getItem('vrel_packet_status_v1:alice')).toBeNull();
+  expect(localStorage.getItem('vq.openPayments')).toContain(paymentKeyFor('tr', 'ben'));
+  vi.restoreAllMocks();
+});

@@ -1,7 +1,8 @@
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, isRecord } from '@/base/records';
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
 import { selfUserID } from '@/store/useUserStore';
+import { PACKET_STATES_PREFIX, TRANSFERS_PREFIX } from './ownerStorage';
 import { makeIdempotencyKey } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
@@ -41,11 +42,15 @@ function readPayments(): OpenPayment[] {
   return payments.filter(({ at }) => Date.now() - at < KEPT_MS);
 }
 
-function storePayments(next: OpenPayment[]): void {
+function storePayments(next: OpenPayment[]) {
   payments = next;
-  if (next.length === 0) removeLocal(STORAGE_KEY);
+  if (next.length === 0) return removeLocal(STORAGE_KEY);
+  const text = JSON.stringify(next);
+  if (writeLocal(STORAGE_KEY, text)) return;
+  // the storage is full: what cards show can be asked for again, what became of a payment cannot
+  removeLocalStarting(PACKET_STATES_PREFIX, TRANSFERS_PREFIX);
   // an old list must not come back in the place of one that could not be written
-  else if (!writeLocal(STORAGE_KEY, JSON.stringify(next))) removeLocal(STORAGE_KEY);
+  if (!writeLocal(STORAGE_KEY, text)) removeLocal(STORAGE_KEY);
 }
 
 const isFor =

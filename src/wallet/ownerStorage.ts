@@ -1,6 +1,9 @@
 import { parseRecord } from '@/base/records';
 import { readLocal, writeLocal } from '@/base/storage';
 
+export const PACKET_STATES_PREFIX = 'vrel_packet_status_v1:';
+export const TRANSFERS_PREFIX = 'vrel_transfer_truth_v1:';
+
 /** Records of one signed-in user that outlive the page; what cannot be read or written counts as empty. */
 export const readOwnerRecords = (prefix: string, userID: string): Record<string, unknown> =>
   parseRecord(readLocal(prefix + userID)) ?? {};

@@ -5,11 +5,10 @@ import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { BatchFetcher } from '@/store/batchFetcher';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import type { PacketCard } from './financeCard';
-import { readOwnerRecords, writeOwnerRecords } from './ownerStorage';
+import { PACKET_STATES_PREFIX, readOwnerRecords, writeOwnerRecords } from './ownerStorage';
 import { canPacketChange, describePacketCard, type KnownPacket, type PacketCardView } from './packetCards';
 import { getRedPacketStates } from './walletApi';
 
-const STORAGE_PREFIX = 'vrel_packet_status_v1:';
 const IDS_PER_REQUEST = 50;
 const FRESH_MS = 30_000;
 /** The longest time that a timer takes. */
@@ -39,7 +38,7 @@ export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
     if (get().owner === userID) return;
     fetchedAt.clear();
     fetcher.reset();
-    const stored = Object.entries(readOwnerRecords(STORAGE_PREFIX, userID));
+    const stored = Object.entries(readOwnerRecords(PACKET_STATES_PREFIX, userID));
     set({ owner: userID, map: Object.fromEntries(stored.map(([packetID, state]) => [packetID, fieldsOf(state)])) });
   },
 
@@ -51,7 +50,7 @@ export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
       return;
     }
     set({ map: { ...map, [packetID]: after } });
-    writeOwnerRecords(STORAGE_PREFIX, owner, get().map);
+    writeOwnerRecords(PACKET_STATES_PREFIX, owner, get().map);
   },
 
   ensureFresh: (packetID, expireAt) => {

@@ -5,11 +5,10 @@ import { onAppResume } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
 import { BatchFetcher } from '@/store/batchFetcher';
 import { useSelfUserID } from '@/store/useUserStore';
-import { readOwnerRecords, writeOwnerRecords } from './ownerStorage';
+import { readOwnerRecords, TRANSFERS_PREFIX, writeOwnerRecords } from './ownerStorage';
 import { getTransferStates, type TransferRecord } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
-const STORAGE_PREFIX = 'vrel_transfer_truth_v1:';
 const STORED_MAX = 500;
 const IDS_PER_REQUEST = 50;
 /** After this time a transfer that the server did not know is asked for again. */
@@ -49,7 +48,7 @@ function readRecord(value: unknown): TransferRecord | undefined {
 
 function storedRows(userID: string): Record<string, TransferRecord> {
   const rows: Record<string, TransferRecord> = {};
-  for (const [key, value] of Object.entries(readOwnerRecords(STORAGE_PREFIX, userID))) {
+  for (const [key, value] of Object.entries(readOwnerRecords(TRANSFERS_PREFIX, userID))) {
     const record = readRecord(value);
     if (record?.transferID === key) rows[key] = record;
   }
@@ -60,7 +59,7 @@ function storeRows(userID: string, rows: TransferStateStore['rows']): void {
   const newest = Object.values(rows)
     .sort((a, b) => b.createdAt - a.createdAt)
     .slice(0, STORED_MAX);
-  writeOwnerRecords(STORAGE_PREFIX, userID, Object.fromEntries(newest.map((record) => [record.transferID, record])));
+  writeOwnerRecords(TRANSFERS_PREFIX, userID, Object.fromEntries(newest.map((record) => [record.transferID, record])));
 }
 
 /** The server's record of each transfer that a chat shows: what a message says about money counts for nothing. */
