@@ -19,6 +19,9 @@ test.each([
   'ＳuperAdmin',
   'Vrelmооt Officiаl',
   'Vrélm00t',
+  'VreImoot-Official ✅',
+  'Vrelrnoot Support',
+  '雀鈴客服',
   'nnA\u202e',
   '\u3164',
   '\u0301',
@@ -26,6 +29,10 @@ test.each([
   'x'.repeat(31),
 ])('%j is nobody’s name', (typed) => {
   expect(nicknameField.safeParse(typed).success).toBe(false);
+});
+
+test('who likes the service may say so', () => {
+  for (const name of ['Vrelmoot fans', '雀铃爱好者', 'Official Ben']) expect(nicknameField.parse(name)).toBe(name);
 });
 
 test('a group may have no name, and not that of the service', () => {

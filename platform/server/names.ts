@@ -8,9 +8,6 @@ const GROUP_NAME_MAX = 40;
 const GROUP_NICKNAME_MAX = 16;
 const ORG_NAME_MAX = 64;
 
-/** The app takes their bearers for the system, a deleted account or the official account. */
-const RESERVED = new Set(['superadmin', 'usernotfound', 'vrelmoot', 'vrelmootofficial', '雀铃', '雀铃官方']);
-
 const EMOJI_PART = '\\p{Extended_Pictographic}(?:\\p{Emoji_Modifier}|\\ufe0f|[\\u{e0020}-\\u{e007f}]+)?';
 /** What joins an emoji together, and the joiners that some scripts are written with, are no hidden signs. */
 const MEANT = `${EMOJI_PART}(?:\\u200d${EMOJI_PART})*|[0-9#*]\\ufe0f?\\u20e3|(?<=[\\p{Script=Arabic}\\p{M}])[\\u200c\\u200d]`;
@@ -23,17 +20,38 @@ const withoutHidden = (text: string) =>
     .replace(MEANT_OR_ANY, (char, meant?: string) => (meant || char === ' ' || !isInvisibleOnly(char) ? char : ''))
     .trim();
 
-/** Letters and digits that look like those of the reserved names, each before the one that it passes for. */
-const LOOK_ALIKES = 'аaαaɑaсcϲcԁdеeεeіiιiıi1lӏlмmոnпnоoοoօo0oрpρpгrѕsтtτtυuսuνvѵv';
+/** Letters and digits that look alike in some font or script, each before the one that stands for all of them. */
+const LOOK_ALIKES = 'аaαaɑaсcϲcԁdеeεeᴇeilіlιlılɪl1lӏlʟlłlмmᴍmոnпnоoοoօoᴏoøo0oрpρpгrʀrѕsтtτtᴛtυuսuνvѵvᴠv鈴铃';
 const LETTER_FOR = new Map(Array.from(LOOK_ALIKES.matchAll(/(.)(.)/gu), ([, from = '', to = '']) => [from, to]));
 
-const isReserved = (name: string) =>
-  RESERVED.has(
-    Array.from(name.normalize('NFKD').toLowerCase().replace(/\p{M}/gu, ''))
-      .filter((char) => !isInvisibleOnly(char))
-      .map((char) => LETTER_FOR.get(char) ?? char)
-      .join(''),
-  );
+/** What is left of a name for somebody who only glances at it. */
+const shapeOf = (name: string) =>
+  Array.from(name.normalize('NFKD').toLowerCase())
+    .filter((char) => /[\p{L}\p{N}]/u.test(char) && !isInvisibleOnly(char))
+    .map((char) => LETTER_FOR.get(char) ?? char)
+    .join('')
+    .replaceAll('rn', 'm');
+
+const oneOf = (...names: string[]) => `(?:${names.map(shapeOf).join('|')})`;
+const OFFICE = oneOf(
+  'official',
+  'support',
+  'team',
+  'service',
+  'help',
+  'security',
+  'admin',
+  '官方',
+  '客服',
+  '团队',
+  '安全',
+);
+/** The app takes their bearers for the system or a deleted account, people for the service itself. */
+const RESERVED = new RegExp(
+  `^(?:${oneOf('superadmin', 'usernotfound')}|${OFFICE}*${oneOf('vrelmoot', '雀铃')}${OFFICE}*)$`,
+);
+
+const isReserved = (name: string) => RESERVED.test(shapeOf(name));
 
 /** A name that others see, in the form in which it is stored. */
 const nameField = (maxGraphemes: number) =>
