@@ -4,6 +4,7 @@ import { newOperationID } from '@/base/ids';
 import { diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { getChatToken, getImToken, useMustChangePasswordStore } from './credentials';
+import { isUnanswered } from './errorText';
 import {
   isAccountRevokedCode,
   isSessionExpiredCode,
@@ -12,6 +13,7 @@ import {
   terminateSession,
 } from './sessionPolicy';
 import { toast } from './toast';
+import { withRetry } from './withRetry';
 
 /** Every answer of the business and the message server. */
 export interface ApiEnvelope<T = unknown> {
@@ -28,6 +30,8 @@ export interface RequestOptions {
   /** milliseconds */
   timeout?: number;
   signal?: AbortSignal;
+  /** Doing it twice changes nothing: it is asked again when no answer comes, and what was done does not count as failed. */
+  isRepeatable?: boolean;
 }
 
 export interface ApiClient {
@@ -81,8 +85,17 @@ export function createApiClient(baseURL: string, useImToken = true): ApiClient {
     throw envelope;
   }
 
+  function repeat<T>(ask: () => Promise<T>): Promise<T> {
+    const startedAt = Date.now();
+    const isRetryable = (error: unknown) => isUnanswered(error) && Date.now() - startedAt < REQUEST_TIMEOUT_MS;
+    return withRetry(ask, { isRetryable });
+  }
+
   return {
-    post: (path, body = {}, options) => settle(http.post(path, body, options)),
+    post<T>(path: string, body: unknown = {}, { isRepeatable, ...options }: RequestOptions = {}) {
+      const ask = () => settle<T>(http.post(path, body, options));
+      return isRepeatable ? repeat(ask) : ask();
+    },
     get: (path, options) => settle(http.get(path, options)),
   };
 }

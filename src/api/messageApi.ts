@@ -1,11 +1,12 @@
+import { newOperationID } from '@/base/ids';
 import { businessApi } from './client';
 
 /** Deletes messages on both sides; operators only. */
 export const deleteMessagesOnServer = (conversationID: string, seqs: number[]) =>
-  businessApi.post<unknown>('/user/delete_msg', { conversationID, seqs });
+  businessApi.post<unknown>('/user/delete_msg', { conversationID, seqs }, { isRepeatable: true });
 
 export const editMessageOnServer = (conversationID: string, seq: number, text: string) =>
-  businessApi.post<unknown>('/user/edit_msg', { conversationID, seq, text });
+  businessApi.post<unknown>('/user/edit_msg', { conversationID, seq, text }, { isRepeatable: true });
 
 interface SilentVoiceContent {
   sourceUrl: string;
@@ -15,4 +16,8 @@ interface SilentVoiceContent {
 }
 
 export const silentForward = (recvID: string, contentType: number, content: SilentVoiceContent) =>
-  businessApi.post<unknown>('/user/silent_forward', { recvID, contentType, content });
+  businessApi.post<unknown>(
+    '/user/silent_forward',
+    { recvID, contentType, content, requestID: newOperationID() },
+    { isRepeatable: true },
+  );

@@ -67,11 +67,11 @@ export interface MomentPublishRequest {
 export const fetchMomentList = (cursorCreatedAt = 0, cursorID = '', authorID = '') =>
   businessApi.post<Partial<MomentPage>>('/moment/list', { cursorCreatedAt, cursorID, authorID });
 
-export const likeMoment = (id: string) => businessApi.post<unknown>('/moment/like', { id });
+export const likeMoment = (id: string) => businessApi.post<unknown>('/moment/like', { id }, { isRepeatable: true });
 
-export const unlikeMoment = (id: string) => businessApi.post<unknown>('/moment/unlike', { id });
+export const unlikeMoment = (id: string) => businessApi.post<unknown>('/moment/unlike', { id }, { isRepeatable: true });
 
-export const deleteMoment = (id: string) => businessApi.post<unknown>('/moment/delete', { id });
+export const deleteMoment = (id: string) => businessApi.post<unknown>('/moment/delete', { id }, { isRepeatable: true });
 
 export const publishMomentRequest = (request: MomentPublishRequest) =>
   businessApi.post<unknown>('/moment/publish', request);
@@ -82,7 +82,8 @@ export const fetchMomentComments = (momentID: string, cursorCreatedAt = 0, curso
 export const addMomentComment = (momentID: string, content: string, requestID: string) =>
   businessApi.post<unknown>('/moment/comment/add', { momentID, content, requestID });
 
-export const deleteMomentComment = (id: string) => businessApi.post<unknown>('/moment/comment/delete', { id });
+export const deleteMomentComment = (id: string) =>
+  businessApi.post<unknown>('/moment/comment/delete', { id }, { isRepeatable: true });
 
 export const fetchMomentNotifyList = (cursorCreatedAt = 0, cursorID = '') =>
   businessApi.post<{

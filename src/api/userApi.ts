@@ -72,4 +72,4 @@ export const searchUsersFull = (keyword: string) =>
   });
 
 export const updateUserProfile = (fields: ProfileChanges) =>
-  businessApi.post<unknown>('/user/update', { ...fields, userID: getUserID() });
+  businessApi.post<unknown>('/user/update', { ...fields, userID: getUserID() }, { isRepeatable: true });

@@ -1,8 +1,8 @@
 import { isUnanswered } from '@/api/errorText';
 import type { Moment } from '@/api/momentsApi';
+import { withRetry } from '@/api/withRetry';
 import { type MomentsContext, warn } from './momentsContext';
 import { withChange, withComments, withoutMoment } from './momentsState';
-import { withRetry } from './withRetry';
 
 /** What is said under posts. */
 export function createCommentActions({ api, getState, update, sameUser }: MomentsContext) {

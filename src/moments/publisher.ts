@@ -1,12 +1,12 @@
 import { isUnanswered, readErrCode } from '@/api/errorText';
 import { type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
+import { withRetry } from '@/api/withRetry';
 import { newOperationID } from '@/base/ids';
 import { raceWithDefault } from '@/base/timers';
 import { selfUserID } from '@/store/useUserStore';
 import { FEED_KEY } from './momentsState';
 import { momentsStore } from './momentsStore';
 import { uploadMomentMedia } from './uploadMomentMedia';
-import { withRetry } from './withRetry';
 
 /** The post is out: nobody waits longer than this for the feed to show it. */
 const FEED_WAIT_MS = 3000;

@@ -108,6 +108,6 @@ export const setGroupPicture = (groupID: string, faceURL: string) => setGroupFie
 
 export const setGroupDisallowLeave = (groupID: string, disallowLeave: boolean): Promise<void> =>
   runGroupOperation(`groupExtra:${groupID}`, async () => {
-    await businessApi.post('/group/extra/set', { groupID, disallowLeave });
+    await businessApi.post('/group/extra/set', { groupID, disallowLeave }, { isRepeatable: true });
     storeDisallowLeave(groupID, disallowLeave);
   });

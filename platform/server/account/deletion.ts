@@ -81,6 +81,7 @@ export const PERSONAL_TABLES = [
   'challenges',
   'recoveries',
   'spentSecrets',
+  'answers',
   'drafts',
   'favoriteStickers',
   'favoriteRevisions',

@@ -78,7 +78,10 @@ test('a deleted message goes for oneself; an operator deletes for everybody and 
 test('games are rolled here and posted under the rules of ordinary messages', async () => {
   const { as, screen, direct, people } = await prepare();
   const ben = await screen('ben');
-  const { value } = (await as('alice')('/msg/send_game', { conversationID: direct, gameType: 'dice' })).data;
+  const throwing = { conversationID: direct, gameType: 'dice', requestID: 'first throw' };
+  const { value } = (await as('alice')('/msg/send_game', throwing)).data;
+  // the answer got lost: it is asked again
+  expect((await as('alice')('/msg/send_game', throwing)).data).toEqual({ value });
   expect(await ben.nextCustom(901)).toEqual({ customType: 901, data: { value } });
   const stranger = `si_${people.alice.userID}_${people.dana.userID}`;
   expect((await as('dana')('/msg/send_game', { conversationID: stranger, gameType: 'rps' })).errCode).toBe(1303);

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { newID } from '@platform/server/account/secrets';
+import { answerOnce } from '@platform/server/answers';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { objectOf } from '@platform/server/objects/objectStore';
@@ -18,6 +19,8 @@ const GAMES = {
 };
 
 const conversationField = z.string().max(200);
+/** the same when the app asks again because no answer came */
+const requestID = z.string().min(1).max(100).default(newID);
 
 export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoints) {
   const { db, im } = platform;
@@ -61,43 +64,39 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
       recvID: z.string().max(64),
       contentType: z.literal(CHAT_CONTENT_TYPES.voice),
       content: z.object({ sourceUrl: z.string().max(1000), duration: z.number().min(0).max(3600) }),
+      requestID,
     }),
-    ({ recvID, content: { sourceUrl, duration } }, { userID }) => {
+    ({ recvID, content: { sourceUrl, duration }, requestID }, { userID }) => {
       const object = objectOf(db, sourceUrl);
       if (!object || !/^(audio|video)\//.test(object.mime)) throw new Refusal(1410, 'Not a voice on our storage');
       requireMayPost(userID, recvID);
-      im.post({
-        sendID: userID,
-        recvID,
-        contentType: CHAT_CONTENT_TYPES.voice,
-        content: {
-          uuid: newID(),
-          sourceUrl: `/object/${object.key}`,
-          duration,
-          dataSize: object.bytes,
-          soundType: object.mime,
-        },
-      });
+      const content = {
+        uuid: newID(),
+        sourceUrl: `/object/${object.key}`,
+        duration,
+        dataSize: object.bytes,
+        soundType: object.mime,
+      };
+      answerOnce(db, userID, `silent_forward ${requestID}`, () =>
+        im.post({ sendID: userID, recvID, contentType: CHAT_CONTENT_TYPES.voice, content }),
+      );
     },
     { budget: BUDGET },
   );
 
   user(
     '/msg/send_game',
-    z.object({ conversationID: conversationField, gameType: z.enum(['dice', 'rps']) }),
-    ({ conversationID, gameType }, { userID }) => {
+    z.object({ conversationID: conversationField, gameType: z.enum(['dice', 'rps']), requestID }),
+    ({ conversationID, gameType, requestID }, { userID }) => {
       const to = receiverIn(conversationID, userID);
       requireMayPost(userID, idOf(to));
       const { customType, roll, description } = GAMES[gameType];
-      const value = roll();
-      const data = JSON.stringify({ customType, data: { value } });
-      im.post({
-        sendID: userID,
-        ...to,
-        contentType: CHAT_CONTENT_TYPES.custom,
-        content: { data, extension: '', description },
+      return answerOnce(db, userID, `send_game ${requestID}`, () => {
+        const value = roll();
+        const content = { data: JSON.stringify({ customType, data: { value } }), extension: '', description };
+        im.post({ sendID: userID, ...to, contentType: CHAT_CONTENT_TYPES.custom, content });
+        return { value };
       });
-      return { value };
     },
     { budget: BUDGET },
   );

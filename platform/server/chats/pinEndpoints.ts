@@ -5,7 +5,7 @@ import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import type { ImMessage } from '@/im/types';
 import { idOf, receiverIn } from './conversationPeers';
-import { addPin, countPins, EVERYBODY, pinsFor } from './pins';
+import { addPin, countPins, EVERYBODY, isPinned, pinsFor } from './pins';
 
 const PINS_MAX = 100;
 /** Money, calls and invitations change or run out: a pinned copy would mislead. */
@@ -56,6 +56,8 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
     if (!message) throw new Refusal(20802, 'No such message');
     const ownerID = pinType === 1 ? EVERYBODY : userID;
     if (!isPinnable(message)) throw notAllowed('Messages of this kind are not pinned');
+    // the answer to the first time got lost: nobody is told of it twice
+    if (isPinned(db, conversationID, ownerID, message.clientMsgID)) return;
     if (countPins(db, conversationID, ownerID) >= PINS_MAX) throw notAllowed('Too many pins');
 
     db.transact(() => {

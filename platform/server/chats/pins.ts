@@ -30,6 +30,14 @@ interface PinRow {
 export const countPins = (db: Db, conversationID: string, ownerID: string) =>
   db.all('select 1 from pins where conversationID = ? and ownerID = ?', conversationID, ownerID).length;
 
+export const isPinned = (db: Db, conversationID: string, ownerID: string, messageID: string) =>
+  db.get(
+    'select 1 from pins where conversationID = ? and ownerID = ? and messageID = ?',
+    conversationID,
+    ownerID,
+    messageID,
+  ) !== undefined;
+
 export function addPin(db: Db, conversationID: string, ownerID: string, message: ImMessage, operatorID: string) {
   db.run(
     `insert or replace into pins (conversationID, ownerID, seq, messageID, message, operatorID, pinnedAt)

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { answerTables } from '@platform/server/answers';
 import type { Db } from '@platform/server/database';
 import type { Budgets } from '@platform/server/http/budgets';
 import type { HostPort } from '@platform/server/ports';
@@ -32,6 +33,7 @@ type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count:
 
 export function createImState({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'budgets' | 'now'>): Im {
   db.exec(IM_TABLES);
+  db.exec(answerTables);
   return { db, host, budgets, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
 }
 

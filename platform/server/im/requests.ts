@@ -1,3 +1,4 @@
+import { answerOnce } from '@platform/server/answers';
 import { isDrawable } from '@platform/server/drawable';
 import { groupNameField, groupNicknameField } from '@platform/server/names';
 import type { ImRequests, OutgoingMessage, RequestAnswer, RequestName } from '@platform/wire';
@@ -252,23 +253,6 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
 export const isRequestName = (name: unknown): name is RequestName =>
   typeof name === 'string' && Object.hasOwn(OPERATIONS, name);
 
-/** Longer than any device goes on asking. */
-const ANSWER_KEPT_MS = 10 * 60_000;
-
-/** A device that asks again, because the answer got lost on its way, is answered as the first time. */
-function answerOnce<T>({ im, caller: { userID } }: Context, once: string, run: () => T): T {
-  const given = im.db.get<{ answer: string }>(
-    'select answer from im_answers where userID = ? and once = ?',
-    userID,
-    once,
-  );
-  if (given) return JSON.parse(given.answer);
-  const answer = run();
-  im.db.run('delete from im_answers where time < ?', im.now() - ANSWER_KEPT_MS);
-  im.db.run('insert into im_answers values (?, ?, ?, ?)', userID, once, JSON.stringify(answer ?? null), im.now());
-  return answer;
-}
-
 /** Runs one request as one transaction; its events leave with the commit, before the answer. */
 export function runRequest<M extends RequestName>(
   context: Context,
@@ -280,6 +264,7 @@ export function runRequest<M extends RequestName>(
   const parsed = operation.argument.safeParse(argument);
   if (!parsed.success) throw new ImError(CODE.badArgument, `${name}: ${z.prettifyError(parsed.error)}`);
   if (!isDrawable(parsed.data)) throw new ImError(CODE.badArgument, `${name}: a text or number is too large`);
+  const { im, caller } = context;
   const run = () => operation.run(parsed.data, context);
-  return context.im.db.transact(() => (once ? answerOnce(context, `${name} ${once}`, run) : run()));
+  return once ? answerOnce(im.db, caller.userID, `${name} ${once}`, run) : im.db.transact(run);
 }

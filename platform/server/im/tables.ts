@@ -86,12 +86,6 @@ create table if not exists im_group_requests (
 ) without rowid;
 create index if not exists im_group_requests_made on im_group_requests (userID);
 
-create table if not exists im_answers (
-  userID text not null, once text not null, answer text not null, time integer not null,
-  primary key (userID, once)
-) without rowid;
-create index if not exists im_answers_by_time on im_answers (time);
-
 create table if not exists im_signals (
   userID text not null, clientMsgID text not null, message text not null, callID text not null,
   expireTime integer not null, ver integer not null,

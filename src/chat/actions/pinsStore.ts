@@ -135,7 +135,7 @@ export async function pinMessage(
   if (found.status !== 'ok') return { ok: false, reason: 'seqPending' };
   const { clientMsgID: messageID, contentType: messageType, sendTime: messageSendTime, sessionType } = message;
   try {
-    await businessApi.post('/msg/pin', {
+    const pin = {
       conversationID,
       messageID,
       messageContent: JSON.stringify(message),
@@ -145,7 +145,8 @@ export async function pinMessage(
       messageSendTime,
       sessionType,
       notify,
-    });
+    };
+    await businessApi.post('/msg/pin', pin, { isRepeatable: true });
   } catch (error) {
     warn('pin', conversationID, error);
     return { ok: false, reason: 'server' };
@@ -160,7 +161,7 @@ const dropPin = (conversationID: string, messageID: string) =>
 /** True when the server has unpinned it. */
 async function unpinMessage(conversationID: string, messageID: string): Promise<boolean> {
   try {
-    await businessApi.post('/msg/unpin', { conversationID, messageID });
+    await businessApi.post('/msg/unpin', { conversationID, messageID }, { isRepeatable: true });
   } catch (error) {
     warn('unpin', conversationID, error);
     return false;
@@ -173,7 +174,7 @@ async function unpinMessage(conversationID: string, messageID: string): Promise<
 /** True when the server has unpinned them. */
 async function unpinAll(conversationID: string): Promise<boolean> {
   try {
-    await businessApi.post('/msg/unpin_all', { conversationID });
+    await businessApi.post('/msg/unpin_all', { conversationID }, { isRepeatable: true });
   } catch (error) {
     warn('unpin_all', conversationID, error);
     return false;

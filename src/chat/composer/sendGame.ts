@@ -1,4 +1,5 @@
 import { businessApi } from '@/api/client';
+import { newOperationID } from '@/base/ids';
 import { createInflightSet } from '@/conversations/idempotency';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 
@@ -10,7 +11,8 @@ export async function sendGame(conversationID: string, gameType: 'dice' | 'rps')
   const key = `${conversationID}:${gameType}`;
   if (!underWay.begin(key)) return 'busy';
   try {
-    await businessApi.post('/msg/send_game', { conversationID, gameType });
+    const requestID = newOperationID();
+    await businessApi.post('/msg/send_game', { conversationID, gameType, requestID }, { isRepeatable: true });
     return 'sent';
   } catch (error) {
     diagLog(`game: ${gameType} not sent ${describeError(error)}`, 'warn');

@@ -47,7 +47,7 @@ export const listFavorites = async (rev: number) =>
   (await businessApi.post<ListAnswer<StickerItem>>('/sticker/favorite/list', { rev })).data;
 
 export const addFavorite = async (message: { conversationID: string; clientMsgID: string; seq: number }) =>
-  (await businessApi.post<FavoriteAdded>('/sticker/favorite/add', message)).data;
+  (await businessApi.post<FavoriteAdded>('/sticker/favorite/add', message, { isRepeatable: true })).data;
 
 /** Sent again with the same `uploadID`, a file is taken once and answered as before. */
 export async function uploadFavorite(file: File, uploadID: string): Promise<FavoriteAdded> {
@@ -58,8 +58,9 @@ export async function uploadFavorite(file: File, uploadID: string): Promise<Favo
 }
 
 export const removeFavorites = async (ids: readonly string[]) => {
-  await businessApi.post('/sticker/favorite/delete', { ids });
+  await businessApi.post('/sticker/favorite/delete', { ids }, { isRepeatable: true });
 };
 
 export const moveToFront = async (ids: readonly string[]) =>
-  (await businessApi.post<ListAnswer<StickerItem>>('/sticker/favorite/move_front', { ids })).data;
+  (await businessApi.post<ListAnswer<StickerItem>>('/sticker/favorite/move_front', { ids }, { isRepeatable: true }))
+    .data;

@@ -1,5 +1,5 @@
-import { isUnanswered, readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
+import { isUnanswered, readErrCode } from './errorText';
 
 const MAX_RETRIES = 3;
 const MAX_DELAY_MS = 8000;

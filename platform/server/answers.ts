@@ -1,0 +1,27 @@
+import type { Db } from './database';
+
+/** Longer than any device goes on asking. */
+const KEPT_MS = 10 * 60_000;
+
+export const answerTables = `
+  create table if not exists answers (
+    userID text not null, once text not null, answer text not null, time integer not null,
+    primary key (userID, once)
+  ) strict, without rowid;
+  create index if not exists answers_by_time on answers (time);
+`;
+
+/**
+ * Does something once for each key, which a device sends again when the answer got lost on its way: then it is answered
+ * as the first time.
+ */
+export const answerOnce = <T>(db: Db, userID: string, once: string, run: () => T): T =>
+  db.transact(() => {
+    const given = db.get<{ answer: string }>('select answer from answers where userID = ? and once = ?', userID, once);
+    if (given) return JSON.parse(given.answer);
+    const answer = run();
+    const now = Date.now();
+    db.run('delete from answers where time < ?', now - KEPT_MS);
+    db.run('insert into answers values (?, ?, ?, ?)', userID, once, JSON.stringify(answer ?? null), now);
+    return answer;
+  });
