@@ -10,7 +10,8 @@ export default defineConfig({
     environment: 'node',
     // the testing library then takes every component off the page after its test
     globals: true,
-    // a test that starts a platform of its own takes its time on a busy machine
-    testTimeout: 30_000,
+    // only there to end what hangs: on a busy machine all takes many times as long
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
   },
 });

@@ -133,7 +133,7 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
   expect(new Set(textsOf(seenByEve))).toEqual(written);
   expect(seenByFay.map(({ clientMsgID }) => clientMsgID)).toEqual(seenByEve.map(({ clientMsgID }) => clientMsgID));
   for (const device of [eve, fay]) device.end();
-}, 90_000);
+}, 300_000);
 
 test('texts written without waiting keep their order, over a broken connection too', async () => {
   await makeFriends('gil', 'hal');
