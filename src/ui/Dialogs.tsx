@@ -1,8 +1,9 @@
 import { Check } from 'lucide-react';
-import { type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import { dismissKeyboardWithin } from '@/mobile/shell/frame/keyboardStores';
 import { Backdrop } from './Backdrop';
 import { Button } from './Button';
+import { DialogActions } from './DialogActions';
 import { acceptConfirm, cancelConfirm, clearConfirmError, closeSessionEnd } from './feedback';
 import { InlineNotice } from './InlineNotice';
 import { useClosingItem } from './motion';
@@ -42,30 +43,11 @@ interface ConfirmDialogProps {
   extra?: ReactNode;
 }
 
-/** Puts the buttons above each other when a label does not fit beside the other. */
-function useStackedActions(actions: RefObject<HTMLElement | null>) {
-  useLayoutEffect(() => {
-    const row = actions.current;
-    if (!row) return;
-    const measure = () => {
-      row.dataset.stacked = 'false';
-      const isCut = Array.from(row.querySelectorAll('.vq-btn__label')).some(
-        (label) => label.scrollWidth > label.clientWidth + 1,
-      );
-      row.dataset.stacked = `${isCut}`;
-    };
-    measure();
-    window.addEventListener('resize', measure);
-    return () => window.removeEventListener('resize', measure);
-  });
-}
-
 function ConfirmDialog(props: ConfirmDialogProps) {
   const { kind, title, content, cancelText, danger, opener, closing, busy, okDisabled, children, error, errorId } =
     props;
   const dialog = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
-  const actions = useRef<HTMLDivElement>(null);
   const titleId = useId();
   const contentId = useId();
   useOverlayLayer(dialog, {
@@ -74,7 +56,6 @@ function ConfirmDialog(props: ConfirmDialogProps) {
     autoFocus: props.autoFocus ?? `.vq-dialog__actions > :${danger && cancelText ? 'first' : 'last'}-child`,
     opener,
   });
-  useStackedActions(actions);
   useScrollTabStop(body, content);
   const hasBody = Boolean(content) || children || error !== undefined;
   return (
@@ -105,7 +86,7 @@ function ConfirmDialog(props: ConfirmDialogProps) {
           </div>
         )}
         {props.extra}
-        <div ref={actions} className="vq-dialog__actions">
+        <DialogActions>
           {cancelText && (
             <Button
               variant="secondary"
@@ -128,7 +109,7 @@ function ConfirmDialog(props: ConfirmDialogProps) {
           >
             {props.okText}
           </Button>
-        </div>
+        </DialogActions>
       </div>
     </Backdrop>
   );

@@ -2,6 +2,7 @@ import { useId, useRef, useState } from 'react';
 import { readCssPx } from '@/base/cssValues';
 import { dismissKeyboardWithin } from '@/mobile/shell/frame/keyboardStores';
 import { Backdrop } from './Backdrop';
+import { DialogActions } from './DialogActions';
 import { closeFormSheet, closeOverlay } from './feedback';
 import { useClosingItem } from './motion';
 import { PanelCloseButton } from './Sheets';
@@ -94,7 +95,7 @@ function DialogOverlay({ overlay, closing }: OverlayViewProps) {
               {overlay.title}
             </h2>
             <div className="vq-dialog__body">{overlay.content}</div>
-            {overlay.footer && <div className="vq-dialog__actions">{overlay.footer}</div>}
+            {overlay.footer && <DialogActions>{overlay.footer}</DialogActions>}
           </>
         )}
       </div>
