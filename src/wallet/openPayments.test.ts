@@ -46,6 +46,17 @@ test('another amount under a key that was used tells of the earlier payment', as
   expect(await pay(refuse(20217))).toEqual({ errCode: 20217 });
 });
 
+test('what two tabs paid at once is remembered for each', async () => {
+  const keys = ['tr-one', 'tr-two'];
+  const payWith = (key: string, send: () => Promise<unknown>) =>
+    payRemembered({ kind: 'tr', addressee: 'ben', key, amountCents: '500' }, send).catch(() => {});
+  await Promise.all(keys.map((key) => payWith(key, lost)));
+  expect(paymentKeyFor('tr', 'ben')).toBe('tr-one');
+  await payWith('tr-one', async () => 'paid');
+  expect(paymentKeyFor('tr', 'ben')).toBe('tr-two');
+  await payWith('tr-two', async () => 'paid');
+});
+
 test('a device that stores nothing still remembers as long as the page lives', async () => {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new Error('full');

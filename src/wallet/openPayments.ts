@@ -1,6 +1,6 @@
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, isRecord } from '@/base/records';
-import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
+import { readLocalList, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
 import { selfUserID } from '@/store/useUserStore';
 import { PACKET_STATES_PREFIX, TRANSFERS_PREFIX } from './ownerStorage';
 import { makeIdempotencyKey } from './walletApi';
@@ -26,51 +26,39 @@ interface OpenPayment {
 const isOpenPayment = (value: unknown): value is OpenPayment =>
   isRecord(value) && typeof value.key === 'string' && typeof value.at === 'number' && Array.isArray(value.amounts);
 
-/** Also kept here, for devices whose storage is full or forbidden. */
-let payments: OpenPayment[] = [];
+/** What could not be stored, since the storage is full or forbidden. */
+let unstored: OpenPayment[] | undefined;
 
-function readPayments(): OpenPayment[] {
-  const stored = readLocal(STORAGE_KEY);
-  if (stored) {
-    try {
-      const list: unknown = JSON.parse(stored);
-      if (Array.isArray(list)) payments = list.filter(isOpenPayment);
-    } catch {
-      // what this page remembers itself has to do
-    }
-  }
-  return payments.filter(({ at }) => Date.now() - at < KEPT_MS);
-}
+const readPayments = (): OpenPayment[] =>
+  (unstored ?? readLocalList(STORAGE_KEY).filter(isOpenPayment)).filter(({ at }) => Date.now() - at < KEPT_MS);
 
 function storePayments(next: OpenPayment[]) {
-  payments = next;
-  if (next.length === 0) return removeLocal(STORAGE_KEY);
   const text = JSON.stringify(next);
-  if (writeLocal(STORAGE_KEY, text)) return;
-  // the storage is full: what cards show can be asked for again, what became of a payment cannot
-  removeLocalStarting(PACKET_STATES_PREFIX, TRANSFERS_PREFIX);
+  let isStored = writeLocal(STORAGE_KEY, text);
+  if (!isStored) {
+    // what cards show can be asked for again, what became of a payment cannot
+    removeLocalStarting(PACKET_STATES_PREFIX, TRANSFERS_PREFIX);
+    isStored = writeLocal(STORAGE_KEY, text);
+  }
+  unstored = isStored ? undefined : next;
   // an old list must not come back in the place of one that could not be written
-  if (!writeLocal(STORAGE_KEY, text)) removeLocal(STORAGE_KEY);
+  if (!isStored || next.length === 0) removeLocal(STORAGE_KEY);
 }
-
-const isFor =
-  (kind: PaymentKind, addressee: string, userID = selfUserID()) =>
-  (payment: OpenPayment) =>
-    payment.userID === userID && payment.kind === kind && payment.addressee === addressee;
-
-const findPayment = (kind: PaymentKind, addressee: string) => readPayments().find(isFor(kind, addressee));
 
 /**
  * The key for the next payment of a kind to somebody: that of an earlier one whose result never came, so that the server
  * recognises it, or a new one.
  */
-export const paymentKeyFor = (kind: PaymentKind, addressee: string): string =>
-  findPayment(kind, addressee)?.key ?? makeIdempotencyKey(kind);
-
-function forget(kind: PaymentKind, addressee: string): void {
-  const isThis = isFor(kind, addressee);
-  storePayments(readPayments().filter((payment) => !isThis(payment)));
+export function paymentKeyFor(kind: PaymentKind, addressee: string): string {
+  const userID = selfUserID();
+  const earlier = readPayments().find(
+    (payment) => payment.userID === userID && payment.kind === kind && payment.addressee === addressee,
+  );
+  return earlier?.key ?? makeIdempotencyKey(kind);
 }
+
+/** Another tab may be paying the same person under a key of its own. */
+const othersThan = (key: string) => readPayments().filter((payment) => payment.key !== key);
 
 /** Wallet codes that come before the server looks at the payment itself. */
 const NO_ANSWER_CODES: readonly number[] = [WALLET_ERR.disabled, WALLET_ERR.forbidden, WALLET_ERR.tooFrequent];
@@ -98,16 +86,15 @@ interface Attempt {
 /** Sends a payment and keeps its key for as long as no answer has come, whatever happens to the page meanwhile. */
 export async function payRemembered<Result>(attempt: Attempt, send: () => Promise<Result>): Promise<Result> {
   const { kind, addressee, key, amountCents } = attempt;
-  const earlier = findPayment(kind, addressee)?.amounts ?? [];
-  const others = readPayments().filter((payment) => !isFor(kind, addressee)(payment));
+  const earlier = readPayments().find((payment) => payment.key === key)?.amounts ?? [];
   const amounts = [...new Set([...earlier, amountCents])];
-  storePayments([...others, { userID: selfUserID(), kind, addressee, key, amounts, at: Date.now() }]);
+  storePayments([...othersThan(key), { userID: selfUserID(), kind, addressee, key, amounts, at: Date.now() }]);
   try {
     const result = await send();
-    forget(kind, addressee);
+    storePayments(othersThan(key));
     return result;
   } catch (error) {
-    if (isAnswerToPayment(error)) forget(kind, addressee);
+    if (isAnswerToPayment(error)) storePayments(othersThan(key));
     const isOther = fieldsOf(error).errCode === WALLET_ERR.idempotencyMismatch;
     if (isOther && earlier.length > 0) throw new PaidBeforeError(earlier);
     throw error;
