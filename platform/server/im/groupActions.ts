@@ -3,7 +3,7 @@ import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/w
 import { groupConversationID } from '@/im/conversationIds';
 import type { ImGroup } from '@/im/types';
 import { CODE } from './codes';
-import { askToJoin, settleRequest, showOpenRequests } from './groupRequests';
+import { askToJoin, refuseOpenRequests, settleRequest, showOpenRequests } from './groupRequests';
 import {
   groupRecord,
   groupRow,
@@ -117,6 +117,7 @@ function requireOwner(im: Im, groupID: string, userID: string): void {
 
 export function dismissGroup(im: Im, userID: string, groupID: string): void {
   requireOwner(im, groupID, userID);
+  refuseOpenRequests(im, groupID, userID);
   im.host.groupDismissed(groupID);
   const { seq } = postGroupNotice(im, groupID, userID, NOTICE.groupDismissed, {
     group: { groupID, groupName: requireGroup(im, groupID).groupName },

@@ -154,11 +154,21 @@ export function answerGroupRequest(
   if (accepted) enter(im, groupID, fromUserID, request.joinSource, request.inviterUserID);
 }
 
+const openRequests = (im: Im, groupID: string) =>
+  im.db.all<GroupRequestRow>(`${GROUP_REQUESTS} where r.groupID = ? and r.handleResult = 0`, groupID);
+
+/** Nobody can answer them any more. */
+export function refuseOpenRequests(im: Im, groupID: string, handleUserID: string): void {
+  for (const { userID } of openRequests(im, groupID)) {
+    settleRequest(im, groupID, userID, { handleResult: -1, handleUserID, handledMsg: '' });
+  }
+}
+
 /** A new manager learns of what waits in the group. */
 export function showOpenRequests(im: Im, groupID: string, managerID: string): void {
   if (!groupRow(im, groupID)) return;
   const ver = im.clock.tick();
   im.db.run('update im_group_requests set ver = ? where groupID = ? and handleResult = 0', ver, groupID);
-  const open = im.db.all<GroupRequestRow>(`${GROUP_REQUESTS} where r.groupID = ? and r.handleResult = 0`, groupID);
-  for (const row of open) tell(im, [managerID], 'OnGroupApplicationAdded', groupRequestRecord(row), { ver });
+  for (const row of openRequests(im, groupID))
+    tell(im, [managerID], 'OnGroupApplicationAdded', groupRequestRecord(row), { ver });
 }

@@ -109,6 +109,17 @@ test('a request to join waits for a manager', async () => {
   expect(messages.map(({ contentType }) => contentType)).toEqual([1510]);
 });
 
+test('requests to a group that is disbanded wait for nobody', async () => {
+  server.port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
+  server.port.request('dora', 'joinGroup', { groupID, reqMsg: 'me too', joinSource: 3 });
+  const [ben, dora] = await Promise.all([server.connect('ben'), server.connect('dora')]);
+  ben.events();
+  dora.events();
+  server.port.request('alice', 'dismissGroup', groupID);
+  expect(await storyOf(ben)).toContain('OnGroupApplicationRejected');
+  expect(await storyOf(dora)).toEqual(['OnGroupApplicationRejected']);
+});
+
 test('whoever is removed reads that as the last thing, and nothing of what follows', async () => {
   const [chen, ben] = await Promise.all([server.connect('chen'), server.connect('ben')]);
   chen.events();
