@@ -19,7 +19,9 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   await olive.getByTestId('persona').filter({ hasText: 'Anders' }).getByRole('button', { name: 'Anders' }).click();
   await olive.getByTestId('persona-submit').click();
   await olive.getByTestId('reply-enabled').click();
-  await olive.getByRole('button', { name: 'Save', exact: true }).click();
+  // nothing is lost by going back
+  await olive.goBack();
+  await olive.getByRole('dialog', { name: 'Unsaved changes' }).getByRole('button', { name: 'Save' }).click();
   await expect(olive.getByText('Saved', { exact: true })).toBeVisible();
 
   const alice = await openPhone(browser, platform.url, 'alice');
@@ -29,7 +31,6 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   const answer = bubble(alice, 'Being ignored by forty thousand bees');
   await expect(answer).toBeVisible();
 
-  await olive.goBack();
   await expect(olive.getByTestId('ai-replies')).toContainText('On');
   await olive.getByTestId('ai-all-activity').click();
   const log = olive.getByTestId('ai-activity').getByTestId('ai-activity-row');

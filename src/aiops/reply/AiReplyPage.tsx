@@ -1,12 +1,12 @@
 import { Fragment, useEffect, useRef, useState } from 'react';
-import { aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
+import { AI_REPLY_PATH, aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
 import { CARD_BARS } from '@/aiops/cardBars';
 import { showPicker } from '@/aiops/showPicker';
 import { listedNameCount } from '@/format/names';
 import { i18n, t, tMobile } from '@/i18n/i18n';
-import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { useDisplayNames } from '@/store/displayNames';
 import { groupErrorKey } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
@@ -227,6 +227,11 @@ function Hub({ draft }: { draft: AiReplyDraft }) {
   );
 }
 
+function isOnTop(): boolean {
+  const { tab, stacks } = useNavStore.getState();
+  return stacks[tab].at(-1)?.path === AI_REPLY_PATH;
+}
+
 /** Asks before unsaved changes are lost; one question at a time. */
 function useLeave() {
   const t = useTexts();
@@ -270,11 +275,18 @@ function useLeave() {
     });
   };
   /** false: there is nothing to ask */
-  return (): boolean => {
+  const holdsBack = (): boolean => {
     if (!isAiReplyDirty() || getAiReplyState().saving) return false;
     ask();
     return true;
   };
+  const latest = useRef(holdsBack);
+  useEffect(() => {
+    latest.current = holdsBack;
+  });
+  // even while a page is still sliding away over this one, or a quick second "back" would lose everything
+  useEffect(() => registerBackHandler(BACK_PRIORITY.route + 1, () => isOnTop() && latest.current()), []);
+  return holdsBack;
 }
 
 /** How the AI answers in the operator's name. */
@@ -286,7 +298,6 @@ export default function AiReplyPage() {
   const closePage = useClosePage();
   const holdsBack = useLeave();
   useBottomFill(scroller, 'cards', CARD_BARS);
-  useBackHandler(BACK_PRIORITY.route, holdsBack);
   useReloadHold(hasChanges);
   useEffect(() => {
     void loadAiReply();
