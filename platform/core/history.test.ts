@@ -125,7 +125,7 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
   },
 );
 
-test('without a connection a page ends before the gap, and an empty one is refused', async () => {
+test('without a connection a page ends before the gap, begins with the newest that is here, and is refused when there is none', async () => {
   const conversationID = 'si_ann_cat';
   const conversations = createConversations(db, () => {});
   const tables = createMessageTables(db);
@@ -135,10 +135,14 @@ test('without a connection a page ends before the gap, and an empty one is refus
   await conversations.store([conversationRecord({ conversationID, maxSeq: 9 })]);
   await expect(history.older(newest)).rejects.toMatchObject({ errCode: 90004 });
 
-  await tables.store(
-    conversationID,
-    [3, 8, 9].map((seq) => messageOf(conversationID, `c${seq}`, seq, seq)),
-  );
+  const storing = (...seqs: number[]) =>
+    tables.store(
+      conversationID,
+      seqs.map((seq) => messageOf(conversationID, `c${seq}`, seq, seq)),
+    );
+  await storing(2, 3);
+  expect((await history.older(newest)).messageList.map(({ seq }) => seq)).toEqual([2, 3]);
+  await storing(8, 9);
   const page = await history.older(newest);
   expect(page.messageList.map(({ seq }) => seq)).toEqual([8, 9]);
   expect(page.isEnd).toBe(false);

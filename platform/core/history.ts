@@ -140,8 +140,12 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
         const next = await fetchGap(conversationID, newer, gapAt, missing);
         if (next !== gapAt) walk.want = next;
       } catch (error) {
-        if (!isNoConnection(error) || found.length === 0) throw error;
-        break;
+        if (!isNoConnection(error)) throw error;
+        if (found.length > 0) break;
+        // What is newer than all that is stored comes with the connection: until then the chat shows what it has.
+        const [newest] = newer || walk.from ? [] : await readRows(conversationID, walk, 1);
+        if (!newest) throw error;
+        walk.want = newest.seq > 0 ? newest.seq : anchorOf(newest);
       }
     }
     const messageList = found.map((row) => toMessage(conversationID, row));

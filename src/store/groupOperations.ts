@@ -65,7 +65,7 @@ export const leaveGroup = (groupID: string): Promise<void> =>
 export const disbandGroup = (groupID: string): Promise<void> =>
   runGroupOperation(`disband:${groupID}`, async () => {
     try {
-      await businessApi.post('/group/dismiss_completely', { groupID });
+      await businessApi.post('/group/dismiss_completely', { groupID }, { isRepeatable: true });
     } catch (error) {
       diagLog(`dismiss_completely 失败，降级普通解散: ${describeError(error)}`, 'warn');
       await untilOut(IMSDK.dismissGroup(groupID));
