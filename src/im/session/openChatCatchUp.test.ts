@@ -5,8 +5,13 @@ import { catchUpOpenChat, noteOpenChat, resyncActiveConversationIfStale } from '
 const world = vi.hoisted(() => ({
   /** what the server has, by seq from 1 */
   history: [] as { seq: number; clientMsgID: string; status: number }[],
-  shard: { messageList: [] as { seq: number; clientMsgID: string; status: number }[], hasMoreNew: false },
+  shard: {
+    messageList: [] as { seq: number; clientMsgID: string; status: number; sendID?: string }[],
+    hasMoreNew: false,
+  },
   isOnline: true,
+  /** the first message that was not cleared */
+  minSeq: 1,
   /** called with every page that is read on */
   onPage: () => {},
 }));
@@ -34,9 +39,11 @@ vi.mock('@/im/imsdk', () => ({
         ],
       },
     }),
+    getMultipleConversation: async () => ({ data: [{ minSeq: world.minSeq }] }),
     getAdvancedHistoryMessageList: async () => ({ data: { messageList: world.history.slice(-20), isEnd: true } }),
   },
 }));
+vi.mock('@/store/useUserStore', () => ({ selfUserID: () => 'me' }));
 vi.mock('@/messages/useMessageStore', () => ({
   currentPushMark: () => 0,
   updateStoredMessage: (message: ImMessage) => {
@@ -76,6 +83,7 @@ beforeEach(async () => {
     history: messages(1, 200),
     shard: { messageList: messages(51, 100), hasMoreNew: false },
     isOnline: true,
+    minSeq: 1,
     onPage: () => {},
   });
 });
@@ -119,6 +127,12 @@ test('a chat that was opened during the sync reads on as well', async () => {
   expect(listedSeqs()).toEqual(range(51, 200));
 });
 
+test('an own message that is numbered during the sync hides nothing that was written before it', async () => {
+  world.shard.messageList.push({ clientMsgID: 'm150', seq: 150, status: 2, sendID: 'me' });
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 200));
+});
+
 test('a list that lags behind its conversation reads on to the end', async () => {
   await resyncActiveConversationIfStale('open', 'm100');
   expect(listedSeqs()).toEqual(range(51, 100));
@@ -137,7 +151,17 @@ test('a list without a known message, or with one that was cleared elsewhere, is
   world.shard.messageList = [];
   await resyncActiveConversationIfStale('open', 'm200');
   expect(listedSeqs()).toEqual(range(181, 200));
-  world.history = messages(300, 301);
+  Object.assign(world, { history: messages(300, 301), minSeq: 300 });
   await resyncActiveConversationIfStale('open', 'm301');
   expect(listedSeqs()).toEqual([300, 301]);
+});
+
+test('messages that a full storage did not take stay listed, and those that follow come once there is room', async () => {
+  world.shard.messageList.push(...messages(101, 102));
+  world.history = messages(1, 100);
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 102));
+  world.history = messages(1, 110);
+  await catchUpOpenChat();
+  expect(listedSeqs()).toEqual(range(51, 110));
 });

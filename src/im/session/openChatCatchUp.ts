@@ -3,6 +3,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import { MESSAGE_STATUS } from '@/im/types';
 import { currentPushMark, getMessageShard, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
+import { selfUserID } from '@/store/useUserStore';
 
 /** Keeps the open chat's list whole over lost connections, without moving a reader. */
 
@@ -24,10 +25,13 @@ const running = new Set<string>();
 const isOpen = (conversationID: string) => useMessageStore.getState().activeConversationID === conversationID;
 
 function readingPointOf(conversationID: string): ReadingPoint {
-  const newest = getMessageShard(conversationID).messageList.reduce<{ seq: number; clientMsgID: string }>(
-    (best, { seq, clientMsgID }) => (seq > best.seq ? { seq, clientMsgID } : best),
-    { seq: 0, clientMsgID: '' },
-  );
+  const selfID = selfUserID();
+  let newest = { seq: 0, clientMsgID: '' };
+  for (const { seq, clientMsgID, sendID } of getMessageShard(conversationID).messageList) {
+    // An own message that was numbered during the sync may stand behind others that are not listed yet.
+    const mayFollowHole = sendID === selfID && newest.seq > 0 && seq > newest.seq + 1;
+    if (seq > newest.seq && !mayFollowHole) newest = { seq, clientMsgID };
+  }
   return { conversationID, clientMsgID: newest.clientMsgID };
 }
 
@@ -83,6 +87,14 @@ export async function resyncActiveConversationIfStale(conversationID: string, la
   await readOnFrom(readingPointOf(conversationID));
 }
 
+/** Whether this message belongs to a history that was cleared on another device. */
+async function isCleared(conversationID: string, clientMsgID: string): Promise<boolean> {
+  const { seq = 0 } =
+    getMessageShard(conversationID).messageList.find((listed) => listed.clientMsgID === clientMsgID) ?? {};
+  const [conversation] = (await IMSDK.getMultipleConversation([conversationID])).data;
+  return !conversation || seq < conversation.minSeq;
+}
+
 /** True when nothing more can be missing. */
 async function readOnFrom(point: ReadingPoint): Promise<boolean> {
   const { conversationID, clientMsgID } = point;
@@ -110,9 +122,9 @@ async function appendNewerPages(conversationID: string, newestID: string, genera
   let startClientMsgID = newestID;
   for (let isEnd = false; !isEnd; ) {
     const query = { conversationID, startClientMsgID, count: PAGE, viewType: 0 as const };
-    const page = await IMSDK.getAdvancedHistoryMessageListReverse(query).catch((error: unknown) => {
-      // The history was cleared on another device, the known message with it.
-      if (readErrCode(error) === NOT_FOUND) return null;
+    const page = await IMSDK.getAdvancedHistoryMessageListReverse(query).catch(async (error: unknown) => {
+      // What a full storage did not take stays on the screen.
+      if (readErrCode(error) === NOT_FOUND && (await isCleared(conversationID, startClientMsgID))) return null;
       throw error;
     });
     if (!page) return replaceFirstPage(conversationID, generation);
