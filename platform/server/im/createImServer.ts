@@ -17,7 +17,7 @@ import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './grou
 import { createImState, type Im, tell } from './im';
 import { ImError } from './imError';
 import { editText, messageFor, removeMessages, takesPart } from './messages';
-import { noteRefusal, waitOf } from './pace';
+import { noteRefusal, spendOnOne, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
 import { LOOK_UP_MAX, runRequest } from './requests';
@@ -137,7 +137,10 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     membersOf: (groupID) => memberIDs(im, groupID),
     groupsOf: (userID) => groupsOf(im, userID),
     wasRemoved: (groupID, userID) => wasRemoved(im, groupID, userID),
-    addMember: (groupID, userID) => db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, 2)),
+    addMember(groupID, userID) {
+      spendOnOne(im, userID, 'join', groupID);
+      db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, 2));
+    },
     setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
     dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),
 

@@ -13,6 +13,7 @@ import {
 import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { postFriendNotice } from './notices';
+import { spendOnOne } from './pace';
 import { requireUser } from './users';
 
 export const FRIEND_REQUESTS = `select r.fromUserID, f.nickname as fromNickname, f.faceURL as fromFaceURL, r.toUserID,
@@ -35,6 +36,7 @@ export function addFriend(im: Im, userID: string, { toUserID, reqMsg }: { toUser
     befriend(im, userID, toUserID);
     return;
   }
+  spendOnOne(im, userID, 'befriend', toUserID);
   const ver = im.clock.tick();
   im.db.run(
     'insert or replace into im_friend_requests (fromUserID, toUserID, reqMsg, createTime, ver) values (?, ?, ?, ?, ?)',

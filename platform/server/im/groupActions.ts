@@ -23,6 +23,7 @@ import { admit, closeMembership, expel, recount, tellConversation } from './memb
 import { markAnnounced } from './messages';
 import { NOTICE, postGroupNotice } from './notices';
 import { requireOwnPath } from './ownMedia';
+import { spendOnOne } from './pace';
 import { refusalByPerson } from './sending';
 import { named } from './users';
 
@@ -62,6 +63,7 @@ function reachable(im: Im, userID: string, userIDs: string[]): string[] {
   const found = userIDs.filter((id) => refusalByPerson(im, userID, id) === 0);
   const [refused] = userIDs;
   if (found.length === 0 && refused) throw new ImError(refusalByPerson(im, userID, refused), 'not within your reach');
+  for (const id of found) spendOnOne(im, userID, 'invite', id);
   return found;
 }
 

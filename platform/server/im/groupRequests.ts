@@ -5,6 +5,7 @@ import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { admit } from './membership';
 import { NOTICE, postGroupNotice } from './notices';
+import { spendOnOne } from './pace';
 import { named } from './users';
 
 export type GroupRequestRow = Pick<
@@ -102,6 +103,7 @@ export function joinGroup(
 ): void {
   const group = requireGroup(im, groupID);
   if (memberRow(im, groupID, userID)) return;
+  spendOnOne(im, userID, 'join', groupID);
   if (group.needVerification === 1 || wasRemoved(im, groupID, userID))
     askToJoin(im, groupID, userID, { reqMsg, joinSource, inviterUserID: '' });
   else enter(im, groupID, userID, joinSource);

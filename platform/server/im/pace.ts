@@ -5,9 +5,23 @@ import type { Im } from './im';
 
 /** More than the app asks for when it starts with thousands of chats. */
 const USUAL_BUDGET: Budget = [[1000, 10_000, CODE.tooFrequent]];
-/** These reach other people. */
+/** These reach other people, many of them with a line in everybody's chat. */
 const CONTACT_BUDGET: Budget = [[60, 60_000, CODE.tooFrequent]];
-const CONTACTING = new Set<RequestName>(['addFriend', 'createGroup', 'joinGroup', 'inviteUserToGroup']);
+const CONTACTING = new Set<RequestName>([
+  'addFriend',
+  'createGroup',
+  'joinGroup',
+  'quitGroup',
+  'inviteUserToGroup',
+  'kickGroupMember',
+  'setGroupInfo',
+  'setGroupMemberInfo',
+  'changeGroupMute',
+  'changeGroupMemberMute',
+  'transferGroupOwner',
+]);
+/** Nobody has to refuse the same person, or leave his groups, without end. */
+const PAIR_BUDGET: Budget = [[20, 3_600_000, CODE.tooFrequent]];
 
 /**
  * What is not refused but waits: a message that was written has to arrive, and a chat has to open. Nobody has
@@ -30,6 +44,10 @@ export function waitOf(im: Im, userID: string, name: RequestName): number {
   im.budgets.spend(key, CONTACTING.has(name) ? CONTACT_BUDGET : USUAL_BUDGET);
   return 0;
 }
+
+/** Before somebody asks something of another person or a group, or brings a person into a group. */
+export const spendOnOne = (im: Im, userID: string, what: string, targetID: string) =>
+  im.budgets.spend(`${what} ${userID} ${targetID}`, PAIR_BUDGET);
 
 /** A refusal can tell as much as an answer. */
 export function noteRefusal(im: Im, userID: string, errCode: number): void {

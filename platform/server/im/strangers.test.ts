@@ -156,6 +156,20 @@ test('whoever keeps the server busy has to let the others in', async () => {
   expect(isAnswered).toBe(false);
 });
 
+test('nobody is asked or brought into groups without end', async () => {
+  const { alice, ben } = await start();
+  const { groupID } = await alice.ask('createGroup', { groupInfo: { groupName: 'Walks' }, memberUserIDs: ['ben'] });
+  const codes: unknown[] = [];
+  for (let count = 0; count < 20; count += 1) {
+    await ben.ask('quitGroup', groupID);
+    codes.push(await codeOf(alice.ask('inviteUserToGroup', { groupID, reason: '', userIDList: ['ben'] })));
+  }
+  expect(codes).toEqual([...Array(19).fill(0), 20005]);
+  const ask = () => codeOf(ben.ask('addFriend', { toUserID: 'chen', reqMsg: '' }));
+  for (let count = 0; count < 20; count += 1) expect(await ask()).toBe(0);
+  expect(await ask()).toBe(20005);
+});
+
 test('nobody is muted until a moment that no device can name', async () => {
   const { alice, ben } = await start();
   const group = { groupInfo: { groupName: 'Walks' }, memberUserIDs: ['ben'] };

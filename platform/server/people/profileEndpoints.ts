@@ -1,4 +1,5 @@
 import { countUnknownUsers, findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
+import { TOO_FREQUENT } from '@platform/server/http/budgets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import { nicknameField } from '@platform/server/names';
@@ -8,6 +9,8 @@ import { z } from 'zod';
 import { isLongerThan } from '@/format/graphemes';
 
 const SIGNATURE_MAX_GRAPHEMES = 60;
+/** All friends and groups hear of a new name or picture. */
+const UPDATE_BUDGET = [[60, 60_000, TOO_FREQUENT]] as const;
 const flag = z.union([z.literal(0), z.literal(1)]);
 
 const updateBody = z.strictObject({
@@ -93,46 +96,51 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
     },
   );
 
-  user('/user/update', updateBody, ({ userID: named, ...changes }, { userID }) => {
-    if (named !== undefined && named !== userID) throw badRequest("Somebody else's profile");
-    const { nickname, signature, faceURL } = changes;
-    if (signature !== undefined && isLongerThan(signature, SIGNATURE_MAX_GRAPHEMES)) throw badRequest('Too long');
-    const face = faceURL && ownObjectPath(db, faceURL);
-    if (faceURL && !face) throw badRequest('The picture is not on our storage');
+  user(
+    '/user/update',
+    updateBody,
+    ({ userID: named, ...changes }, { userID }) => {
+      if (named !== undefined && named !== userID) throw badRequest("Somebody else's profile");
+      const { nickname, signature, faceURL } = changes;
+      if (signature !== undefined && isLongerThan(signature, SIGNATURE_MAX_GRAPHEMES)) throw badRequest('Too long');
+      const face = faceURL && ownObjectPath(db, faceURL);
+      if (faceURL && !face) throw badRequest('The picture is not on our storage');
 
-    db.transact(() => {
-      const before = findUser(db, userID);
-      if (!before) throw badRequest('No such user');
-      const after = {
-        ...before,
-        ...changes,
-        nickname: nickname ?? before.nickname,
-        faceURL: face ?? before.faceURL,
-      };
-      // a new status without an end lasts until it is changed
-      if (changes.status !== undefined) after.statusExpireAt = changes.statusExpireAt ?? 0;
-      db.run(
-        `update users set nickname = ?, signature = ?, faceURL = ?, status = ?, statusExpireAt = ?, allowBeep = ?, allowVibration = ?
+      db.transact(() => {
+        const before = findUser(db, userID);
+        if (!before) throw badRequest('No such user');
+        const after = {
+          ...before,
+          ...changes,
+          nickname: nickname ?? before.nickname,
+          faceURL: face ?? before.faceURL,
+        };
+        // a new status without an end lasts until it is changed
+        if (changes.status !== undefined) after.statusExpireAt = changes.statusExpireAt ?? 0;
+        db.run(
+          `update users set nickname = ?, signature = ?, faceURL = ?, status = ?, statusExpireAt = ?, allowBeep = ?, allowVibration = ?
          where userID = ?`,
-        after.nickname,
-        after.signature,
-        after.faceURL,
-        after.status,
-        after.statusExpireAt,
-        after.allowBeep,
-        after.allowVibration,
-        userID,
-      );
-      if (after.nickname !== before.nickname || after.faceURL !== before.faceURL) {
-        im.putUser({ userID, nickname: after.nickname, faceURL: after.faceURL });
-      } else {
-        im.tellProfileChanged(userID);
-      }
-      if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
-        const friends = im.friendsOf(userID).map((friend) => friend.userID);
-        const status = { userID, ...currentStatus(after), serverTime: Date.now() };
-        im.business([userID, ...friends], 'vrel.user.status_changed', status);
-      }
-    });
-  });
+          after.nickname,
+          after.signature,
+          after.faceURL,
+          after.status,
+          after.statusExpireAt,
+          after.allowBeep,
+          after.allowVibration,
+          userID,
+        );
+        if (after.nickname !== before.nickname || after.faceURL !== before.faceURL) {
+          im.putUser({ userID, nickname: after.nickname, faceURL: after.faceURL });
+        } else {
+          im.tellProfileChanged(userID);
+        }
+        if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
+          const friends = im.friendsOf(userID).map((friend) => friend.userID);
+          const status = { userID, ...currentStatus(after), serverTime: Date.now() };
+          im.business([userID, ...friends], 'vrel.user.status_changed', status);
+        }
+      });
+    },
+    { budget: UPDATE_BUDGET },
+  );
 }

@@ -149,6 +149,7 @@ test('one back press asks the highest layer, the latest first, and ends at the c
 
 test.each([
   ['/chat/si_a_b', 'chats', { chats: 2, contacts: 1, me: 1 }],
+  ['/chat/', 'chats', { chats: 1, contacts: 1, me: 1 }],
   ['/contacts/groups', 'contacts', { chats: 1, contacts: 1, me: 1 }],
   ['/me', 'me', { chats: 1, contacts: 1, me: 1 }],
   ['/wallet', 'chats', { chats: 1, contacts: 1, me: 1 }],

@@ -59,7 +59,9 @@ export function createNavState(path: string): NavState {
     contacts: [createEntry(TAB_ROOT_PATHS.contacts)],
     me: [createEntry(TAB_ROOT_PATHS.me)],
   };
-  if (path.startsWith('/chat/')) stacks.chats.push(createEntry(path));
+  // the address may come from anybody: a page below the chat could be one that does not exist
+  const [chat] = /^\/chat\/[^/]+/.exec(path) ?? [];
+  if (chat) stacks.chats.push(createEntry(chat));
   const tab = NAV_TABS.find((candidate) => path.startsWith(TAB_ROOT_PATHS[candidate])) ?? DEFAULT_TAB;
   return { tab, stacks, entering: null, leaving: null };
 }
