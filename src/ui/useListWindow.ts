@@ -8,6 +8,14 @@ interface Window {
 
 const isSameRange = (a: WindowRange | undefined, b: WindowRange) => a?.start === b.start && a.end === b.end;
 
+/** The row with the focus has left the document: keys go on working from where the person looks. */
+function focusFirstVisible(scroller: HTMLElement): void {
+  const { top } = scroller.getBoundingClientRect();
+  const rows = [...scroller.querySelectorAll('.vq-ixl__item')];
+  const first = rows.find((row) => row.getBoundingClientRect().top >= top);
+  first?.querySelector('button')?.focus({ preventScroll: true });
+}
+
 interface ListGroup {
   letter: string;
   items: unknown[];
@@ -29,12 +37,14 @@ export function useListWindow({ scroller, sections, groups, hasHeads, isJumping 
   const isOn = groups.reduce((sum, { items }) => sum + items.length, 0) > WINDOWING_ABOVE;
   const initial = useMemo(() => initialRanges(groups.map(({ items }) => items.length)), [groups]);
   const latest = useRef({ groups, hasHeads, isJumping });
+  const hadFocus = useRef(false);
 
   const measure = useCallback(() => {
     const visibleHeight = scroller?.clientHeight ?? 0;
     const item = scroller?.querySelector('.vq-ixl__item');
     const rowHeight = item?.getBoundingClientRect().height ?? 0;
     if (!scroller || rowHeight <= 0 || visibleHeight <= 0) return;
+    hadFocus.current = scroller.contains(document.activeElement);
     const scrollerTop = scroller.getBoundingClientRect().top;
     const head = latest.current.hasHeads ? scroller.querySelector<HTMLElement>('.vq-ixl__head') : null;
     const headHeight = head?.offsetHeight ?? 0;
@@ -67,6 +77,11 @@ export function useListWindow({ scroller, sections, groups, hasHeads, isJumping 
     latest.current = { groups, hasHeads, isJumping };
     if (isOn) measure();
   }, [groups, hasHeads, isJumping, isOn, measure]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows leave when other ones are measured
+  useLayoutEffect(() => {
+    if (scroller && hadFocus.current && document.activeElement === document.body) focusFirstVisible(scroller);
+  }, [scroller, measured]);
 
   useLayoutEffect(() => {
     if (!isOn || !scroller) {
