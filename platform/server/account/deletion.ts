@@ -126,8 +126,8 @@ export function runDueDeletions(platform: Platform, now = Date.now()) {
     db.transact(() => {
       withdrawDeletion(db, userID);
       const codes = blockers.map((blocker) => blocker.code);
-      const params = { reason: codes.join(', '), codes };
-      sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params });
+      // without a reason of its own the app words the codes
+      sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params: { codes } });
     });
   }
 }
