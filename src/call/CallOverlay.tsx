@@ -53,10 +53,17 @@ function useClosedKeyboard(): void {
   }, []);
 }
 
+/** iPhones show a video that fills the screen outside the page, and end that in their own way. */
+type PhoneVideo = HTMLVideoElement & { webkitExitFullscreen?(): void };
+
 /** A video of a chat would be heard in the call, and one that fills the screen would hide it. */
 function usePausedVideos(): void {
   useEffect(() => {
-    for (const video of document.querySelectorAll('video')) if (!video.srcObject) video.pause();
+    for (const video of document.querySelectorAll<PhoneVideo>('video')) {
+      if (video.srcObject) continue;
+      video.pause();
+      video.webkitExitFullscreen?.();
+    }
     if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
   }, []);
 }
