@@ -304,7 +304,7 @@ export class CallController {
     const { auth } = this;
     if (this.ended || !auth) return;
     const { room } = this.ports;
-    this.unsubscribeRoom ??= room.subscribe(this.dispatch, () => this.machine.ui.phase);
+    this.unsubscribeRoom ??= room.subscribe(this.hearRoom, () => this.machine.ui.phase);
     if (!(await this.gateMedia(this.machine.ui.media.camOn))) return;
     const { micOn, camOn, speakerOn } = this.machine.ui.media;
     this.micInRoom = micOn;
@@ -315,6 +315,12 @@ export class CallController {
       this.dispatch({ type: 'roomDisconnected', stage: 'room', error: errorText(error) });
     }
   }
+
+  /** A camera that fails in the room, such as one that another app uses, is no silent matter either. */
+  private readonly hearRoom = (event: CallEvent): void => {
+    if (event.type === 'camPermissionDenied') this.denyCamera();
+    else this.dispatch(event);
+  };
 
   private dropRoomEvents(): void {
     this.unsubscribeRoom?.();
