@@ -8,6 +8,7 @@ import { coinNetworkText } from './CoinNetworkPicker';
 import './depositOrdersPage.css';
 import { type DepositOrder, depositOrderPhase, fetchDepositOrders } from './depositOrders';
 import { PagedWalletPage } from './PagedWalletPage';
+import { RowBlocks } from './RowBlocks';
 import { usePagedWallet } from './usePagedWallet';
 import { useWalletSignal } from './walletData';
 
@@ -65,6 +66,7 @@ function OrderRow({ order }: { order: DepositOrder }) {
 }
 
 const keyOf = (order: DepositOrder) => order.orderID;
+const renderOrder = (order: DepositOrder) => <OrderRow order={order} />;
 
 export default function DepositOrdersPage() {
   const { items, ...loaded } = usePagedWallet(fetchDepositOrders, keyOf);
@@ -79,9 +81,7 @@ export default function DepositOrdersPage() {
       emptyTestId="deposit-orders-empty"
       loaded={loaded}
     >
-      {items.map((order) => (
-        <OrderRow key={order.orderID} order={order} />
-      ))}
+      <RowBlocks items={items} keyOf={keyOf} renderRow={renderOrder} rowHeight={92} />
     </PagedWalletPage>
   );
 }

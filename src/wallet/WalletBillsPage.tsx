@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react';
+import { useCallback } from 'react';
 import { formatDateTime } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
@@ -9,6 +9,7 @@ import { useTexts } from '@/ui/useTexts';
 import './walletBillsPage.css';
 import { describeBill } from './billViews';
 import { PagedWalletPage } from './PagedWalletPage';
+import { RowBlocks } from './RowBlocks';
 import { usePagedWallet } from './usePagedWallet';
 import type { Bill } from './walletApi';
 import { useWalletCurrencyCode } from './walletCurrency';
@@ -86,33 +87,11 @@ function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
 
 const keyOf = (bill: Bill) => bill.id;
 
-/** Bills that are laid out together: to watch thousands of single rows would cost more than to draw them. */
-const BILLS_A_BLOCK = 20;
-
-interface BillBlockProps {
-  bills: readonly Bill[];
-  currency: string;
-}
-
-const showsTheSame = (before: BillBlockProps, { bills, currency }: BillBlockProps) =>
-  before.currency === currency &&
-  before.bills.length === bills.length &&
-  before.bills.every((bill, index) => bill === bills[index]);
-
-const BillBlock = memo(function BillBlock({ bills, currency }: BillBlockProps) {
-  return (
-    <div className="vq-lsec__group vq-billblock" style={{ '--rows': bills.length } as CSSProperties}>
-      {bills.map((bill) => (
-        <BillRow key={bill.id} bill={bill} currency={currency} />
-      ))}
-    </div>
-  );
-}, showsTheSame);
-
 export default function WalletBillsPage() {
   const currency = useWalletCurrencyCode();
   const { items, ...loaded } = usePagedWallet(fetchWalletTransactions, keyOf);
   useWalletSignal(() => void loaded.refresh());
+  const renderBill = useCallback((bill: Bill) => <BillRow bill={bill} currency={currency} />, [currency]);
   return (
     <PagedWalletPage
       titleKey="walletBills"
@@ -121,10 +100,7 @@ export default function WalletBillsPage() {
       emptyTestId="bills-empty"
       loaded={loaded}
     >
-      {Array.from({ length: Math.ceil(items.length / BILLS_A_BLOCK) }, (_, block) => {
-        const first = block * BILLS_A_BLOCK;
-        return <BillBlock key={first} bills={items.slice(first, first + BILLS_A_BLOCK)} currency={currency} />;
-      })}
+      <RowBlocks items={items} keyOf={keyOf} renderRow={renderBill} rowHeight={60} />
     </PagedWalletPage>
   );
 }
