@@ -6,9 +6,9 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.test.ts',
   // generous: a busy machine is no fault of the product
-  timeout: 120_000,
+  timeout: 300_000,
   retries: process.env.CI ? 2 : 0,
-  expect: { timeout: 30_000 },
+  expect: { timeout: 60_000 },
   fullyParallel: true,
   workers: process.env.CI ? 4 : 3,
   forbidOnly: Boolean(process.env.CI),

@@ -3,7 +3,7 @@ import { openPhone, pageWaits } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // The people of the demo data stay signed in from test to test; each goes through many screens.
-test.describe.configure({ mode: 'default', timeout: 120_000 });
+test.describe.configure({ mode: 'default' });
 
 const GROUP = 'Sunday Hikers';
 

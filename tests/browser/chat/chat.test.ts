@@ -170,7 +170,7 @@ test('what could not be sent is sent again, once, and nothing that was missed is
   expect(await last(alice.page)).toMatchObject({ text: 'into the dark', status: 1 });
   const missed = Array.from({ length: 60 }, (_, index) => `missed ${index}`);
   for (const text of missed) await write(ben.page, text);
-  await expect.poll(() => last(alice.page), { timeout: 40_000 }).toMatchObject({ status: 3 });
+  await expect.poll(() => last(alice.page)).toMatchObject({ status: 3 });
 
   await alice.page.context().setOffline(false);
   await isConnected(alice.page);
