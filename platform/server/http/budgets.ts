@@ -15,8 +15,8 @@ export const UPLOAD_BUDGET: Budget = [
 const UNKNOWN_IDS = 100;
 const UNKNOWN_WITHIN_MS = 60_000;
 
-/** How long a caller may keep the server busy without a break; after that it is theirs half of the time at most. */
-const WORK_BURST_MS = 300;
+/** An app that starts with thousands of chats is served without a break; after that the server is one caller's half of the time. */
+const WORK_BURST_MS = 2000;
 
 export type Budgets = ReturnType<typeof createBudgets>;
 
