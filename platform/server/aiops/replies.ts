@@ -48,8 +48,11 @@ function speakerTo(platform: Platform, speakerID: string, personID: string): Spe
     : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig), sleep: settings.aiQuietHours };
 }
 
+/** To understand a text of a million letters would keep everybody waiting. */
+const HEARD_MAX = 2000;
+
 const wordsOf = ({ textElem, atTextElem, quoteElem }: ImMessage): string =>
-  textElem?.content ?? atTextElem?.text ?? quoteElem?.text ?? '';
+  (textElem?.content ?? atTextElem?.text ?? quoteElem?.text ?? '').slice(0, HEARD_MAX);
 
 /**
  * A message that somebody wrote on a device. What the server posts never comes here, so the AI answers neither itself

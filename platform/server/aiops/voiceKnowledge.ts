@@ -32,18 +32,17 @@ function termsOf(text: string): Set<string> {
   );
 }
 
-function sharedTerms(a: string, b: string): number {
-  const terms = termsOf(b);
-  return [...termsOf(a)].filter((term) => terms.has(term)).length;
-}
+const countShared = (text: string, terms: ReadonlySet<string>): number =>
+  [...termsOf(text)].filter((term) => terms.has(term)).length;
 
 export const clausesOf = (text: string): string[] => text.split(/[.,;!?\n。，、；！？]|\b(?:and|but)\b/);
 
 /** What was taught, told, noted or ruled out; undefined for everything else that people write. */
 export function knownAnswer({ examples, about, notes, boundary }: Knowledge, heard: string): string | undefined {
+  const heardTerms = termsOf(heard);
   const example = examples.find(({ user, ai }) => {
     const terms = termsOf(user).size;
-    return ai.trim() !== '' && terms > 0 && sharedTerms(user, heard) >= terms * 0.7;
+    return ai.trim() !== '' && terms > 0 && countShared(user, heardTerms) >= terms * 0.7;
   });
   if (example) return example.ai.trim();
   const asked = (Object.keys(ABOUT_QUESTIONS) as About[]).find(
@@ -51,9 +50,9 @@ export function knownAnswer({ examples, about, notes, boundary }: Knowledge, hea
   );
   if (asked) return about[asked]?.trim();
   if (!/[?？]|吗|呢/.test(heard)) return undefined;
-  const facts = notes.split('\n').map((fact) => ({ fact: fact.trim(), shared: sharedTerms(fact, heard) }));
+  const facts = notes.split('\n').map((fact) => ({ fact: fact.trim(), shared: countShared(fact, heardTerms) }));
   const [best] = facts.filter(({ shared }) => shared > 0).sort((a, b) => b.shared - a.shared);
   if (best) return best.fact;
-  const isBeyond = clausesOf(boundary).some((clause) => NEGATION.test(clause) && sharedTerms(clause, heard) > 0);
+  const isBeyond = clausesOf(boundary).some((clause) => NEGATION.test(clause) && countShared(clause, heardTerms) > 0);
   return isBeyond ? BEYOND[languageOf(heard)] : undefined;
 }
