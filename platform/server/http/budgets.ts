@@ -18,6 +18,8 @@ const UNKNOWN_WITHIN_MS = 60_000;
 /** An app that starts with thousands of chats is served without a break; after that the server is one caller's half of the time. */
 const WORK_BURST_MS = 2000;
 
+const FORGET_ABOVE = 10_000;
+
 export type Budgets = ReturnType<typeof createBudgets>;
 
 /** Counts requests in memory: a restart forgives them. */
@@ -26,12 +28,17 @@ export function createBudgets({ enabled }: { enabled: boolean }) {
   /** until when the work for each caller is made up for */
   const busyUntil = new Map<string, number>();
 
+  let forgetAbove = FORGET_ABOVE;
+
+  /** Some windows stay open for a day: with thousands of them, not every request looks through all. */
   const forgetOld = (now: number) => {
     for (const [key, window] of windows) if (window.endsAt <= now) windows.delete(key);
+    for (const [key, until] of busyUntil) if (until <= now) busyUntil.delete(key);
+    forgetAbove = Math.max(FORGET_ABOVE, 2 * windows.size);
   };
 
   const windowOf = (key: string, windowMs: number, now: number) => {
-    if (windows.size > 10_000) forgetOld(now);
+    if (windows.size > forgetAbove) forgetOld(now);
     const name = `${windowMs} ${key}`;
     let window = windows.get(name);
     if (!window || window.endsAt <= now) {
