@@ -43,15 +43,17 @@ export function readLocalList(key: string): unknown[] {
   }
 }
 
+export function localKeysStarting(...beginnings: string[]): string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => beginnings.some((beginning) => key.startsWith(beginning)));
+  } catch {
+    return [];
+  }
+}
+
 /** Every entry whose key begins so. */
 export function removeLocalStarting(...beginnings: string[]): void {
-  try {
-    for (const key of Object.keys(localStorage)) {
-      if (beginnings.some((beginning) => key.startsWith(beginning))) removeLocal(key);
-    }
-  } catch {
-    // as above
-  }
+  for (const key of localKeysStarting(...beginnings)) removeLocal(key);
 }
 
 /** Session storage lives as long as the browser tab, reloads included. */

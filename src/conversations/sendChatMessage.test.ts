@@ -204,12 +204,15 @@ test('what is written before the core has started goes out by itself, after what
     target: FRIEND,
     input: { kind: 'text', text: 'first' },
   };
-  const storage = new Map([['vrel:unstoredtexts:', JSON.stringify([left])]]);
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, value: string) => storage.set(key, value),
-    removeItem: (key: string) => storage.delete(key),
+  const storage: Record<string, string> = Object.create({
+    getItem: (key: string) => storage[key] ?? null,
+    setItem: (key: string, value: string) => {
+      storage[key] = value;
+    },
+    removeItem: (key: string) => delete storage[key],
   });
+  storage['vrel:unstoredtexts::x'] = JSON.stringify(left);
+  vi.stubGlobal('localStorage', storage);
   const sendingLeft = sendLeftTexts();
   const results = [
     await sendChatMessage(FRIEND, hello),
@@ -222,7 +225,7 @@ test('what is written before the core has started goes out by itself, after what
   for (const result of results) if (result.ok) await result.settled;
   expect(core.send.mock.calls.map(([{ message }]) => message.textElem.content)).toEqual(['first', 'hello', 'again']);
   expect(listed().map(({ status }) => status)).toEqual([2, 2, 2]);
-  await vi.waitFor(() => expect(storage.get('vrel:unstoredtexts:')).toBeUndefined());
+  await vi.waitFor(() => expect(Object.keys(storage).join()).not.toContain('unstoredtexts'));
   vi.unstubAllGlobals();
 });
 

@@ -1,7 +1,7 @@
 import { getUserID } from '@/api/credentials';
 import { randomUuid } from '@/base/ids';
-import { isRecord } from '@/base/records';
-import { readLocalList, removeLocal, writeLocal } from '@/base/storage';
+import { isRecord, parseRecord } from '@/base/records';
+import { localKeysStarting, readLocal, removeLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
 import type { SendTarget, TextInput } from './buildMessages';
 
@@ -25,29 +25,30 @@ export interface HeldText {
 
 const PAGE_ID = randomUuid();
 
-const storageKey = () => `vrel:unstoredtexts:${getUserID()}`;
+/** An entry for each text: windows that write one list at the same time would lose each other's. */
+const ownKeys = () => `vrel:unstoredtexts:${getUserID()}:`;
+const keyOf = (id: string) => ownKeys() + id;
+
+const keep = (text: UnstoredText) => writeLocal(keyOf(text.id), JSON.stringify(text));
+const forget = (id: string) => removeLocal(keyOf(id));
 
 const isUnstoredText = (value: unknown): value is UnstoredText => isRecord(value) && typeof value.id === 'string';
-const readAll = () => readLocalList(storageKey()).filter(isUnstoredText);
-
-/** Read anew for every change: other windows of the same person write here too. */
-function replace(id: string, text?: UnstoredText): void {
-  const others = readAll().filter((other) => other.id !== id);
-  const texts = text ? [...others, text] : others;
-  if (texts.length > 0) writeLocal(storageKey(), JSON.stringify(texts));
-  else removeLocal(storageKey());
-}
 
 /** Keeps a text beyond the page until the core does. */
 export function holdText(target: SendTarget, input: TextInput): HeldText {
   const text: UnstoredText = { id: randomUuid(), pageID: PAGE_ID, sentAt: Date.now(), target, input };
-  replace(text.id, text);
+  keep(text);
   return {
-    builtAs: (message) => replace(text.id, { ...text, message }),
-    release: () => replace(text.id),
+    builtAs: (message) => keep({ ...text, message }),
+    release: () => forget(text.id),
   };
 }
 
 /** What earlier pages have left, oldest first. */
-export const leftTexts = (): UnstoredText[] => readAll().filter(({ pageID }) => pageID !== PAGE_ID);
-export const forgetLeftText = ({ id }: UnstoredText): void => replace(id);
+export const leftTexts = (): UnstoredText[] =>
+  localKeysStarting(ownKeys())
+    .map((key): unknown => parseRecord(readLocal(key)))
+    .filter(isUnstoredText)
+    .filter(({ pageID }) => pageID !== PAGE_ID)
+    .sort((a, b) => a.sentAt - b.sentAt);
+export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);
