@@ -36,5 +36,5 @@ export function inManner(language: ReplyLanguage, text: string, { formal, lively
   if (formal === false) words = words.replace(/[.。]$/, '');
   if (typos && isSpaced(language)) words = words.replace(/(\p{L}{2})(\p{L})(\p{L})(?=\p{L})/u, '$1$3$2');
   if (typos && !isSpaced(language)) words = words.replace(/(\p{L})(?=\P{L}*$)/u, '$1$1');
-  return emoji ? `${words} ${EMOJIS[text.length % EMOJIS.length]}` : words;
+  return emoji ? `${words}${isSpaced(language) ? ' ' : ''}${EMOJIS[text.length % EMOJIS.length]}` : words;
 }
