@@ -24,14 +24,14 @@ const assets = import.meta.env.VREL_SDK_ASSETS ?? {
   wasmExecUrl: './wasm_exec.js',
 };
 
-/** For the core on the page's own thread. */
+const fromPage = (path: string) => (typeof document === 'undefined' ? path : new URL(path, document.baseURI).href);
+
+/** For the core on the page's own thread; its database has a worker all the same. */
 export const SDK_PAGE_CONFIG: SdkConfig = {
   coreWasmPath: assets.coreWasmPath,
-  sqlWasmPath: assets.sqlWasmPath,
+  sqlWasmPath: fromPage(assets.sqlWasmPath),
   debug: SDK_LOG_SETTINGS.debug,
 };
-
-const fromPage = (path: string) => (typeof document === 'undefined' ? path : new URL(path, document.baseURI).href);
 
 /** A worker resolves paths against its own script, so it gets whole addresses: the same ones that the boot page posts to its early worker. */
 export const SDK_WORKER_CONFIG: SdkWorkerConfig = {

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { bubble, composerInput, openChat, openPhone, sendButton, signIn } from './people';
+import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -42,4 +42,9 @@ test('a phone without room for the messages says so, and goes on once there is s
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
   await page.locator('#vq-overlay-root').getByRole('button', { name: 'Retry' }).click();
   await page.getByTestId('conversation-row').first().waitFor();
+});
+
+test("a phone on which the core's own thread does not start works all the same", async ({ page }) => {
+  await page.route('**/assets/sdk.worker-*', (route) => route.abort());
+  await openApp(page, platform.url, 'ben');
 });
