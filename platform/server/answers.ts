@@ -2,6 +2,8 @@ import type { Db } from './database';
 
 /** Longer than any device goes on asking. */
 const KEPT_MS = 10 * 60_000;
+/** What somebody did is answered in a few words. Whoever wants whole histories kept would fill the disk. */
+const LENGTH_MAX = 4096;
 
 export const answerTables = `
   create table if not exists answers (
@@ -20,8 +22,10 @@ export const answerOnce = <T>(db: Db, userID: string, once: string, run: () => T
     const given = db.get<{ answer: string }>('select answer from answers where userID = ? and once = ?', userID, once);
     if (given) return JSON.parse(given.answer);
     const answer = run();
+    const text = JSON.stringify(answer ?? null);
+    if (text.length > LENGTH_MAX) return answer;
     const now = Date.now();
     db.run('delete from answers where time < ?', now - KEPT_MS);
-    db.run('insert into answers values (?, ?, ?, ?)', userID, once, JSON.stringify(answer ?? null), now);
+    db.run('insert into answers values (?, ?, ?, ?)', userID, once, text, now);
     return answer;
   });
