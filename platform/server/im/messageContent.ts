@@ -116,10 +116,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
   108: element(
     'cardElem',
     z.object({ userID: z.string(), nickname: text, faceURL: text, ex: text }),
-    (card, { im }) => ({
-      ...card,
-      ...faceOf(im, card.userID),
-    }),
+    (card, sending) => ({ ...card, ...faceOf(sending, card.userID) }),
   ),
   109: element('locationElem', z.object({ description: z.string() })),
   110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
@@ -137,9 +134,11 @@ const READERS: Record<keyof MessageContents, Reader> = {
 };
 
 /** Cards show people and groups as they are, not as whoever sends the card writes them. */
-function faceOf(im: Im, userID: unknown) {
-  const { nickname = '', faceURL = '' } = (typeof userID === 'string' && existingUser(im, userID)) || {};
-  return { nickname, faceURL };
+function faceOf({ im, senderID }: Sending, userID: unknown) {
+  const user = typeof userID === 'string' ? existingUser(im, userID) : undefined;
+  // a card of every number would tell whom each of them belongs to
+  if (!user) im.budgets.noteUnknown(senderID, 1);
+  return { nickname: user?.nickname ?? '', faceURL: user?.faceURL ?? '' };
 }
 
 function groupFaceOf(im: Im, token: unknown) {
@@ -148,7 +147,8 @@ function groupFaceOf(im: Im, token: unknown) {
   return { groupName, faceURL };
 }
 
-function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Sending): MessageContents[110] {
+function readCustom(custom: MessageContents[110], sending: Sending): MessageContents[110] {
+  const { im, senderID, toSelf } = sending;
   const parsed = parseCustom(custom.data);
   if (!parsed) throw new ImError(CODE.badArgument, 'malformed custom data');
   if (!isForClients(parsed)) throw new ImError(CODE.noPermission, 'only the server posts this');
@@ -165,7 +165,7 @@ function readCustom(custom: MessageContents[110], { im, senderID, toSelf }: Send
   }
   const data = fieldsOf(payload.data);
   const face =
-    (type === 'personal_card' && faceOf(im, data.userID)) ||
+    (type === 'personal_card' && faceOf(sending, data.userID)) ||
     (type === 'group_invite_card' && groupFaceOf(im, data.token));
   const shown = face ? { ...custom, data: JSON.stringify({ ...payload, data: { ...data, ...face } }) } : custom;
   return withOwnMedia(im, shown);

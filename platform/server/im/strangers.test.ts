@@ -137,7 +137,9 @@ test('too many messages wait and arrive in order; too many look-ups are refused'
 
   const unknown = (count: number) => Array.from({ length: count }, (_, index) => `${1_000_000_000 + index}`);
   expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(201)))).toBe(1001);
-  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(99)))).toBe(0);
+  expect(await codeOf(ben.ask('getSpecifiedGroupsInfo', unknown(98)))).toBe(0);
+  const card = message(108, { cardElem: { userID: '1000000000', nickname: '', faceURL: '', ex: '' } });
+  expect(await codeOf(toBen(ben, card))).toBe(0);
   expect(await codeOf(ben.ask('joinGroup', { groupID: '1', reqMsg: '', joinSource: 3 }))).toBe(1201);
   // whatever he asks for now
   expect(await codeOf(ben.ask('getUsersInfo', ['alice']))).toBe(20005);
