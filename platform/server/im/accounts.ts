@@ -1,3 +1,4 @@
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { pairConversationID } from '@/im/conversationIds';
 import { deleteFriend, tellFriend } from './friendActions';
 import { dismissGroup, tellMember, transferGroup } from './groupActions';
@@ -5,7 +6,6 @@ import { memberRows } from './groups';
 import { type Im, tell } from './im';
 import { expel } from './membership';
 import { removeMessages } from './messages';
-import { OFFICIAL_ACCOUNT } from './sending';
 import { existingUser, requireUser, selfRecord, userRow } from './users';
 
 interface AccountProfile {
@@ -89,7 +89,7 @@ export function dropUser(im: Im, userID: string, withMessages: boolean): void {
 
 /** What only this person ever read or wrote: saved messages, notices of the official account, remarks and blocks. */
 function forgetOwnRecords({ db }: Im, userID: string): void {
-  for (const otherID of [userID, OFFICIAL_ACCOUNT]) {
+  for (const otherID of [userID, OFFICIAL_ACCOUNT_ID]) {
     const conversationID = pairConversationID(userID, otherID);
     for (const table of ['im_messages', 'im_user_conversations', 'im_conversations']) {
       db.run(`delete from ${table} where conversationID = ?`, conversationID);

@@ -1,5 +1,6 @@
 import type { ImRequests } from '@platform/wire';
 import { z } from 'zod';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import type { Caller } from './caller';
 import { CODE } from './codes';
 import { openGroupConversation, openPair } from './conversations';
@@ -14,13 +15,12 @@ import { sentMessage, storeMessage } from './messages';
 import { type CallSignal, sendCallSignal } from './signals';
 import { existingUser } from './users';
 
-export const OFFICIAL_ACCOUNT = '10000';
 const CALL_INVITE = '200';
 const CALL_SIGNAL_MAX = 8192;
 
 /** 0, or the code that refuses an ordinary message to this person. */
 export function refusalByPerson(im: Im, userID: string, recvID: string): number {
-  if (recvID === OFFICIAL_ACCOUNT) return CODE.officialReadOnly;
+  if (recvID === OFFICIAL_ACCOUNT_ID) return CODE.officialReadOnly;
   if (recvID === userID) return 0;
   if (!existingUser(im, recvID)) return CODE.noReceiver;
   if (isBlocked(im, recvID, userID)) return CODE.blocked;
