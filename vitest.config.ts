@@ -8,6 +8,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'platform/**/*.test.ts', 'build/**/*.test.ts'],
     environment: 'node',
+    setupFiles: ['build/patientTests.ts'],
     // the testing library then takes every component off the page after its test
     globals: true,
     // only there to end what hangs: on a busy machine all takes many times as long

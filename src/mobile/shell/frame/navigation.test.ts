@@ -81,7 +81,7 @@ test('a move that a slow browser makes late closes nothing', async () => {
   const slowly = vi.spyOn(history, 'go').mockImplementationOnce((delta) => void setTimeout(() => go(delta), 1000));
   switchTab('me');
   switchTab('chats');
-  await vi.waitFor(() => expect(slowly).toHaveBeenCalledTimes(2), { timeout: 4000 });
+  await vi.waitFor(() => expect(slowly).toHaveBeenCalledTimes(2));
   await shows(['/chats', '/search', '/chat/c1']);
   slowly.mockRestore();
 });
