@@ -84,14 +84,15 @@ export function latestMessageIDOf({ latestMsg }: Pick<ImConversation, 'latestMsg
 
 /** The incoming messages that are neither listed nor named twice. */
 export function newMessagesOnly(list: readonly ImMessage[], incoming: readonly ImMessage[]): ImMessage[] {
-  const known = new Set<string>();
+  const clientIDs = new Set<string>();
+  const serverIDs = new Set<string>();
   const note = ({ clientMsgID, serverMsgID }: ImMessage) => {
-    known.add(`c${clientMsgID}`);
-    if (serverMsgID) known.add(`s${serverMsgID}`);
+    clientIDs.add(clientMsgID);
+    if (serverMsgID) serverIDs.add(serverMsgID);
   };
   list.forEach(note);
   return incoming.filter((message) => {
-    if (known.has(`c${message.clientMsgID}`) || known.has(`s${message.serverMsgID}`)) return false;
+    if (clientIDs.has(message.clientMsgID) || serverIDs.has(message.serverMsgID)) return false;
     note(message);
     return true;
   });

@@ -1,5 +1,5 @@
 import { ArrowDown } from 'lucide-react';
-import { memo, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { memo, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { readCssTime } from '@/base/cssValues';
@@ -9,9 +9,12 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { Spinner } from '@/ui/Spinner';
 import { ArrivalVoice } from './ArrivalVoice';
+import { MessageBlock } from './MessageBlock';
 import './messageList.css';
-import { MessageRow, type RenderMessage, type RowSelection } from './MessageRow';
+import type { RowRange } from './listState';
+import type { RenderMessage, RowSelection } from './MessageRow';
 import { moveAmongMessages } from './messageKeys';
+import { blocksOf, type RowBlock } from './rowBlocks';
 import { type ListLayout, layoutMessages, type RowKind } from './rowLayout';
 import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
@@ -77,6 +80,14 @@ function useListLayout(messages: readonly ImMessage[], rowKindOf: (message: ImMe
   return layout;
 }
 
+function useRowBlocks(messages: readonly ImMessage[], { start, end }: RowRange): RowBlock[] {
+  const known = useRef<RowBlock[]>([]);
+  return useMemo(() => {
+    known.current = blocksOf(messages.slice(start, end), known.current);
+    return known.current;
+  }, [messages, start, end]);
+}
+
 /** Says that nothing came before; a chat that fits on the screen shows it by itself. */
 function ChatStart({ text }: { text: string }) {
   const line = useRef<HTMLSpanElement>(null);
@@ -104,6 +115,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
   const { highlight, light } = useHighlight(refs.scroller);
   const { range, isAtBottom, newCount } = state;
+  const blocks = useRowBlocks(messages, range);
 
   const actions = useRef({ scrollToBottom, scrollToMessage, light });
   useEffect(() => {
@@ -122,33 +134,12 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
     [],
   );
 
+  const unreadIndex = unreadID ? messages.findIndex(({ clientMsgID }) => clientMsgID === unreadID) : -1;
   /** Above the first words of a chat everything is new. */
-  const isChatStart = (index: number) =>
-    !hasMoreOld && messages.slice(0, index).every((message) => props.rowKindOf(message) === 'line');
-
-  const rows = messages.slice(range.start, range.end).map((message, index) => {
-    const { clientMsgID, sendID } = message;
-    const rowLayout = layout.get(clientMsgID);
-    const isFirstUnread = clientMsgID === unreadID;
-    return (
-      rowLayout && (
-        <MessageRow
-          key={clientMsgID}
-          message={message}
-          isSelf={sendID === selfID}
-          isGroupChat={isGroupChat}
-          layout={rowLayout}
-          imageGroup={props.imageGroups.get(clientMsgID)}
-          highlight={highlight?.id === clientMsgID ? highlight.count : undefined}
-          unreadText={isFirstUnread && !isChatStart(range.start + index) ? t('uirChatUnreadDivider') : undefined}
-          unreadRef={isFirstUnread ? refs.unreadDivider : undefined}
-          checked={selection?.canSelect(message) ? selection.selected.has(clientMsgID) : undefined}
-          onToggle={selection?.onToggle}
-          renderMessage={props.renderMessage}
-        />
-      )
-    );
-  });
+  const isAllUnread =
+    unreadIndex >= 0 &&
+    !hasMoreOld &&
+    messages.slice(0, unreadIndex).every((message) => props.rowKindOf(message) === 'line');
 
   return (
     <div className="vq-mlist" data-at-bottom={isAtBottom} data-conversation={conversationID}>
@@ -163,7 +154,23 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
       >
         <div className="vq-mlist__edge" />
         <div ref={refs.content} className="vq-mlist__rows">
-          {rows}
+          {blocks.map((block) => (
+            <MessageBlock
+              key={block.key}
+              block={block}
+              layout={layout}
+              imageGroups={props.imageGroups}
+              selfID={selfID}
+              isGroupChat={isGroupChat}
+              highlight={highlight}
+              unreadID={unreadID}
+              unreadText={isAllUnread ? undefined : t('uirChatUnreadDivider')}
+              unreadRef={refs.unreadDivider}
+              addedRef={refs.added}
+              selection={selection}
+              renderMessage={props.renderMessage}
+            />
+          ))}
         </div>
         <div className="vq-mlist__head">
           {loadingOld ? (

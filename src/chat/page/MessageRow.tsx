@@ -16,6 +16,7 @@ export interface RowSelection {
 }
 
 interface MessageRowProps {
+  ref?: Ref<HTMLDivElement>;
   message: ImMessage;
   isSelf: boolean;
   isGroupChat: boolean;
@@ -59,7 +60,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { checked, onToggle } = props;
   const { divider, head, tail } = layout;
   return (
-    <div className="vq-mlist__item">
+    <div ref={props.ref} className="vq-mlist__item">
       {divider && <TimeDivider time={message.sendTime} />}
       {unreadText ? (
         // biome-ignore lint/a11y/useSemanticElements: a rule cannot hold words

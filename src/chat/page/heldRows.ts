@@ -9,52 +9,83 @@ export interface HeldRow {
 }
 
 const HELD_ROWS_MAX = 12;
+/** while the list moves, and is measured in every frame */
+const HELD_ROWS_MOVING = 2;
 
-/** The first row whose lower edge lies below the given line; rows stand one under the other. */
-function firstRowBelow(rows: HTMLCollection, line: number): number {
+/** The first element whose lower edge lies below the given line; they stand one under the other. */
+function firstBelow({ children }: Element, line: number): Element | undefined {
   let low = 0;
-  let high = rows.length;
+  let high = children.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if ((rows[middle]?.getBoundingClientRect().bottom ?? line) > line) high = middle;
+    if ((children[middle]?.getBoundingClientRect().bottom ?? line) > line) high = middle;
     else low = middle + 1;
   }
-  return low;
+  return children[low];
 }
 
-const heldRow = (element: Element, content: HTMLElement): HeldRow => ({
-  element,
-  below: content.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom,
-});
+// The rows stand in blocks.
+
+function firstRowBelow(content: HTMLElement, line: number): Element | undefined {
+  const block = firstBelow(content, line);
+  return block && firstBelow(block, line);
+}
+const newestRow = (content: HTMLElement) => content.lastElementChild?.lastElementChild;
+const rowBefore = (row: Element) =>
+  row.previousElementSibling ?? row.parentElement?.previousElementSibling?.lastElementChild;
+const rowAfter = (row: Element) => row.nextElementSibling ?? row.parentElement?.nextElementSibling?.firstElementChild;
+
+/** How many rows stand above it. */
+export function countRowsBefore(row: Element): number {
+  let count = 0;
+  for (let before = rowBefore(row); before; before = rowBefore(before)) count += 1;
+  return count;
+}
+
+function measure(elements: readonly Element[], content: HTMLElement): HeldRow[] {
+  const end = content.getBoundingClientRect().bottom;
+  return elements.map((element) => ({ element, below: end - element.getBoundingClientRect().bottom }));
+}
 
 /** The lowest row that can be seen. In another width the text breaks anew: this one stays in view in any. */
 export function lowestRowOf(scroller: HTMLElement, content: HTMLElement): HeldRow[] {
-  const element = content.children[firstRowBelow(content.children, scroller.getBoundingClientRect().bottom) - 1];
-  return element ? [heldRow(element, content)] : [];
+  const hidden = firstRowBelow(content, scroller.getBoundingClientRect().bottom);
+  const element = hidden ? rowBefore(hidden) : newestRow(content);
+  return measure(element ? [element] : [], content);
 }
 
 export const measureAgain = (held: readonly HeldRow[], content: HTMLElement): HeldRow[] =>
-  held.flatMap(({ element }) => (element.parentElement === content ? heldRow(element, content) : []));
+  measure(
+    held.flatMap(({ element }) => (content.contains(element) ? element : [])),
+    content,
+  );
 
 /** The rows around the middle of the visible area, that one first: the next ones stand in when it is deleted. */
-export function heldRowsOf(scroller: HTMLElement, content: HTMLElement): HeldRow[] {
+export function heldRowsOf(scroller: HTMLElement, content: HTMLElement, isMoving: boolean): HeldRow[] {
+  const most = isMoving ? HELD_ROWS_MOVING : HELD_ROWS_MAX;
   const { top, height } = scroller.getBoundingClientRect();
-  const middle = firstRowBelow(content.children, top + height / 2);
-  const held: HeldRow[] = [];
-  for (let step = 0; step < HELD_ROWS_MAX; step += 1) {
-    const element = content.children[step % 2 ? middle - (step + 1) / 2 : middle + step / 2];
-    if (element) held.push(heldRow(element, content));
+  const middle = firstRowBelow(content, top + height / 2);
+  const held = middle ? [middle] : [];
+  let above = middle ? rowBefore(middle) : newestRow(content);
+  let below = middle && rowAfter(middle);
+  while (held.length < most && (above || below)) {
+    if (above) held.push(above);
+    if (below) held.push(below);
+    above = above && rowBefore(above);
+    below = below && rowAfter(below);
   }
-  return held;
+  return measure(held, content);
 }
 
 /** Nothing lies below it, so that it need not be measured. */
-export const lastRowOf = ({ lastElementChild }: HTMLElement): HeldRow[] =>
-  lastElementChild ? [{ element: lastElementChild, below: 0 }] : [];
+export function lastRowOf(content: HTMLElement): HeldRow[] {
+  const element = newestRow(content);
+  return element ? [{ element, below: 0 }] : [];
+}
 
 /** How far the content below the held row has grown since. */
 export function growthBelow(held: readonly HeldRow[], content: HTMLElement): number {
-  const row = held.find(({ element }) => element.parentElement === content);
+  const row = held.find(({ element }) => content.contains(element));
   if (!row) return 0;
   return content.getBoundingClientRect().bottom - row.element.getBoundingClientRect().bottom - row.below;
 }

@@ -58,9 +58,11 @@ function List({ shown, unreadID = '', hasMoreOld = false }: ListProps) {
   return (
     <main ref={refs.scroller}>
       <div ref={refs.content}>
-        {shown.slice(state.range.start, state.range.end).map(({ clientMsgID }) => (
-          <p key={clientMsgID}>{clientMsgID}</p>
-        ))}
+        <div>
+          {shown.slice(state.range.start, state.range.end).map(({ clientMsgID }) => (
+            <p key={clientMsgID}>{clientMsgID}</p>
+          ))}
+        </div>
       </div>
     </main>
   );

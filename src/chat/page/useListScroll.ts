@@ -1,8 +1,16 @@
-import { startTransition, useLayoutEffect, useRef, useState } from 'react';
+import { startTransition, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isIos } from '@/base/runtime';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { growthBelow, type HeldRow, heldRowsOf, lastRowOf, lowestRowOf, measureAgain } from './heldRows';
+import {
+  countRowsBefore,
+  growthBelow,
+  type HeldRow,
+  heldRowsOf,
+  lastRowOf,
+  lowestRowOf,
+  measureAgain,
+} from './heldRows';
 import {
   growNewer,
   growOlder,
@@ -88,6 +96,13 @@ export function useListScroll(options: ListScrollOptions) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const unreadDivider = useRef<HTMLDivElement>(null);
+  /** what is in the document but not shown yet */
+  const unshown = useRef(new Set<Element>());
+  const added = useCallback((element: Element | null) => {
+    if (!element) return;
+    unshown.current.add(element);
+    return () => void unshown.current.delete(element);
+  }, []);
   const latest = useRef({ state, options });
   const placed = useRef<Placed>({ bottomCalls: 0, unreadID: '', target: '' });
   const scheduleLook = useRef(() => {});
@@ -131,7 +146,8 @@ export function useListScroll(options: ListScrollOptions) {
     /** Brings the list to where it belongs before the rows are seen. */
     const place = () => {
       if (!isShown(view)) return;
-      for (const row of rows.children) if (!row.hasAttribute('data-shown')) row.setAttribute('data-shown', '');
+      for (const element of unshown.current) element.setAttribute('data-shown', '');
+      unshown.current.clear();
       const done = placed.current;
       const { bottomCalls } = latest.current.state;
       const { unreadID } = latest.current.options;
@@ -156,7 +172,7 @@ export function useListScroll(options: ListScrollOptions) {
       [offset, width] = [view.scrollTop, view.clientWidth];
       lowest = isScrolled || lowest.length === 0 ? lowestRowOf(view, rows) : measureAgain(lowest, rows);
       // Rows that are added while the list follows lie below the last one, should the reader have left by then.
-      held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows);
+      held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows, isHeld.current);
     };
 
     /** Whoever comes back to the newest end may have missed more than is drawn there. */
@@ -187,9 +203,13 @@ export function useListScroll(options: ListScrollOptions) {
       if (!isHeld.current) {
         isReturning.current = false;
         judge();
+        // Between two frames, when rows that are on their way come, none may go.
+        if (grown === state.range) return;
         const row = held[0]?.element;
-        const readIndex = row ? state.range.start + [...rows.children].indexOf(row) : 0;
+        const readIndex = row ? state.range.start + countRowsBefore(row) : 0;
         change((current) => rest(current, readIndex));
+        // Rows that went below may be just as high as those that came above: nobody would tell of a new size.
+        if (latest.current.state.range !== state.range) place();
       }
     };
     const schedule = () => {
@@ -260,7 +280,7 @@ export function useListScroll(options: ListScrollOptions) {
 
   return {
     state,
-    refs: { scroller, content, unreadDivider },
+    refs: { scroller, content, added, unreadDivider },
     scrollToBottom(): void {
       if (!isAtTail(latest.current.state)) setState(returnToBottom);
       else if (scroller.current?.scrollTop) {
