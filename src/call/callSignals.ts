@@ -1,10 +1,10 @@
-import { isRecord } from '@/base/records';
+import { fieldsOf, isRecord, textOf } from '@/base/records';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { customPayloadOf } from '@/messages/customPayload';
 import { CALL_SIGNAL_KINDS, CALL_SIGNAL_TYPES, CUSTOM_MESSAGE_TYPE, isCallEndingSignal } from '@/messages/customTypes';
 import { getRtcToken, postCallFinish, postCallStart } from './callApi';
-import type { CallEvent, CallSignal } from './callEvents';
+import type { CallEvent, CallSignal, PlainEventType } from './callEvents';
 import type { CallMediaType } from './callState';
 
 export const CALL_INVITE_TIMEOUT_SECONDS = 60;
@@ -93,15 +93,16 @@ export function parseCallInvitation(value: unknown): CallInvitation | null {
   };
 }
 
-type ReadSignal = { type: 'record'; callId: string } | { type: 'signal'; kind: CallSignal; invitation: CallInvitation };
+type ReadSignal =
+  { type: 'record'; callId: string; status: string } | { type: 'signal'; kind: CallSignal; invitation: CallInvitation };
 
 /** null for every message that is neither a call signal nor the server's record of a call. */
 export function parseCallSignal(message: ImMessage): ReadSignal | null {
   const { customType, data } = customPayloadOf(message);
   if (typeof customType !== 'number') return null;
   if (customType === CUSTOM_MESSAGE_TYPE.CallRecord) {
-    const callId = isRecord(data) ? data.callId : undefined;
-    return typeof callId === 'string' && callId ? { type: 'record', callId } : null;
+    const { callId, status } = fieldsOf(data);
+    return typeof callId === 'string' && callId ? { type: 'record', callId, status: textOf(status) } : null;
   }
   const kind = CALL_SIGNAL_KINDS[customType];
   const invitation = kind && parseCallInvitation(data);
@@ -152,6 +153,14 @@ const CALL_PEER_EVENTS = {
   busy: 'peerBusy',
 } as const;
 
+/** How the server has ended a call that one made: the other side's own signal was lost, or never came. */
+const OWN_CALL_ENDS: Record<string, PlainEventType> = {
+  rejected: 'peerRejected',
+  busy: 'peerBusy',
+  missed: 'ringTimeout',
+  cancelled: 'cancel',
+};
+
 interface FoldedSignals {
   /** the invitation that may ring */
   ringable: CallInvitation | null;
@@ -187,7 +196,8 @@ export function foldCallSignals(
   for (const { message, signal } of signals) {
     const isOwn = message.sendID === selfUserID;
     if (signal.type === 'record') {
-      if (!isOwn && signal.callId === currentCallId) folded.events.push({ type: 'peerCancelled' });
+      const type = isOwn ? OWN_CALL_ENDS[signal.status] : 'peerCancelled';
+      if (type && signal.callId === currentCallId) folded.events.push({ type });
       continue;
     }
     if (dispatched.has(message.clientMsgID)) continue;

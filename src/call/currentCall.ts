@@ -2,16 +2,13 @@ import { currentPlatformID } from '@/api/deviceIdentity';
 import { toast } from '@/api/toast';
 import { newOperationID } from '@/base/ids';
 import type { NativeCallAction } from '@/base/plugins';
-import { textOf } from '@/base/records';
 import { delay } from '@/base/timers';
 import { diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
-import { customPayloadData, customTypeOf } from '@/messages/customPayload';
-import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { CallController } from './callController';
-import type { CallEvent, PlainEventType } from './callEvents';
+import type { CallEvent } from './callEvents';
 import { callPermissions } from './callPermissions';
 import {
   CALL_INVITE_TIMEOUT_SECONDS,
@@ -187,23 +184,6 @@ function settlesWaiting(message: ImMessage): boolean {
   return signal.kind !== 'invite' && signal.invitation.roomID === waiting.invite.roomID;
 }
 
-const RECORDED_ENDS: Record<string, PlainEventType> = {
-  rejected: 'peerRejected',
-  busy: 'peerBusy',
-  missed: 'ringTimeout',
-  cancelled: 'cancel',
-};
-
-/** The server has ended a call that still rings at the other side, whose own signal was lost or never came. */
-function endByRecord(message: ImMessage): void {
-  const { callId, status } = customPayloadData(message);
-  const event = RECORDED_ENDS[textOf(status)];
-  const isRecord = customTypeOf(message) === CUSTOM_MESSAGE_TYPE.CallRecord;
-  if (event && isRecord && callId === current?.callId && current?.state.ui.phase === 'ringingOut') {
-    current.dispatch({ type: event });
-  }
-}
-
 function callPeerFromMessages({ inviterUserID }: CallInvitation, messages: ImMessage[]): CallPeer {
   const message = messages.find(({ sendID }) => sendID === inviterUserID);
   return { userID: inviterUserID, nickname: message?.senderNickname ?? '', faceURL: message?.senderFaceUrl ?? '' };
@@ -217,7 +197,6 @@ export function receiveCallSignals(received: ImMessage[], at = Date.now()): void
   const currentCallId = current?.callId || undefined;
   const { ringable, busy, events } = foldCallSignals(messages, { selfUserID: selfUserID(), currentCallId, memory });
   for (const event of events) current?.dispatch(event);
-  for (const message of messages) endByRecord(message);
   if (isEnabled) for (const invite of busy) replyBusy(invite);
   if (!ringable) return;
 
