@@ -65,10 +65,11 @@ export async function startLongChat({ count, unread = 0 }: { count: number; unre
     im,
     /** Ben writes; quietly: it counts as read. */
     write: (quiet = false) => write(BEN, { quiet }),
-    /** Ben founds a group with Alice and writes into it. */
+    /** Ben founds a group, Alice joins, and he writes into it. */
     found(groupName: string, texts: number) {
       const groupInfo = { groupName, groupType: 2 };
-      const { groupID } = im.request(BEN, 'createGroup', { groupInfo, memberUserIDs: [ALICE] });
+      const { groupID } = im.request(BEN, 'createGroup', { groupInfo, memberUserIDs: [] });
+      im.request(ALICE, 'joinGroup', { groupID, reqMsg: '', joinSource: 3 });
       for (let n = 1; n <= texts; n += 1) {
         const content = `${SENTENCES[n % SENTENCES.length]} #${n}`;
         im.post({ sendID: BEN, groupID, contentType: 101, content: { content }, quiet: true });
