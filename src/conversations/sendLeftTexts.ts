@@ -18,7 +18,7 @@ function giveBack({ target: { conversationID }, input }: UnstoredText): void {
 
 async function sendAll(): Promise<void> {
   if (useConnectionStore.getState().state === 'sessionInvalid') return;
-  for (const left of leftTexts()) {
+  for (const left of await leftTexts()) {
     const { target, input, message, sentAt } = left;
     if (Date.now() - sentAt > SEND_WITHIN_MS) giveBack(left);
     else if (message) {

@@ -24,6 +24,22 @@ export interface HeldText {
 }
 
 const PAGE_ID = randomUuid();
+/** A page that reloads takes this long, at most, to let go of its lock. */
+const RELOAD_MS = 2000;
+
+const locks: LockManager | undefined = globalThis.navigator?.locks;
+const lockOf = (pageID: string) => `vrelmoot.texts.${pageID}`;
+// As long as this page lives it sends its texts itself.
+locks?.request(lockOf(PAGE_ID), () => new Promise(() => {})).catch(() => {});
+
+async function isGone(pageID: string): Promise<boolean> {
+  try {
+    await locks?.request(lockOf(pageID), { signal: AbortSignal.timeout(RELOAD_MS) }, () => {});
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 /** An entry for each text: windows that write one list at the same time would lose each other's. */
 const ownKeys = () => `vrel:unstoredtexts:${getUserID()}:`;
@@ -44,11 +60,19 @@ export function holdText(target: SendTarget, input: TextInput): HeldText {
   };
 }
 
-/** What earlier pages have left, oldest first. */
-export const leftTexts = (): UnstoredText[] =>
+const readAll = (): UnstoredText[] =>
   localKeysStarting(ownKeys())
     .map((key): unknown => parseRecord(readLocal(key)))
-    .filter(isUnstoredText)
-    .filter(({ pageID }) => pageID !== PAGE_ID)
+    .filter(isUnstoredText);
+
+/** What earlier pages have left, oldest first; not what another window is about to send. */
+export async function leftTexts(): Promise<UnstoredText[]> {
+  const pages = new Set(readAll().map(({ pageID }) => pageID));
+  pages.delete(PAGE_ID);
+  const gone = new Set<string>();
+  await Promise.all([...pages].map(async (pageID) => (await isGone(pageID)) && gone.add(pageID)));
+  return readAll()
+    .filter(({ pageID }) => gone.has(pageID))
     .sort((a, b) => a.sentAt - b.sentAt);
+}
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);
