@@ -113,18 +113,18 @@ interface ActivityQuery {
 export function listActivity(platform: Platform, operatorID: string, query: ActivityQuery) {
   const { db, im } = platform;
   const { kinds = [], aiUserID = '', groupID = '', cursor = '', limit } = query;
-  const [time = '', id = ''] = cursor.split('.');
-  const rows = db.all<ActivityRow>(
-    `select * from aiActivity where userID = ?1
+  const [time, place] = cursor.split('.').map(Number);
+  const rows = db.all<ActivityRow & { place: number }>(
+    `select *, rowid as place from aiActivity where userID = ?1
      and (?2 = '[]' or kind in (select value from json_each(?2)))
      and (?3 = '' or speakerID = ?3) and (?4 = '' or (targetID = ?4 and kind = 'group_message'))
-     and (?6 = '' or (createdAt, id) < (?5, ?6)) order by createdAt desc, id desc limit ?7`,
+     and (?6 = 0 or (createdAt, rowid) < (?5, ?6)) order by createdAt desc, rowid desc limit ?7`,
     operatorID,
     JSON.stringify(kinds),
     aiUserID,
     groupID,
-    Number(time) || 0,
-    id,
+    time || 0,
+    place || 0,
     limit + 1,
   );
   const shown = rows.slice(0, limit);
@@ -137,7 +137,7 @@ export function listActivity(platform: Platform, operatorID: string, query: Acti
   return {
     items: itemsOf(platform, shown),
     facets: { groups: groups.map((group) => ({ ...group, name: im.group(group.id)?.groupName || group.name })) },
-    nextCursor: rows.length > limit && last ? `${last.createdAt}.${last.id}` : '',
+    nextCursor: rows.length > limit && last ? `${last.createdAt}.${last.place}` : '',
   };
 }
 
@@ -172,7 +172,7 @@ export function countToday({ db, now }: Platform, operatorID: string) {
 /** What was said there lately, the latest first. */
 export const lastSaid = ({ db }: Platform, targetID: string, limit = 30) =>
   db.all<Pick<ActivityRow, 'speakerID' | 'text'>>(
-    'select speakerID, text from aiActivity where targetID = ? order by createdAt desc, id desc limit ?',
+    'select speakerID, text from aiActivity where targetID = ? order by createdAt desc, rowid desc limit ?',
     targetID,
     limit,
   );
