@@ -1,6 +1,7 @@
 import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
+import { deleteRemovedFiles } from './objects/removeObjects';
 import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
 
@@ -28,14 +29,22 @@ function tidy(platform: Platform) {
 
 /** Does what has come due, at once what came due while the server was down. */
 export function startHousekeeping(platform: Platform) {
+  let isStopped = false;
+  let deletingFiles = Promise.resolve();
+  const logFailure = (error: unknown) => console.error('Housekeeping failed:', error);
   const run = () => {
     try {
       tidy(platform);
     } catch (error) {
-      console.error('Housekeeping failed:', error);
+      logFailure(error);
     }
+    deletingFiles = deletingFiles.then(() => deleteRemovedFiles(platform, () => isStopped)).catch(logFailure);
   };
   run();
   const timer = setInterval(run, EVERY_MS);
-  return () => clearInterval(timer);
+  return () => {
+    isStopped = true;
+    clearInterval(timer);
+    return deletingFiles;
+  };
 }

@@ -181,7 +181,7 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
     /** lets tests post messages past every client */
     im: imServer.port,
     async close() {
-      stopHousekeeping();
+      await stopHousekeeping();
       stopWalletClock();
       stopAiClock();
       stopCalls();

@@ -20,6 +20,8 @@ export const objectTables = `
     createdAt integer not null,
     unique (ownerID, uploadID)
   ) strict;
+  /** whose files are still to be deleted */
+  create table if not exists removedObjects (key text primary key) strict;
 `;
 
 export interface StoredObject {

@@ -1,3 +1,4 @@
+import { readdir } from 'node:fs/promises';
 import { passwordOf } from '@platform/server/account/secrets';
 import type { Settings } from '@platform/server/settings';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
@@ -105,6 +106,9 @@ test('what was posted goes with the post or the account, what was sent to others
   await call('/account/deletion/apply', { password: passwordOf(PASSWORD) }, chatToken);
   await platform.restart();
   expect(await left()).toEqual(['sent']);
+  const files = async () =>
+    (await readdir(platform.dataDir, { recursive: true })).filter((name) => /jpe?g$/.test(name));
+  await expect.poll(files).toHaveLength(2);
 });
 
 test('a small file with a picture that fills the memory of its viewers is refused', async () => {
