@@ -59,7 +59,10 @@ export interface ImPort {
   setRole(groupID: string, userID: string, role: 60 | 20): void;
   dismiss(groupID: string): void;
 
-  /** 0, or the code that refuses an ordinary message of this user to a person or group */
+  /**
+   * 0, or the code that refuses an ordinary message of this user to a person or group. Only for the one who asks: it
+   * counts as a look-up, and whoever has named too many unknown IDs gets no answer.
+   */
   mayPost(userID: string, to: string): number;
   /** Any type, no checks; reaches all devices, the sender's too. */
   post(message: Post): { conversationID: string; seq: number; clientMsgID: string };

@@ -25,8 +25,9 @@ export function requirePayee({ db, im }: Platform, userID: string, toUserID: str
     throw new Refusal(20205, 'Only to friends');
   }
   const isPerson = findUser(db, toUserID)?.kind === 'person' && !isLeaving(db, toUserID);
-  const isPayable = isPerson && im.mayPost(userID, toUserID) === 0;
-  if (!isPayable || im.mayPost(toUserID, userID) !== 0) throw new Refusal(20244, 'Not to this person');
+  if (!isPerson || im.mayPost(userID, toUserID) !== 0 || im.blocksAround(userID).includes(toUserID)) {
+    throw new Refusal(20244, 'Not to this person');
+  }
 }
 
 export function readWords(text: string, limit: number) {

@@ -55,6 +55,17 @@ test('refuses payments that are no money, too much, or to somebody else than a f
   expect(codes).toEqual([1001, 1001, 1001, 1001, 20201, 20206, 20205, 20205, 20205]);
 });
 
+test('somebody who is held back for trying numbers can be paid, somebody whom one has blocked cannot', async () => {
+  const { enter, call, url } = await startWallets({ rateLimits: true });
+  const [alice, ben] = [await enter('alice'), await enter('ben')];
+  const userIDs = Array.from({ length: 100 }, (_, index) => `${1_000_000_000 + index}`);
+  const lookUp = async () => (await call('/user/find/full', { userIDs }, ben.token)).errCode;
+  expect([await lookUp(), await lookUp()]).toEqual([0, 20005]);
+  expect((await alice.pay('transfer', transferTo(ben.userID, 100), { remark: '' })).errCode).toBe(0);
+  await (await connect(url(), alice.imToken)).request('addBlack', { toUserID: ben.userID });
+  expect((await alice.pay('transfer', transferTo(ben.userID, 200), { remark: '' })).errCode).toBe(20244);
+});
+
 test('five wrong PINs lock it, a reset opens it and ends old tickets', async () => {
   const { enter } = await startWallets();
   const alice = await enter('alice');
