@@ -11,6 +11,8 @@ const STEPS: readonly ((db: Db) => void)[] = [
     db.run("update users set aiOperator = 1 where role = 'admin'");
   },
   (db) => addColumn(db, 'users', 'mayPostMoments integer not null default 1'),
+  // made again by its `create index`, in the order of the log
+  (db) => db.exec('drop index if exists aiActivityByTime'),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

@@ -34,7 +34,7 @@ export const aiTables = `
     createdAt integer not null,
     deletedAt integer not null default 0
   ) strict;
-  create index if not exists aiActivityByTime on aiActivity (userID, createdAt, id);
+  create index if not exists aiActivityByTime on aiActivity (userID, createdAt);
   create index if not exists aiActivityByMessage on aiActivity (conversationID, seq);
   create index if not exists aiActivityByPlace on aiActivity (targetID, createdAt);
   create table if not exists groupPumps (
