@@ -98,7 +98,11 @@ async function pickPhotos({ openImages }: PlusChat): Promise<void> {
 /** Nobody is sent their own card. */
 async function pickCard(chat: PlusChat): Promise<void> {
   const { userID: peerID } = chat.target;
-  const picked = await openPicker({ scene: 'card', excludeIDs: peerID ? [peerID] : [] });
+  const picked = await openPicker({
+    scene: 'card',
+    excludeIDs: peerID ? [peerID] : [],
+    cardReceiver: chat.subject.title,
+  });
   const [person] = picked ?? [];
   if (!person) return;
   const { id: userID, name: nickname, faceURL = '' } = person;

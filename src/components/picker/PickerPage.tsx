@@ -32,7 +32,7 @@ export default function PickerPage() {
   const t = useTexts();
   const [request] = useState(() => getPickerRequest(requestID) ?? UNKNOWN_REQUEST);
   const [query, setQuery] = useState('');
-  const { scene, initialIDs, confirmDigest } = request;
+  const { scene, initialIDs, confirmDigest, cardReceiver } = request;
   const { titleKey, searchKey, noMatchKey, confirmKey, countKey, emptyTitleKey } = PICKER_SCENES[scene];
   const isForChats = picksChats(scene);
   const multiSelect = scene !== 'card';
@@ -47,19 +47,22 @@ export default function PickerPage() {
 
   const isAsking = useRef(false);
   /** What is picked goes out at once, so the person is asked, and only once however often they tap. */
-  const send = async (items: PickerItem[], what: string) => {
+  const send = async (items: PickerItem[], what: string, receivers = items.map(({ name }) => name)) => {
     if (isAsking.current) return;
     isAsking.current = true;
-    const names = items.map(({ name }) => name).join(t('domain.listSeparator'));
     const isConfirmed = await showConfirm({
       title: t('uirForwardConfirmTitle'),
-      content: [names, what.trim()].filter(Boolean).join('\n'),
+      content: [receivers.join(t('domain.listSeparator')), what.trim()].filter(Boolean).join('\n'),
       okText: t('send'),
       dismissible: false,
     });
     isAsking.current = false;
     if (isConfirmed) resolvePickerRequest(requestID, items);
   };
+  const sendCard = (person: PickerItem) =>
+    cardReceiver === undefined
+      ? send([person], t('sendCarteConfirmHint'))
+      : send([person], t('messageDescription.cardMessageWithName', { nickname: person.name }), [cardReceiver]);
   const confirm = () => {
     if (isForChats && confirmDigest !== undefined) void send(picked, confirmDigest);
     else resolvePickerRequest(requestID, picked);
@@ -68,7 +71,7 @@ export default function PickerPage() {
   const latestTap = useRef<(item: PickerItem) => void>(() => {});
   useEffect(() => {
     latestTap.current = (item) => {
-      if (!multiSelect) void send([item], t('sendCarteConfirmHint'));
+      if (!multiSelect) void sendCard(item);
       else if (!isLocking && !selection.toggle(item)) {
         showToast(t('uirPickerLimitReached', { v1: limit ?? 0 }), 'error');
       }

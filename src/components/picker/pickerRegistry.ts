@@ -30,6 +30,8 @@ export interface PickerRequest {
   excludeIDs?: readonly string[];
   /** what is sent: the person is asked before it goes out */
   confirmDigest?: string;
+  /** the chat that a picked person's card goes to; without it, a card goes to whoever is picked */
+  cardReceiver?: string;
   /** ignored where chats are picked: there it is always the same */
   limit?: number;
 }
