@@ -1,4 +1,5 @@
 import { Bot, Clock, Languages, MessageSquareText, Repeat, Sparkles, Tag } from 'lucide-react';
+import { groupPagePath } from '@/groups/groupPaths';
 import { tMobile } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { EntryRow } from '@/ui/EntryRow';
@@ -24,8 +25,6 @@ import {
 import './groupPumpSection.css';
 import { saveGroupPumpConfig, setGroupPumping, useGroupPump } from './groupPumpStore';
 import { showPicker } from './showPicker';
-
-const topicPath = (groupID: string) => `/group/${encodeURIComponent(groupID)}/pump-topic`;
 
 async function save(groupID: string, patch: GroupPumpPatch): Promise<void> {
   try {
@@ -99,7 +98,7 @@ function PumpRows({ config, needGuide }: { config: GroupPumpConfig; needGuide: b
         icon={<Tag className="vq-icon" />}
         label={t('uirPumpTopic')}
         value={config.pumpTopic || t('uirPumpTopicEmpty')}
-        onClick={() => pushPage(topicPath(groupID))}
+        onClick={() => pushPage(groupPagePath(groupID, 'pump-topic'))}
         testId="pump-topic"
       />
       <EntryRow

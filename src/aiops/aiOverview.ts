@@ -3,7 +3,7 @@ import type { AiOverview } from '@/api/aiOpsApi';
 export const AI_ACCOUNTS_PATH = '/ai-ops/accounts';
 export const AI_REPLY_PATH = '/ai-ops/reply';
 export const AI_ACTIVITY_PATH = '/ai-ops/activity';
-export const aiActivityPathForKind = (kind: string) => `${AI_ACTIVITY_PATH}?kind=${encodeURIComponent(kind)}`;
+export const aiActivityPathForKind = (kind: string) => `${AI_ACTIVITY_PATH}?kind=${encodeURIComponent(kind)}` as const;
 
 export const HOME_GROUP_ROWS = 5;
 

@@ -2,6 +2,7 @@ import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { fieldsOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
+import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { applyAccountDeletion } from './accountApi';
 import type { DeletionTimes } from './accountErrors';
 import { setDeviceProtection } from './deviceProtection';
@@ -40,16 +41,21 @@ export function normalizeDeletionPrecheck(data: unknown): DeletionPrecheck {
   };
 }
 
+interface Action {
+  labelKey: string;
+  path: FixedPath;
+}
+
 interface RequirementRow {
   code: string;
   ok: boolean;
   textKey: string;
   textParams?: { count: number };
   /** where the requirement can be met */
-  action?: { labelKey: string; path: string };
+  action?: Action;
 }
 
-const REQUIREMENTS = [
+const REQUIREMENTS: readonly { code: string; okKey: string; blockedKey: string; action?: Action }[] = [
   {
     code: 'wallet_balance',
     okKey: 'uirAccountDeletionOkWalletBalance',

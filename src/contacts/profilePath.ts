@@ -5,10 +5,9 @@ interface ProfileOptions {
   groupID?: string;
 }
 
-export const profilePath = (userID: string, { groupID }: ProfileOptions = {}): string =>
-  `/profile/${encodeURIComponent(userID)}${groupID ? `/group/${encodeURIComponent(groupID)}` : ''}`;
-
 /** The one way to somebody's profile. */
-export function openProfile(userID: string, options?: ProfileOptions): void {
-  if (userID) pushPage(profilePath(userID, options));
+export function openProfile(userID: string, { groupID }: ProfileOptions = {}): void {
+  if (!userID) return;
+  const path = `/profile/${encodeURIComponent(userID)}` as const;
+  pushPage(groupID ? `${path}/group/${encodeURIComponent(groupID)}` : path);
 }

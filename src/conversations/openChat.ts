@@ -1,25 +1,22 @@
 import { IMSDK } from '@/im/imsdk';
 import { type ImConversation, SESSION_TYPE } from '@/im/types';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { chatPathOf } from '@/notifications/openChatPath';
 import { rememberUnreadCarryOver } from '@/store/conversationOrder';
 import { useConversationStore } from '@/store/useConversationStore';
-
-const chatPath = ({ conversationID }: ImConversation) => `/chat/${encodeURIComponent(conversationID)}`;
-
-function openPage(conversation: ImConversation, path: string): void {
-  useConversationStore.getState().keepConversation(conversation);
-  pushPage(path);
-}
 
 /** Opens a chat, at one of its messages when that is given. */
 export function openChat(conversation: ImConversation, clientMsgID?: string): void {
   rememberUnreadCarryOver(conversation.conversationID, conversation.unreadCount);
-  const place = clientMsgID ? `/at/${encodeURIComponent(clientMsgID)}` : '';
-  openPage(conversation, chatPath(conversation) + place);
+  useConversationStore.getState().keepConversation(conversation);
+  const path = chatPathOf(conversation.conversationID);
+  pushPage(clientMsgID ? `${path}/at/${encodeURIComponent(clientMsgID)}` : path);
 }
 
-export const openChatInfo = (conversation: ImConversation): void =>
-  openPage(conversation, `${chatPath(conversation)}/info`);
+export function openChatInfo(conversation: ImConversation): void {
+  useConversationStore.getState().keepConversation(conversation);
+  pushPage(`${chatPathOf(conversation.conversationID)}/info`);
+}
 
 /** The conversation with a person or a group; the core creates it when there is none. */
 const conversationWith = async (sourceID: string, sessionType: number): Promise<ImConversation> =>

@@ -1,4 +1,4 @@
-type GroupPage = 'members' | 'manage' | 'name' | 'announcement' | 'my-nickname';
+type GroupPage = 'members' | 'manage' | 'name' | 'announcement' | 'my-nickname' | 'pump-topic';
 
-export const groupPagePath = (groupID: string, page: GroupPage): string =>
-  `/group/${encodeURIComponent(groupID)}/${page}`;
+export const groupPagePath = (groupID: string, page: GroupPage) =>
+  `/group/${encodeURIComponent(groupID)}/${page}` as const;

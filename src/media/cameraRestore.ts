@@ -1,6 +1,7 @@
 import { type NativeCapture, phoneShell, VrelFile } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { chatPathOf } from '@/notifications/openChatPath';
 import { clearCameraCaptureArm, decideCameraResume, readCameraCaptureMark, traceCameraCapture } from './cameraMarks';
 
 interface CameraHandoff {
@@ -65,7 +66,7 @@ async function restore(): Promise<void> {
   await forgetCapture();
   clearCameraCaptureArm();
   putCameraHandoff({ conversationID, file, kind: native.kind === 'video' ? 'video' : 'image' });
-  pushPage(`/chat/${encodeURIComponent(conversationID)}`);
+  pushPage(chatPathOf(conversationID));
   traceCameraCapture(`restore pushed ${conversationID} size=${file.size}`);
 }
 

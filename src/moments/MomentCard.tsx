@@ -2,8 +2,8 @@ import { Ellipsis, Heart, Megaphone, MessageCircle } from 'lucide-react';
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Moment } from '@/api/momentsApi';
+import { openProfile } from '@/contacts/profilePath';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { showToast } from '@/ui/feedback';
@@ -51,7 +51,7 @@ function MomentHead({ moment, isOwn, isTappable }: HeadProps) {
           type="button"
           className="vq-moment__author"
           data-vq-role="moment-author"
-          onClick={() => pushPage(`/profile/${encodeURIComponent(userID)}`)}
+          onClick={() => openProfile(userID)}
         >
           {who}
         </button>

@@ -2,7 +2,7 @@ import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { claimPendingNavigation } from './serviceWorkerBridge';
 
-export const chatPathOf = (conversationID: string) => `/chat/${encodeURIComponent(conversationID)}`;
+export const chatPathOf = (conversationID: string) => `/chat/${encodeURIComponent(conversationID)}` as const;
 
 /** After a reload the open page's path comes decoded from the address. */
 function decoded(path: string): string {
@@ -14,7 +14,7 @@ function decoded(path: string): string {
 }
 
 /** Opens the page on the current tab unless it is open there already. */
-export function openChatPath(path: string): void {
+export function openChatPath(path: ReturnType<typeof chatPathOf>): void {
   const { tab, stacks } = useNavStore.getState();
   if (decoded(stacks[tab].at(-1)?.path ?? '') !== decoded(path)) pushPage(path);
 }

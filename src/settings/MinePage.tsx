@@ -2,6 +2,7 @@ import { Aperture, Bookmark, Bot, Gamepad2, Moon, Settings, SlidersHorizontal, W
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { signOut } from '@/auth/session';
+import { openProfile } from '@/contacts/profilePath';
 import { useContactIndex } from '@/contacts/useContactIndex';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
@@ -76,7 +77,7 @@ function ProfileCard() {
       title={name}
       nameAdornment={isVerified && <VerifiedBadge size="md" />}
       copy={{ text: userID, name: t('userID'), label: t('uirMineUserIDLine', { v1: userID }) }}
-      onClick={() => pushPage(`/profile/${encodeURIComponent(userID)}`)}
+      onClick={() => openProfile(userID)}
       testId="mine-card"
     />
   );

@@ -20,6 +20,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { effectiveLanguage, LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
@@ -28,7 +29,7 @@ import { TopBar } from '@/ui/TopBar';
 interface Entry {
   name: string;
   labelKey: string;
-  path: string;
+  path: FixedPath;
   Icon: LucideIcon;
 }
 

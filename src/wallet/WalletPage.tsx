@@ -4,6 +4,7 @@ import { currencyOf } from '@/format/currencies';
 import { formatMoney } from '@/format/money';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { Button } from '@/ui/Button';
 import { EntryRow } from '@/ui/EntryRow';
@@ -62,7 +63,7 @@ function useOpenOnce() {
   useEffect(() => {
     if (active) isOpen.current = false;
   }, [active]);
-  return (path: string) => {
+  return (path: FixedPath) => {
     if (isOpen.current || !active) return;
     isOpen.current = true;
     pushPage(path);

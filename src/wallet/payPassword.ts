@@ -82,7 +82,7 @@ interface PayPwdFlow {
   successToast: boolean;
 }
 
-const flows = createPageRequests<PayPwdFlow, true>('pf', (id) => `/wallet/paypwd/flow/${id}`);
+const flows = createPageRequests<PayPwdFlow, true>('pf', '/wallet/paypwd/flow');
 
 /** False when the user leaves the page before the PIN is stored. */
 export const openPayPwdFlow = async (mode: PayPwdFlowMode, { successToast = true } = {}): Promise<boolean> =>

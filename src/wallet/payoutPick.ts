@@ -1,7 +1,7 @@
 import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
 import type { PayoutAccount } from './walletApi';
 
-const picks = createPageRequests<true, PayoutAccount>('pa', (id) => `/wallet/payout-accounts/${id}`);
+const picks = createPageRequests<true, PayoutAccount>('pa', '/wallet/payout-accounts');
 
 /** Opens the address book to choose from; null when the user leaves it without choosing. */
 export const pickPayoutAccount = () => picks.ask(true);

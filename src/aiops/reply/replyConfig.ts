@@ -147,5 +147,5 @@ export const REPLY_PERSONA_PATH = '/ai-ops/reply/persona';
 export const REPLY_DETAIL_PATH = '/ai-ops/reply/persona/detail';
 export const REPLY_LANGUAGE_PATH = '/ai-ops/reply/language';
 export const REPLY_CARD_LANGUAGE_PATH = '/ai-ops/reply/persona/language';
-export const replyFieldPath = (field: string) => `/ai-ops/reply/field/${field}`;
-export const replyScopePath = (mode: 'include' | 'exclude') => `/ai-ops/reply/scope/${mode}`;
+export const replyFieldPath = (field: string) => `/ai-ops/reply/field/${field}` as const;
+export const replyScopePath = (mode: 'include' | 'exclude') => `/ai-ops/reply/scope/${mode}` as const;

@@ -11,6 +11,7 @@ import { senderDisplayName } from '@/messages/senderName';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { chatPathOf } from '@/notifications/openChatPath';
 import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
 import { AsyncView } from '@/ui/AsyncView';
 import { IconTile } from '@/ui/IconTile';
@@ -116,8 +117,7 @@ function MediaList(query: MediaQuery) {
   const { conversationID, kind } = query;
   const { status, items, paging, loadMore } = useChatMediaPages(query);
   const isGrid = kind.key === 'photosVideos';
-  const openAt = ({ id }: ChatMediaItem) =>
-    pushPage(`/chat/${encodeURIComponent(conversationID)}/at/${encodeURIComponent(id)}`);
+  const openAt = ({ id }: ChatMediaItem) => pushPage(`${chatPathOf(conversationID)}/at/${encodeURIComponent(id)}`);
   const messages = items.map(({ message }) => message);
   return (
     <AsyncView

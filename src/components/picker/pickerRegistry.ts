@@ -36,7 +36,7 @@ export interface PickerRequest {
   limit?: number;
 }
 
-const requests = createPageRequests<PickerRequest, PickerItem[]>('p', (id) => `/picker/${id}`);
+const requests = createPageRequests<PickerRequest, PickerItem[]>('p', '/picker');
 
 /** Lets the user choose; null when they leave without choosing. */
 export const openPicker = requests.ask;

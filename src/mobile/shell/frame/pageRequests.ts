@@ -1,3 +1,4 @@
+import type { RequestPage } from './pagePaths';
 import { popPage, pushPage } from './useNavStore';
 
 interface Pending<Request, Answer> {
@@ -6,8 +7,8 @@ interface Pending<Request, Answer> {
   settle: (answer: Answer | null) => void;
 }
 
-/** Pages that are opened with a question: `prefix` begins the IDs, `pathOf` gives the page of one. */
-export function createPageRequests<Request, Answer>(prefix: string, pathOf: (id: string) => string) {
+/** Pages that are opened with a question: the ID of the question ends their path. `prefix` begins the IDs. */
+export function createPageRequests<Request, Answer>(prefix: string, page: RequestPage) {
   const pending = new Map<string, Pending<Request, Answer>>();
   let lastNumber = 0;
   return {
@@ -17,7 +18,7 @@ export function createPageRequests<Request, Answer>(prefix: string, pathOf: (id:
       const id = `${prefix}${lastNumber}`;
       return new Promise((settle) => {
         pending.set(id, { request, settled: false, settle });
-        pushPage(pathOf(id));
+        pushPage(`${page}/${id}`);
       });
     },
 

@@ -11,7 +11,7 @@ const paths = () => useNavStore.getState().stacks.chats.map(({ path }) => path);
 beforeEach(() => useNavStore.setState(createNavState('')));
 
 /** The hook in a page that is on top, or covered. */
-function renderPage(below?: string) {
+function renderPage(below?: `/group/${string}/manage`) {
   let active = true;
   const wrapper = ({ children }: { children: ReactNode }) => (
     <PageContext value={{ active, isRoot: false }}>{children}</PageContext>
@@ -41,7 +41,7 @@ test('a covered page closes when the user is back on it, and nothing else closes
 test.each([
   ['closes with it when it lies right under it', '/group/g/manage', ['/chats', '/chat/c']],
   ['stays when it is another one', '/group/other/manage', ['/chats', '/chat/c', '/group/g/manage']],
-])('the page below %s', (_, below, expected) => {
+] as const)('the page below %s', (_, below, expected) => {
   pushPage('/chat/c');
   pushPage('/group/g/manage');
   pushPage('/group/g/members');

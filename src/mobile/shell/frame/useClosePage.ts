@@ -1,12 +1,13 @@
 import { useCallback, useEffect, useRef } from 'react';
 import { usePageContext } from './pageContext';
+import type { PathOfPage } from './pagePaths';
 import { popPageWith } from './useNavStore';
 
 /**
  * Closes the page that uses it. While the user looks at another one it waits until they are back, so that no other
  * page closes instead. `below`: the path of a page that closes with it when it lies right under it.
  */
-export function useClosePage(below = ''): () => void {
+export function useClosePage<Path extends string>(below?: PathOfPage<Path>): () => void {
   const { active } = usePageContext();
   const isOnTop = useRef(false);
   const isDue = useRef(false);

@@ -9,11 +9,12 @@ import {
   restoreGuard,
   watchHistory,
 } from './navHistory';
+import type { FixedPath, PathOfPage } from './pagePaths';
 
 export const NAV_TABS = ['chats', 'contacts', 'me'] as const;
 export type NavTab = (typeof NAV_TABS)[number];
 const DEFAULT_TAB: NavTab = 'chats';
-const TAB_ROOT_PATHS: Record<NavTab, string> = { chats: '/chats', contacts: '/contacts', me: '/me' };
+const TAB_ROOT_PATHS: Record<NavTab, FixedPath> = { chats: '/chats', contacts: '/contacts', me: '/me' };
 
 /** Ends an animation whose end event never came. */
 const PAGE_ANIM_MS = 600;
@@ -82,7 +83,7 @@ export function finishPageAnimation(key: string): void {
 const endAnimationInTime = (key: string) => setTimeout(() => finishPageAnimation(key), PAGE_ANIM_MS);
 
 /** Opens a page on the current tab, also when the same path is already on top. */
-export function pushPage(path: string): void {
+export function pushPage<Path extends string>(path: PathOfPage<Path>): void {
   const entry = createEntry(path);
   const stack = [...currentStack(), entry];
   setState({ ...withStack(stack), entering: entry.key, leaving: null });
@@ -109,7 +110,8 @@ function popPages(count: number): boolean {
 export const popPage = (): boolean => popPages(1);
 
 /** Closes the top page, and with it the one right under it if that has this path. */
-export const popPageWith = (below: string): boolean => popPages(currentStack().at(-2)?.path === below ? 2 : 1);
+export const popPageWith = (below?: string): boolean =>
+  popPages(below && currentStack().at(-2)?.path === below ? 2 : 1);
 
 const reselectListeners = new Map<NavTab, Set<() => void>>();
 
