@@ -14,8 +14,10 @@ export function useMentions(
 
   const choose = async (group: string, index: number) => {
     isChoosing.current = true;
+    // The sheet notes first what has the focus, and gives it back there.
+    const picking = pickMentionMember(group);
     input.current?.blur();
-    const mention = await pickMentionMember(group);
+    const mention = await picking;
     isChoosing.current = false;
     if (mention && input.current) {
       const { text, caret } = insertMention(input.current.getText(), index, mention.name);
