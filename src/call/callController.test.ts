@@ -69,6 +69,7 @@ test('an outgoing call goes its way, and what was muted while it rang stays mute
 
 test.each([
   ['not a friend', [20602], ['uirCallNotFriend']],
+  ['blocked by a friend', [1302], ['callFail']],
   ['somebody else rings there', [20604], ['callRegisterFailedHint']],
   ['a server in trouble', [500, 500, 500], ['wait 500', 'wait 1000', 'callRegisterFailedHint']],
   ['a server that recovers', [500, 500], ['wait 500', 'wait 1000', 'register', 'send invite']],

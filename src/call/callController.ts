@@ -1,13 +1,14 @@
 import { readErrCode } from '@/api/errorText';
 import type { RoomCredentials } from './callApi';
-import type { CallEffect, CallEvent, CallTimer, CallUserMessage } from './callEvents';
+import type { CallEffect, CallEvent, CallRefusal, CallTimer, CallUserMessage } from './callEvents';
 import { orderCallEffects, reduceCall } from './callMachine';
 import type { CallPorts, TimerHandle } from './callPorts';
 import { buildCallInvitation, type CallInvitation, signalPeerOf } from './callSignals';
 import { type CallMachineState, type CallMediaType, type CallPeer, initialCallMachineState } from './callState';
 import { callEndToast, callMessageToast } from './callTexts';
 
-const CALL_ERROR_CODES = { notFriend: 20602, alreadyRinging: 20604, notPeersFriend: 1303 } as const;
+const CALL_ERROR_CODES = { alreadyRinging: 20604, notPeersFriend: 1303 } as const;
+const REFUSALS: Readonly<Record<number, CallRefusal>> = { 20602: 'notFriend', 1302: 'blocked' };
 const CALL_REGISTER_RETRY_DELAYS_MS = [500, 1000];
 
 interface ControllerInit {
@@ -242,7 +243,7 @@ export class CallController {
         this.isCrossed = (await this.ports.isCalledByCallee?.()) ?? false;
       }
       this.ports.log(`call register failed: ${errorText(error)}`);
-      this.dispatch({ type: 'registerFailed', notFriend: code === CALL_ERROR_CODES.notFriend });
+      this.dispatch({ type: 'registerFailed', refusal: REFUSALS[code ?? 0] });
       return;
     }
     this.dispatch({ type: 'registerOk' });
@@ -256,8 +257,8 @@ export class CallController {
         await this.ports.signaling.registerCall(roomID, inviteeUserIDList[0] ?? '', mediaType);
         return;
       } catch (error) {
-        const code = readErrCode(error);
-        const isFinal = code === CALL_ERROR_CODES.notFriend || code === CALL_ERROR_CODES.alreadyRinging;
+        const code = readErrCode(error) ?? 0;
+        const isFinal = code in REFUSALS || code === CALL_ERROR_CODES.alreadyRinging;
         const wait = CALL_REGISTER_RETRY_DELAYS_MS[attempt];
         if (isFinal || wait === undefined || this.ended) throw error;
         await this.ports.timers.sleep(wait);

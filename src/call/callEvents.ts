@@ -41,10 +41,13 @@ export type PlainEventType =
   | 'tick'
   | 'dispose';
 
+/** why somebody cannot be called at all */
+export type CallRefusal = 'notFriend' | 'blocked';
+
 export type CallEvent =
   | { type: PlainEventType }
   | { type: 'startCall'; peer: CallPeer; callId: string; mediaType: CallMediaType }
-  | { type: 'registerFailed'; notFriend: boolean }
+  | { type: 'registerFailed'; refusal?: CallRefusal }
   | { type: 'inviteReceived'; peer: CallPeer; callId: string; mediaType: CallMediaType; inviterUserID: string }
   /** another device of this user has answered or declined */
   | { type: 'handledElsewhere'; accepted: boolean }
@@ -55,7 +58,7 @@ export type CallEvent =
 export type CallEventType = CallEvent['type'];
 
 export type CallUserMessage =
-  | { message: 'registerFailed'; args?: 'notFriend' }
+  | { message: 'registerFailed'; args?: CallRefusal }
   | { message: 'droppedBusy' }
   | { message: 'handledElsewhere'; args: boolean }
   | { message: 'tokenFailed' | 'connectFailed'; args?: string };

@@ -132,9 +132,9 @@ const RULES: Rules = {
     step.run({ kind: 'registerCall' });
   },
   registerOk: (step) => step.run(signal('invite'), { kind: 'fetchToken' }, { kind: 'joinRoom' }),
-  registerFailed(step, { notFriend }) {
+  registerFailed(step, { refusal }) {
     step.end('registerFailed');
-    step.run(tell({ message: 'registerFailed', args: notFriend ? 'notFriend' : undefined }));
+    step.run(tell({ message: 'registerFailed', args: refusal }));
   },
   inviteReceived(step, { peer, callId, mediaType, inviterUserID }, phase) {
     if (phase === 'idle') {

@@ -1,5 +1,5 @@
 import { fieldsOf } from '@/base/records';
-import type { CallUserMessage } from './callEvents';
+import type { CallRefusal, CallUserMessage } from './callEvents';
 import type { CallEndReason, CallRole } from './callState';
 
 export interface CallToast {
@@ -22,6 +22,8 @@ const CALLER_END_TOASTS: Partial<Record<CallEndReason, CallToast>> = {
   busy: error('uirCallPeerBusy'),
 };
 
+const REFUSAL_TEXTS: Record<CallRefusal, string> = { notFriend: 'uirCallNotFriend', blocked: 'callFail' };
+
 /** What a person reads when the call is over; nothing when they ended it themselves or know already. */
 export const callEndToast = (reason: CallEndReason | null, role: CallRole): CallToast | undefined =>
   reason ? (END_TOASTS[reason] ?? (role === 'caller' ? CALLER_END_TOASTS[reason] : undefined)) : undefined;
@@ -35,7 +37,7 @@ function classifyConnectError(failure: unknown): string {
 export function callMessageToast(message: CallUserMessage, role: CallRole): CallToast | undefined {
   switch (message.message) {
     case 'registerFailed':
-      return error(message.args === 'notFriend' ? 'uirCallNotFriend' : 'callRegisterFailedHint');
+      return error(message.args ? REFUSAL_TEXTS[message.args] : 'callRegisterFailedHint');
     case 'tokenFailed':
       return role === 'callee' ? error('callAnswerFailedHint') : undefined;
     case 'connectFailed':

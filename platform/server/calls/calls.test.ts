@@ -86,7 +86,7 @@ test('nobody gets into the call of others, or rings without one', async () => {
 test('somebody whom the caller has blocked can answer, but not call', async () => {
   const { alice, ben } = await startCalls();
   await ben.im.request('addBlack', { toUserID: alice.userID });
-  expect(await alice.start('a1', ben.userID)).toBe(20602);
+  expect(await alice.start('a1', ben.userID)).toBe(1302);
   await ben.start('b1', alice.userID);
   await invite(ben, alice, 'b1');
   expect(await alice.signal(202, 'b1', ben.userID, alice.userID, ben.userID)).toBe(0);

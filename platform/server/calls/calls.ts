@@ -8,6 +8,8 @@ import { delay } from '@/base/timers';
 
 /** A registered call whose invitation has not gone out after this time was given up. */
 const INVITE_WITHIN_MS = 3000;
+/** Whoever is blocked still sees a friend: "not friends" would be untrue. */
+const BLOCKED = 1302;
 /** No call lasts as long. */
 const LONGEST_MS = 86_400_000;
 const KEPT_MS = 86_400_000;
@@ -111,7 +113,8 @@ export async function startCall(
     return;
   }
   if (calleeID === userID) throw badRequest('Nobody calls themselves');
-  if (im.mayPost(userID, calleeID) !== 0) throw new Refusal(20602, 'Only friends can be called');
+  const refusal = im.mayPost(userID, calleeID);
+  if (refusal !== 0) throw new Refusal(refusal === BLOCKED ? BLOCKED : 20602, 'Only friends can be called');
 
   // Who calls again has given up the former call, whose end may never have been reported.
   const former = db.all<CallRow>("select * from registeredCalls where callerID = ? and state = 'ringing'", userID);
