@@ -18,8 +18,10 @@ const FRAME_LIMIT = 2 * 1024 * 1024;
 const WAITING_MAX = 100;
 /** Of larger ones only one waits: a hundred could take all of the server's memory. */
 const LARGE_FRAME = 16 * 1024;
-/** A device that reads too slowly is cut off; it fetches what it missed when it comes back. */
-const BACKLOG_LIMIT = 32 * 1024 * 1024;
+/** A device that reads too slowly is cut off; it fetches what it missed when it comes back. One user's share this. */
+const BACKLOG_LIMIT = 64 * 1024 * 1024;
+/** Each open window of a person has one. All that reaches the person goes out over every one of them. */
+const CONNECTIONS_MAX = 50;
 
 const helloFrame = z.object({
   t: z.literal('hello'),
@@ -49,7 +51,8 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   let turn: ReturnType<typeof setTimeout> | undefined;
 
   const sendText = (text: string) => {
-    if (socket.bufferedAmount > BACKLOG_LIMIT) socket.terminate();
+    const sharers = device ? im.devices.of(device.userID).size : 1;
+    if (socket.bufferedAmount * sharers > BACKLOG_LIMIT) socket.terminate();
     else socket.send(text);
   };
   const send = (frame: ServerFrame) => sendText(JSON.stringify(frame));
@@ -75,6 +78,8 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
       return bye(errCode, 'the token is refused');
     }
     const { sessionID, userID, platformID } = session;
+    // the app tries again later
+    if (im.devices.of(userID).size >= CONNECTIONS_MAX) return bye(CODE.badArgument, 'too many connections');
     const self = selfRecord(requireUser(im, userID));
     const full = since === 0 || epoch !== im.clock.epoch() || since > im.clock.value();
     device = { userID, sessionID, platformID, follows: new Set(), send: sendText, bye };

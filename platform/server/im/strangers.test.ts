@@ -158,6 +158,15 @@ test('whoever keeps the server busy has to let the others in', async () => {
   expect(isAnswered).toBe(false);
 });
 
+test('one account does not take all connections', async () => {
+  const { server, alice } = await start();
+  const more = await Promise.all(Array.from({ length: 60 }, () => server.connect('alice')));
+  expect(more.filter(({ welcome }) => welcome)).toHaveLength(49);
+  expect((await server.connect('chen')).welcome).toBeDefined();
+  alice.close();
+  await expect.poll(async () => (await server.connect('alice')).welcome).toBeDefined();
+});
+
 test('nobody is asked or brought into groups without end', async () => {
   const { alice, ben } = await start();
   const { groupID } = await alice.ask('createGroup', { groupInfo: { groupName: 'Walks' }, memberUserIDs: ['ben'] });
