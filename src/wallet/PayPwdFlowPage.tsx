@@ -100,7 +100,7 @@ function PayPwdFlow({ requestID, initialMode }: { requestID: string; initialMode
   const [password, setPassword] = useState('');
   const [oldPin, setOldPin] = useState('');
   const [newPin, setNewPin] = useState('');
-  /** a change of which no answer came: it may hold by now */
+  /** a new PIN of which no answer came: it may hold by now */
   const unconfirmed = useRef('');
   const dots = useRef<HTMLDivElement>(null);
   const { busy, run } = useExclusive();
@@ -111,20 +111,19 @@ function PayPwdFlow({ requestID, initialMode }: { requestID: string; initialMode
     setMessage(text);
   };
 
-  const change = async (pin: string) => {
+  const store = async (pin: string) => {
     const earlier = unconfirmed.current;
     try {
-      await changePayPin(oldPin, pin);
+      if (mode === 'setup') await setupPayPin(password, pin);
+      else if (mode === 'reset') await resetPayPin(password, pin);
+      else await changePayPin(oldPin, pin);
     } catch (error) {
       if (isNetworkError(error)) unconfirmed.current = pin;
-      if (!earlier || classifyPayError(error).kind !== 'incorrect') throw error;
-      await changePayPin(earlier, pin);
+      const { kind } = classifyPayError(error);
+      if (earlier && kind === 'alreadySet') await resetPayPin(password, pin);
+      else if (earlier && kind === 'incorrect') await changePayPin(earlier, pin);
+      else throw error;
     }
-  };
-
-  const store = (pin: string) => {
-    if (mode === 'change') return change(pin);
-    return mode === 'setup' ? setupPayPin(password, pin) : resetPayPin(password, pin);
   };
 
   const submit = (pin: string) =>

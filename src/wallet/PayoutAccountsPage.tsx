@@ -120,7 +120,8 @@ export default function PayoutAccountsPage() {
 
   const takeSaved = (sheet: FormSheetHandle) => (account: PayoutAccount, existed: boolean) => {
     sheet.close();
-    if (!existed) change((list) => [account, ...list]);
+    // one that existed may come from another device, or from a save whose answer was lost
+    change((list) => (list.some(({ accountID }) => accountID === account.accountID) ? list : [account, ...list]));
     setNewID(account.accountID);
     showToast(t(existed ? 'uirPayoutAddressExists' : 'uirPayoutAdded'), 'success');
   };
