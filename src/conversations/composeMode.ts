@@ -1,9 +1,9 @@
-import { useEffect, useReducer } from 'react';
 import { GROUP_STATUS, type ImConversation } from '@/im/types';
 import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
 import { useGroupView } from '@/store/entityViews';
 import { type SelfGroupRole, useOwnMember, useSelfGroupRole } from '@/store/selfGroupRole';
 import { useSelfUserID } from '@/store/useUserStore';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 import { type ConversationKind, conversationKindOf } from './conversationTexts';
 
 /** Whether the person may write in a chat, and why not. */
@@ -22,9 +22,6 @@ interface ComposeFacts {
   selfMuteEndTime: number;
   now: number;
 }
-
-/** The mode is looked at again this long after a mute has ended. */
-const MUTE_END_MARGIN_MS = 50;
 
 export function composeModeOf(facts: ComposeFacts): ComposeMode {
   const { kind, goneKind, role, groupStatus, selfMuteEndTime, now } = facts;
@@ -49,7 +46,6 @@ export function useComposeMode(conversation: AddressedChat | undefined): Compose
   const role = useSelfGroupRole(groupID);
   const groupStatus = useGroupView(groupID)?.status;
   const selfMuteEndTime = useOwnMember(groupID)?.muteEndTime ?? 0;
-  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
 
   const mode = composeModeOf({
     kind: conversation && conversationKindOf(conversation, selfUserID),
@@ -59,11 +55,6 @@ export function useComposeMode(conversation: AddressedChat | undefined): Compose
     selfMuteEndTime,
     now: Date.now(),
   });
-  const { mutedUntil } = mode.mode === 'muted' ? mode : {};
-  useEffect(() => {
-    if (mutedUntil === undefined) return;
-    const timer = setTimeout(lookAgain, Math.max(0, mutedUntil - Date.now()) + MUTE_END_MARGIN_MS);
-    return () => clearTimeout(timer);
-  }, [mutedUntil]);
+  useRedrawAt(mode.mode === 'muted' ? mode.mutedUntil : undefined);
   return mode;
 }

@@ -1,9 +1,10 @@
-import { useEffect, useReducer } from 'react';
+import { useEffect } from 'react';
 import { create } from 'zustand';
 import { fieldsOf } from '@/base/records';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { BatchFetcher } from '@/store/batchFetcher';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 import type { PacketCard } from './financeCard';
 import { PACKET_STATES_PREFIX, readOwnerRecords, writeOwnerRecords } from './ownerStorage';
 import { canPacketChange, describePacketCard, type KnownPacket, type PacketCardView } from './packetCards';
@@ -11,8 +12,6 @@ import { getRedPacketStates } from './walletApi';
 
 const IDS_PER_REQUEST = 50;
 const FRESH_MS = 30_000;
-/** The longest time that a timer takes. */
-const TIMER_MAX_MS = 2_147_000_000;
 
 interface PacketStateStore {
   /** the user whose packets these are */
@@ -98,9 +97,8 @@ export function usePacketView(card: PacketCard): PacketCardView {
   const owner = usePacketStateStore((state) => state.owner);
   const epoch = usePacketStateStore((state) => state.epoch);
   const known = usePacketStateStore((state) => (state.owner === selfID ? state.map[packetID] : undefined));
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
   const view = describePacketCard(card, known, selfID, Date.now());
-  const isOpen = view.status === 'open';
+  useRedrawAt(view.status === 'open' ? expireAt : undefined);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new epoch means to ask again
   useEffect(() => {
@@ -110,11 +108,5 @@ export function usePacketView(card: PacketCard): PacketCardView {
     ensureFresh(packetID, expireAt);
   }, [selfID, owner, epoch, packetID, expireAt]);
 
-  useEffect(() => {
-    const left = expireAt - Date.now();
-    if (!isOpen || left < 0 || left > TIMER_MAX_MS) return;
-    const timer = setTimeout(redraw, left + 50);
-    return () => clearTimeout(timer);
-  }, [isOpen, expireAt]);
   return view;
 }

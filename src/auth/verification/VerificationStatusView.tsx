@@ -12,7 +12,7 @@ import { InlineNotice } from '@/ui/InlineNotice';
 import { KeyValueRow } from '@/ui/KeyValueRow';
 import { ResultPage } from '@/ui/ResultPage';
 import { Skeleton } from '@/ui/Skeleton';
-import { useNowRefreshedAfter } from './useNowRefreshedAfter';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 import './verification.css';
 import { ORG_TYPE_LABEL_KEYS } from './verificationForm';
 import {
@@ -89,8 +89,7 @@ export function VerificationStatusView() {
   const { state, application, canApplyAt, failed } = useVerificationStatus();
   const closePage = useClosePage();
   const isWithdrawing = useRef(false);
-  const waitMs = state === 'revoked' && canApplyAt > Date.now() ? canApplyAt - Date.now() : undefined;
-  const now = useNowRefreshedAfter(waitMs);
+  useRedrawAt(state === 'revoked' ? canApplyAt : undefined);
   if (!state) return <Unloaded failed={failed} />;
 
   const withdraw = async () => {
@@ -112,7 +111,7 @@ export function VerificationStatusView() {
   };
 
   const apply = () => pushPage('/verification/apply');
-  const isWaiting = state === 'revoked' && canApplyAt > now;
+  const isWaiting = state === 'revoked' && canApplyAt > Date.now();
   const actions: Record<VerificationState, { labelKey: string; secondary?: boolean; onClick: () => void }> = {
     none: { labelKey: 'uirVerificationCtaApply', onClick: apply },
     pending: { labelKey: 'uirVerificationCtaWithdraw', secondary: true, onClick: () => void withdraw() },

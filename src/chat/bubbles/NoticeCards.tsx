@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect, useReducer } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -7,20 +7,8 @@ import type { ImMessage } from '@/im/types';
 import { customPayloadData } from '@/messages/customPayload';
 import { isVerifyCodeExpired, noticeCardOf, type VerifyCodeParams } from '@/messages/noticeCard';
 import { type OfficialNoticeTexts, resolveOfficialNotice } from '@/messages/noticeTexts';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 import './noticeCards.css';
-
-const MAX_TIMEOUT_MS = 2 ** 31 - 1;
-
-/** Draws again at a moment, in milliseconds since the epoch. */
-function useRedrawAt(moment: number): void {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const left = moment - Date.now();
-    if (left <= 0 || left > MAX_TIMEOUT_MS) return;
-    const timer = setTimeout(redraw, left);
-    return () => clearTimeout(timer);
-  }, [moment]);
-}
 
 const keepMenuClosed = (event: MouseEvent) => event.preventDefault();
 

@@ -1,10 +1,9 @@
-import { useEffect, useReducer } from 'react';
 import { sendingSinceOf } from '@/conversations/sendPrepared';
 import { type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 
 /** A message that has been on its way for so long counts as failed. */
 const SENDING_TIMEOUT_MS = 30_000;
-const RECHECK_MARGIN_MS = 50;
 
 export interface SendState {
   state: 'sending' | 'failed' | 'sent' | 'read';
@@ -59,13 +58,8 @@ export function messageSendState(message: ImMessage, clock: SendClock): SendStat
 
 /** Looks again by itself when the time for sending is over. */
 export function useSendState(message: ImMessage, isSelf: boolean): SendState {
-  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
   const clock = { selfUserID: isSelf ? message.sendID : '', sendingSince: sendingSinceOf(message) };
   const left = isSelf && message.status === MESSAGE_STATUS.sending ? leftToSend(message, clock) : 0;
-  useEffect(() => {
-    if (left <= 0) return;
-    const timer = setTimeout(lookAgain, left + RECHECK_MARGIN_MS);
-    return () => clearTimeout(timer);
-  });
+  useRedrawAt(left > 0 ? Date.now() + left : undefined);
   return messageSendState(message, clock);
 }

@@ -1,7 +1,8 @@
-import { useEffect, useReducer, useState } from 'react';
+import { useState } from 'react';
 import { type ConnectionPhase, useConnectionStore } from '@/store/useConnectionStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import type { AsyncStatus } from '@/ui/AsyncView';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 
 type ListPhase = 'list' | 'skeleton' | 'empty' | 'failed';
 
@@ -63,14 +64,10 @@ export function useConversationListPhase(): ListPhase {
   const connection = useConnectionStore(({ state }) => state);
   const settled = useConnectionStore(({ firstSyncSettled }) => firstSyncSettled);
   const [debouncer] = useState(() => new ListPhaseDebouncer());
-  const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
 
   const facts = { count, loadFailed, loaded, connection, settled };
-  const { phase, recheckIn } = debouncer.update(conversationListPhaseOf(facts), Date.now());
-  useEffect(() => {
-    if (recheckIn === undefined) return;
-    const timer = setTimeout(lookAgain, recheckIn);
-    return () => clearTimeout(timer);
-  });
+  const now = Date.now();
+  const { phase, recheckIn } = debouncer.update(conversationListPhaseOf(facts), now);
+  useRedrawAt(recheckIn && now + recheckIn);
   return phase;
 }
