@@ -1,6 +1,7 @@
 import { groupNameFromDismissNotice, isDeletedUserName, OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { formatListDay } from '@/format/time';
 import { t } from '@/i18n/i18n';
+import { latestMessageOf } from '@/im/latestMessage';
 import { type ImConversation, type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
 import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
@@ -72,21 +73,12 @@ export function conversationPreviewText(
   return options.senderName() + whoSeparator(context.locale) + summary;
 }
 
-function parseMessage(text: string): ImMessage | undefined {
-  try {
-    const message: unknown = JSON.parse(text);
-    return typeof message === 'object' && message !== null ? (message as ImMessage) : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
 /** The line under a chat's name: its draft, else its latest message. */
 export function conversationPreview(conversation: ImConversation): string {
   const { conversationID, latestMsg } = conversation;
   const draft = trimmedDraftTextOf(conversationID);
   if (draft || !latestMsg) return draft;
-  const message = parseMessage(latestMsg);
+  const message = latestMessageOf(conversation);
   if (!message) return t('messageDescription.catchMessage');
   const senderName = () => senderDisplayName(message);
   const options = { isGroup: isGroupConversation(conversation), selfUserID: selfUserID(), senderName };
@@ -94,7 +86,7 @@ export function conversationPreview(conversation: ImConversation): string {
 }
 
 /** The chat ends with a message that this device could not send. */
-export const endsUnsent = ({ latestMsg }: Pick<ImConversation, 'latestMsg'>): boolean =>
-  parseMessage(latestMsg)?.status === MESSAGE_STATUS.failed;
+export const endsUnsent = (conversation: Pick<ImConversation, 'latestMsg'>): boolean =>
+  latestMessageOf(conversation)?.status === MESSAGE_STATUS.failed;
 
 export const conversationTimeText = ({ latestMsgSendTime }: ImConversation): string => formatListDay(latestMsgSendTime);

@@ -1,3 +1,5 @@
+import { textOf } from '@/base/records';
+import { latestMessageOf } from '@/im/latestMessage';
 import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { customTypeOf, isCallSignalMessage } from './customPayload';
 import { CUSTOM_MESSAGE_TYPE } from './customTypes';
@@ -71,13 +73,9 @@ export const isListableMessage = (message: ImMessage): boolean =>
   !isHiddenMessage(message) && !isDeletedMessage(message.clientMsgID);
 
 /** The message that a conversation's list ends with; '' when that cannot be told. */
-export function latestMessageIDOf({ latestMsg }: Pick<ImConversation, 'latestMsg'>): string {
-  try {
-    const message = JSON.parse(latestMsg) as ImMessage;
-    return typeof message.clientMsgID === 'string' && !isHiddenMessage(message) ? message.clientMsgID : '';
-  } catch {
-    return '';
-  }
+export function latestMessageIDOf(conversation: Pick<ImConversation, 'latestMsg'>): string {
+  const message = latestMessageOf(conversation);
+  return message && !isHiddenMessage(message) ? textOf(message.clientMsgID) : '';
 }
 
 // The same message twice

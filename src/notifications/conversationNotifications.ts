@@ -2,6 +2,7 @@ import { isAndroidShell, isDesktopShell } from '@/base/runtime';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
+import { latestMessageOf } from '@/im/latestMessage';
 import type { ImConversation, ImMessage } from '@/im/types';
 import { messagePreviewText } from '@/messages/previewText';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -28,13 +29,7 @@ function unreadCountOf(conversation: ImConversation | undefined): number {
 /** What a conversation's notification still has to tell. */
 export function retractInfoOf(conversation: ImConversation | undefined): { remaining: number; latest?: ImMessage } {
   const remaining = unreadCountOf(conversation);
-  if (remaining === 0) return { remaining };
-  try {
-    const latest: unknown = JSON.parse(conversation?.latestMsg ?? '');
-    return typeof latest === 'object' && latest !== null ? { remaining, latest: latest as ImMessage } : { remaining };
-  } catch {
-    return { remaining };
-  }
+  return remaining === 0 ? { remaining } : { remaining, latest: latestMessageOf(conversation) };
 }
 
 const listedConversation = (conversationID: string) =>

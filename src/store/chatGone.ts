@@ -1,6 +1,8 @@
 import { useMemo } from 'react';
+import { parseRecord } from '@/base/records';
 import { isDeletedUser, isGroupDismissedNotice } from '@/format/names';
-import type { ImGroupMember, ImMessage } from '@/im/types';
+import { latestMessageOf } from '@/im/latestMessage';
+import type { ImGroupMember } from '@/im/types';
 import { type GroupEnd, useMembershipStore } from './useMembershipStore';
 import { usePeopleStore } from './usePeopleStore';
 import { selfUserID, useSelfUserID } from './useUserStore';
@@ -28,14 +30,10 @@ interface MemberNotice {
 }
 
 function readNotice(latestMsg: string): { contentType: number; detail: MemberNotice } | null {
-  try {
-    const { contentType, notificationElem } = JSON.parse(latestMsg) as Partial<ImMessage>;
-    if (contentType !== MEMBER_QUIT && contentType !== MEMBER_KICKED) return null;
-    const detail: unknown = JSON.parse(notificationElem?.detail ?? '');
-    return typeof detail === 'object' && detail !== null ? { contentType, detail } : null;
-  } catch {
-    return null;
-  }
+  const { contentType, notificationElem } = latestMessageOf({ latestMsg }) ?? {};
+  if (contentType !== MEMBER_QUIT && contentType !== MEMBER_KICKED) return null;
+  const detail = parseRecord(notificationElem?.detail);
+  return detail ? { contentType, detail } : null;
 }
 
 const wasKicked = (detail: MemberNotice, userID: string) =>

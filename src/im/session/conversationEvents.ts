@@ -1,4 +1,5 @@
 import { IMSDK } from '@/im/imsdk';
+import { latestMessageOf } from '@/im/latestMessage';
 import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { clearConversationNotification } from '@/notifications/conversationNotifications';
@@ -8,16 +9,8 @@ import { resyncActiveConversationIfStale } from './openChatCatchUp';
 
 const RESYNC_DELAY_MS = 600;
 
-function latestOf(conversation: ImConversation | undefined): ImMessage | null {
-  try {
-    return JSON.parse(conversation?.latestMsg ?? '') as ImMessage | null;
-  } catch {
-    return null;
-  }
-}
-
-const isAcknowledged = (message: ImMessage | null) =>
-  message !== null && ((message.seq ?? 0) > 0 || message.status === MESSAGE_STATUS.sent);
+const isAcknowledged = (message: ImMessage | undefined) =>
+  message !== undefined && (message.seq > 0 || message.status === MESSAGE_STATUS.sent);
 
 /** Who answers in a chat has read it, on whatever device that was. */
 export function conversationsReadByOwnSend(changed: readonly ImConversation[]): ImConversation[] {
@@ -28,9 +21,9 @@ export function conversationsReadByOwnSend(changed: readonly ImConversation[]): 
   return changed.filter((conversation) => {
     const { conversationID, unreadCount } = conversation;
     if (conversationID === useMessageStore.getState().activeConversationID || !(unreadCount > 0)) return false;
-    const latest = latestOf(conversation);
+    const latest = latestMessageOf(conversation);
     if (!latest?.clientMsgID || latest.sendID !== selfID || !isAcknowledged(latest)) return false;
-    const before = latestOf(known.get(conversationID) ?? unlisted[conversationID]);
+    const before = latestMessageOf(known.get(conversationID) ?? unlisted[conversationID]);
     return before?.clientMsgID !== latest.clientMsgID || !isAcknowledged(before);
   });
 }
@@ -64,7 +57,7 @@ const resyncTimers = new Map<string, ReturnType<typeof setTimeout>>();
 function scheduleResync(conversation: ImConversation): void {
   const { conversationID } = conversation;
   if (conversationID !== useMessageStore.getState().activeConversationID) return;
-  const latestID = latestOf(conversation)?.clientMsgID ?? '';
+  const latestID = latestMessageOf(conversation)?.clientMsgID ?? '';
   clearTimeout(resyncTimers.get(conversationID));
   const resync = () => {
     resyncTimers.delete(conversationID);
