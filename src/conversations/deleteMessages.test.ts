@@ -15,7 +15,9 @@ const CHAT = 'si_1_2';
 const DAY_MS = 86_400_000;
 
 const stored = (copy?: Partial<ImMessage>) =>
-  calls.probe.mockResolvedValue({ data: { findResultItems: copy ? [{ messageList: [copy] }] : null } });
+  calls.probe.mockImplementation(async ([{ clientMsgIDList }]) => ({
+    data: { findResultItems: copy ? [{ messageList: [{ ...copy, clientMsgID: clientMsgIDList[0] }] }] : null },
+  }));
 const message = (clientMsgID: string, fields: Partial<ImMessage> = {}) =>
   ({ clientMsgID, seq: 0, sendTime: Date.now(), ...fields }) as ImMessage;
 

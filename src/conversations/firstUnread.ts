@@ -4,7 +4,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { countsAsUnread, HISTORY_CONTEXT_COUNT, type UnreadFacts } from '@/messages/unreadDivider';
-import { readOlder } from './readHistory';
+import { readOlder, readStoredMessage } from './readHistory';
 
 const READ_POSITION_TIMEOUT_MS = 3000;
 const SCAN_PAGE = 200;
@@ -64,11 +64,9 @@ const emptyOnFailure = (page: Promise<HistoryPage>): Promise<ImMessage[]> =>
 
 /** The message as it is stored now; itself when that cannot be read, nothing when it is gone. */
 async function freshCopy(conversationID: string, message: ImMessage): Promise<ImMessage | undefined> {
-  const { clientMsgID } = message;
   try {
-    const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
-    const copy = data.findResultItems?.[0]?.messageList[0];
-    return copy?.clientMsgID === clientMsgID && copy.status !== MESSAGE_STATUS.deleted ? copy : undefined;
+    const copy = await readStoredMessage(conversationID, message.clientMsgID);
+    return copy?.status === MESSAGE_STATUS.deleted ? undefined : copy;
   } catch {
     return message;
   }

@@ -1,6 +1,15 @@
 import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
+import type { ImMessage } from '@/im/types';
 import { IMAGE_SEND_MAX, imageGroupIDOf } from '@/messages/messageMedia';
+
+/** One message as it is stored now; nothing when there is none. */
+export async function readStoredMessage(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {
+  const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
+  return data.findResultItems
+    ?.flatMap(({ messageList }) => messageList)
+    .find((message) => message.clientMsgID === clientMsgID);
+}
 
 async function readBefore(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
   const query = { conversationID, startClientMsgID, count, viewType: 0 as const };

@@ -1,7 +1,7 @@
 import { delay } from '@/base/timers';
-import { IMSDK } from '@/im/imsdk';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { updateStoredMessage } from '@/messages/useMessageStore';
+import { readStoredMessage } from './readHistory';
 
 /** `none`: the server has no copy; `syncing`: its number is still to come, so the person may try again shortly. */
 type SeqResult = { status: 'ok'; seq: number } | { status: 'none' } | { status: 'syncing' };
@@ -17,8 +17,7 @@ const pending = new Map<string, Promise<SeqResult>>();
 
 async function readStoredCopy(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {
   try {
-    const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
-    return data.findResultItems?.[0]?.messageList[0];
+    return await readStoredMessage(conversationID, clientMsgID);
   } catch (error) {
     console.warn('[messages] stored copy not readable', error);
     return undefined;

@@ -11,6 +11,7 @@ import { holdReload } from '@/store/reloadHold';
 import { selfUserID } from '@/store/useUserStore';
 import type { SendTarget } from './buildMessages';
 import { createInflightSet } from './idempotency';
+import { readStoredMessage } from './readHistory';
 import { resolveMessageSeq } from './resolveMessageSeq';
 
 /** `pending`: the core is still sending it. */
@@ -96,10 +97,7 @@ function rememberFailure(clientMsgID: string, code: number): void {
 
 export async function findLocalMessage(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {
   try {
-    const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList: [clientMsgID] }]);
-    return data.findResultItems
-      ?.flatMap(({ messageList }) => messageList)
-      .find((message) => message.clientMsgID === clientMsgID);
+    return await readStoredMessage(conversationID, clientMsgID);
   } catch (error) {
     diagLog(`messages: 点查本地消息失败 ${clientMsgID.slice(-6)} ${describeError(error)}`, 'warn');
     return undefined;
