@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openDatabase } from './database';
 
 test('a value that the driver cannot take fails alone', () => {
@@ -20,5 +20,21 @@ test('goes on after a failure for which SQLite has rolled back by itself, as on 
     });
   });
   expect(told).toBe(2);
+  db.close();
+});
+
+test('what fails after a commit neither undoes it nor keeps the rest from happening', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const db = openDatabase(':memory:');
+  const told = vi.fn();
+  const stored = db.transact(() => {
+    db.afterCommit(() => {
+      throw new Error('a file that cannot be deleted');
+    });
+    db.afterCommit(told);
+    return 'stored';
+  });
+  expect([stored, told.mock.calls.length, log.mock.calls.length]).toEqual(['stored', 1, 1]);
+  log.mockRestore();
   db.close();
 });

@@ -14,7 +14,10 @@ export interface Db {
   exec(sql: string): void;
   /** Everything in `work` or nothing. Calls may nest; an inner failure that is caught undoes only the inner part. */
   transact<T>(work: () => T): T;
-  /** Runs `task` once the outermost transaction is stored (at once outside of one), never after a failed one. */
+  /**
+   * Runs `task` once the outermost transaction is stored (at once outside of one), never after a failed one. Its own
+   * failure is logged only: what is stored must not look as if it had failed.
+   */
   afterCommit(task: () => void): void;
   close(): void;
 }
@@ -44,10 +47,17 @@ export function openDatabase(file: string): Db {
     return statement;
   };
 
+  const runTask = (task: () => void) => {
+    try {
+      task();
+    } catch (error) {
+      console.error('Something failed after its change was stored:', error);
+    }
+  };
   const runTasks = () => {
     const due = tasks;
     tasks = [];
-    for (const task of due) task();
+    due.forEach(runTask);
   };
 
   return {
@@ -81,7 +91,7 @@ export function openDatabase(file: string): Db {
       return result;
     },
     afterCommit(task) {
-      if (depth === 0) task();
+      if (depth === 0) runTask(task);
       else tasks.push(task);
     },
     close() {
