@@ -159,10 +159,10 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
 
   app.get('/ws', { websocket: true }, (socket) => imServer.accept(socket));
   app.post('/api/im/user/get_users_info', async (request) =>
-    envelope(imServer.rest.getUsersInfo(tokenOf(request), request.body)),
+    envelope(await imServer.rest.getUsersInfo(tokenOf(request), request.body)),
   );
   app.post('/api/im/msg/get_conversations_has_read_and_max_seq', async (request) =>
-    envelope(imServer.rest.getReadAndMaxSeqs(tokenOf(request), request.body)),
+    envelope(await imServer.rest.getReadAndMaxSeqs(tokenOf(request), request.body)),
   );
   if (appDir) await serveBuiltApp(app, appDir);
 

@@ -1,3 +1,4 @@
+import { delay } from '@/base/timers';
 import { Refusal } from './refusal';
 
 /** `[requests, within so many milliseconds, code of the refusal]` */
@@ -48,7 +49,33 @@ export function createBudgets({ enabled }: { enabled: boolean }) {
     return window;
   };
 
+  /** Notes how long the server worked for somebody, or the others would wait behind a thousand costly requests. */
+  const noteWork = (key: string, ms: number, now = Date.now()) => {
+    if (enabled) busyUntil.set(key, Math.max(busyUntil.get(key) ?? 0, now) + 2 * ms);
+  };
+
+  /** 0, or the milliseconds for which it is the others' turn */
+  const pauseOf = (key: string, now = Date.now()): number => {
+    const until = busyUntil.get(key) ?? 0;
+    if (until <= now) busyUntil.delete(key);
+    return Math.max(0, until - now - WORK_BURST_MS);
+  };
+
   return {
+    noteWork,
+    pauseOf,
+    /** Does something for somebody and notes the time that it took. */
+    counted<T>(key: string, work: () => T): T {
+      const startedAt = performance.now();
+      try {
+        return work();
+      } finally {
+        noteWork(key, performance.now() - startedAt);
+      }
+    },
+    async turnOf(key: string): Promise<void> {
+      for (let pause = pauseOf(key); pause > 0; pause = pauseOf(key)) await delay(pause);
+    },
     spend(key: string, budget: Budget, amount = 1, now = Date.now()) {
       if (!enabled) return;
       for (const [count, windowMs, errCode] of budget) {
@@ -64,16 +91,6 @@ export function createBudgets({ enabled }: { enabled: boolean }) {
     },
     noteUnknown(userID: string, count: number, now = Date.now()) {
       windowOf(`unknown ${userID}`, UNKNOWN_WITHIN_MS, now).count += count;
-    },
-    /** Notes how long the server worked for somebody, or the others would wait behind a thousand costly requests. */
-    noteWork(key: string, ms: number, now = Date.now()) {
-      if (enabled) busyUntil.set(key, Math.max(busyUntil.get(key) ?? 0, now) + 2 * ms);
-    },
-    /** 0, or the milliseconds for which it is the others' turn */
-    pauseOf(key: string, now = Date.now()): number {
-      const until = busyUntil.get(key) ?? 0;
-      if (until <= now) busyUntil.delete(key);
-      return Math.max(0, until - now - WORK_BURST_MS);
     },
     /** For what is not refused: 0 and the request is counted, or the milliseconds after which to ask again. */
     waitFor(key: string, count: number, windowMs: number, now = Date.now()): number {

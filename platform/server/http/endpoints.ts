@@ -4,7 +4,6 @@ import { type FileLimit, type ReceivedFile, receiveFile } from '@platform/server
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ZodType } from 'zod';
-import { delay } from '@/base/timers';
 import { type Budget, TOO_FREQUENT, UPLOAD_BUDGET } from './budgets';
 import { badRequest, notAllowed, Refusal } from './refusal';
 
@@ -68,20 +67,16 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     { budget = USUAL_BUDGET, anyLength = false }: Options,
   ) => {
     const answerNow = (request: FastifyRequest, who: Who) => {
-      const startedAt = performance.now();
-      try {
-        const body = schema.parse(request.body ?? {});
-        if (!anyLength && !isDrawable(body)) throw badRequest('A text or number is too large');
-        return answer(body, who);
-      } finally {
-        budgets.noteWork(keyOf(who), performance.now() - startedAt);
-      }
+      const body = schema.parse(request.body ?? {});
+      if (!anyLength && !isDrawable(body)) throw badRequest('A text or number is too large');
+      return answer(body, who);
     };
     app.post(`/api${path}`, async (request) => {
       const who = identify(request);
-      budgets.spend(`${path} ${keyOf(who)}`, budget);
-      for (let pause = budgets.pauseOf(keyOf(who)); pause > 0; pause = budgets.pauseOf(keyOf(who))) await delay(pause);
-      return envelope(await answerNow(request, who));
+      const key = keyOf(who);
+      budgets.spend(`${path} ${key}`, budget);
+      await budgets.turnOf(key);
+      return envelope(await budgets.counted(key, () => answerNow(request, who)));
     });
   };
 

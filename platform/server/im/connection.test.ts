@@ -26,9 +26,7 @@ test('an ended session hears why before it is cut off, connected or not; others 
   const late = await server.connect('alice phone');
   expect(late.frames).toMatchObject([revoked, { t: 'bye', code: 1506 }]);
   await laptop.ask('setAppBackgroundStatus', false);
-  expect(() => server.rest.getUsersInfo('alice phone', { userIDs: [] })).toThrow(
-    expect.objectContaining({ errCode: 1506 }),
-  );
+  await expect(server.rest.getUsersInfo('alice phone', { userIDs: [] })).rejects.toMatchObject({ errCode: 1506 });
 });
 
 test('malformed frames and arguments get their code and change nothing', async () => {

@@ -89,14 +89,7 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 
   /** What is done for one user is counted, however many connections it came by. */
-  const counted = <T>(work: () => T): T => {
-    const startedAt = performance.now();
-    try {
-      return work();
-    } finally {
-      if (device) im.budgets.noteWork(device.userID, performance.now() - startedAt);
-    }
-  };
+  const counted = <T>(work: () => T): T => (device ? im.budgets.counted(device.userID, work) : work());
 
   /** Answers a request, or gives the milliseconds until its turn. */
   const answer = ({ id, m, p, once }: RequestFrame): number => {

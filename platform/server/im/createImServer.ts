@@ -1,7 +1,7 @@
 import type { Db } from '@platform/server/database';
 import type { Budgets } from '@platform/server/http/budgets';
 import type { HostPort, ImPort } from '@platform/server/ports';
-import type { PublicUser } from '@platform/wire';
+import type { PublicUser, RequestName } from '@platform/wire';
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import { pairConversationID } from '@/im/conversationIds';
@@ -39,8 +39,8 @@ export interface ImServer {
   accept(socket: WebSocket): void;
   /** The two IM REST answers: `data` of the envelope, or a thrown `ImError`. The token is the request's header. */
   rest: {
-    getUsersInfo(imToken: string, body: unknown): { usersInfo: PublicUser[] };
-    getReadAndMaxSeqs(imToken: string, body: unknown): { seqs: Record<string, ReadAndMaxSeq> };
+    getUsersInfo(imToken: string, body: unknown): Promise<{ usersInfo: PublicUser[] }>;
+    getReadAndMaxSeqs(imToken: string, body: unknown): Promise<{ seqs: Record<string, ReadAndMaxSeq> }>;
   };
   /** Closes all connections; the database stays open. */
   close(): void;
@@ -60,6 +60,13 @@ export function createImServer({ db, host, budgets, now = Date.now }: ImServerOp
   const endConnections = () => {
     for (const end of connections) end();
   };
+  /** Has its turn and its budget like a request by the connection. */
+  const answer = async <T>(imToken: string, name: RequestName, run: (userID: string) => T): Promise<T> => {
+    const userID = requireSession(im, imToken);
+    await budgets.turnOf(userID);
+    waitOf(im, userID, name);
+    return budgets.counted(userID, () => run(userID));
+  };
   return {
     port: {
       ...createPort(im, presence),
@@ -74,20 +81,18 @@ export function createImServer({ db, host, budgets, now = Date.now }: ImServerOp
       socket.on('close', () => connections.delete(end));
     },
     rest: {
-      getUsersInfo(imToken, body) {
-        const userID = requireSession(im, imToken);
-        waitOf(im, userID, 'getUsersInfo');
-        const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(LOOK_UP_MAX) }), body);
-        const known = userIDs.flatMap((id) => userRow(im, id) ?? []);
-        im.budgets.noteUnknown(userID, userIDs.length - known.length);
-        return { usersInfo: known.filter(({ gone }) => !gone).map(publicUser) };
-      },
-      getReadAndMaxSeqs(imToken, body) {
-        const userID = requireSession(im, imToken);
-        waitOf(im, userID, 'sync');
-        const { conversationIDs } = parse(z.object({ conversationIDs: z.array(z.string()).max(1000) }), body);
-        return { seqs: readAndMaxSeqs(im, userID, conversationIDs) };
-      },
+      getUsersInfo: (imToken, body) =>
+        answer(imToken, 'getUsersInfo', (userID) => {
+          const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(LOOK_UP_MAX) }), body);
+          const known = userIDs.flatMap((id) => userRow(im, id) ?? []);
+          budgets.noteUnknown(userID, userIDs.length - known.length);
+          return { usersInfo: known.filter(({ gone }) => !gone).map(publicUser) };
+        }),
+      getReadAndMaxSeqs: (imToken, body) =>
+        answer(imToken, 'sync', (userID) => {
+          const { conversationIDs } = parse(z.object({ conversationIDs: z.array(z.string()).max(1000) }), body);
+          return { seqs: readAndMaxSeqs(im, userID, conversationIDs) };
+        }),
     },
     close: endConnections,
   };

@@ -151,9 +151,11 @@ test('whoever keeps the server busy has to let the others in', async () => {
   await alice.ask('getUsersInfo', ['ben']);
   server.budgets.noteWork('alice', 600_000);
   let isAnswered = false;
-  void alice.ask('getUsersInfo', ['ben']).then(() => {
+  const noteAnswer = () => {
     isAnswered = true;
-  });
+  };
+  void alice.ask('getUsersInfo', ['ben']).then(noteAnswer);
+  void server.rest.getUsersInfo('alice', { userIDs: ['ben'] }).then(noteAnswer);
   for (let count = 0; count < 3; count += 1) await ben.ask('getUsersInfo', ['alice']);
   expect(isAnswered).toBe(false);
 });
