@@ -31,10 +31,10 @@ export const requestGroupPumpConfig = (groupID: string) =>
   businessApi.post<GroupPumpConfig | null>('/manager/group/pump_config/get', { groupID });
 
 export const requestSaveGroupPumpConfig = (config: GroupPumpPatch & { groupID: string }) =>
-  businessApi.post<GroupPumpConfig | null>('/manager/group/pump_config/set', config);
+  businessApi.post<GroupPumpConfig | null>('/manager/group/pump_config/set', config, { isRepeatable: true });
 
 export const requestGroupPumpSwitch = (groupID: string, isPumping: boolean) =>
-  businessApi.post<unknown>('/manager/group/pump_switch', { groupID, isPumping });
+  businessApi.post<unknown>('/manager/group/pump_switch', { groupID, isPumping }, { isRepeatable: true });
 
 export const requestGroupPumpTopic = (groupID: string, pumpTopic: string) =>
-  businessApi.post<unknown>('/manager/group/pump_topic', { groupID, pumpTopic });
+  businessApi.post<unknown>('/manager/group/pump_topic', { groupID, pumpTopic }, { isRepeatable: true });

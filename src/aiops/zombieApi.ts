@@ -51,9 +51,10 @@ export const requestCreateZombies = (count: number) =>
 export const requestZombieList = () => businessApi.post<ZombieList>('/manager/zombie/list', {});
 
 export const requestUpdateZombie = (patch: Partial<ZombieAccount> & { userID: string }) =>
-  businessApi.post<unknown>('/manager/zombie/update', patch);
+  businessApi.post<unknown>('/manager/zombie/update', patch, { isRepeatable: true });
 
-export const requestRetireZombie = (userID: string) => businessApi.post<unknown>('/manager/zombie/retire', { userID });
+export const requestRetireZombie = (userID: string) =>
+  businessApi.post<unknown>('/manager/zombie/retire', { userID }, { isRepeatable: true });
 
 export interface ZombieSummary {
   count: number;

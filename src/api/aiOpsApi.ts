@@ -99,6 +99,8 @@ export const listAiActivity = ({ kinds, aiUserID, groupID, cursor, limit = 20 }:
     limit,
   });
 
-export const deleteAiActivity = (id: string) => businessApi.post<unknown>('/manager/ai/activity/delete', { id });
+export const deleteAiActivity = (id: string) =>
+  businessApi.post<unknown>('/manager/ai/activity/delete', { id }, { isRepeatable: true });
 
-export const setAiPaused = (paused: boolean) => businessApi.post<{ paused: AiPause }>('/manager/ai/pause', { paused });
+export const setAiPaused = (paused: boolean) =>
+  businessApi.post<{ paused: AiPause }>('/manager/ai/pause', { paused }, { isRepeatable: true });

@@ -74,10 +74,17 @@ export const requestDeviceRecovery = async (challengeID: string) =>
 export const listDevices = async () => (await businessApi.post<DeviceList>('/account/devices', {})).data;
 
 export const removeDevice = async (deviceID: string) =>
-  (await businessApi.post<{ revokeDegraded?: boolean }>('/account/device/remove', { deviceID })).data;
+  (await businessApi.post<{ revokeDegraded?: boolean }>('/account/device/remove', { deviceID }, { isRepeatable: true }))
+    .data;
 
 export const removeOtherDevices = async () =>
-  (await businessApi.post<{ revokeDegraded?: boolean; removed?: number }>('/account/device/remove_others', {})).data;
+  (
+    await businessApi.post<{ revokeDegraded?: boolean; removed?: number }>(
+      '/account/device/remove_others',
+      {},
+      { isRepeatable: true },
+    )
+  ).data;
 
 /** Binds this device to the account and gives its ID. */
 export async function bindDevice(): Promise<string> {

@@ -29,7 +29,8 @@ export const getOnlineStatus = (userIDs: string[]) =>
 
 export const getAiConfig = () => businessApi.post<AiConfigRecord>('/manager/ai_config/get', {});
 
-export const saveAiConfig = (config: AiConfigRecord) => businessApi.post<unknown>('/manager/ai_config/save', config);
+export const saveAiConfig = (config: AiConfigRecord) =>
+  businessApi.post<unknown>('/manager/ai_config/save', config, { isRepeatable: true });
 
 /** Older configurations hold the switch as a number or a text. */
 const isOn = (value: unknown) => value === true || value === 1 || value === 'true' || value === '1' || value === 'True';
@@ -48,7 +49,7 @@ export const addReplyPersonaTemplate = (template: ReplyPersonaRecord) =>
   businessApi.post<unknown>('/manager/reply_persona/templates/add', template);
 
 export const updateReplyPersonaTemplate = (template: ReplyPersonaRecord) =>
-  businessApi.post<unknown>('/manager/reply_persona/templates/update', template);
+  businessApi.post<unknown>('/manager/reply_persona/templates/update', template, { isRepeatable: true });
 
 export const deleteReplyPersonaTemplate = (templateID: string) =>
-  businessApi.post<unknown>('/manager/reply_persona/templates/delete', { templateID });
+  businessApi.post<unknown>('/manager/reply_persona/templates/delete', { templateID }, { isRepeatable: true });
