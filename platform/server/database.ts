@@ -1,4 +1,5 @@
 import Database from 'libsql';
+import { attempt } from './attempt';
 
 type Value = string | number | bigint | Uint8Array | null;
 
@@ -47,13 +48,7 @@ export function openDatabase(file: string): Db {
     return statement;
   };
 
-  const runTask = (task: () => void) => {
-    try {
-      task();
-    } catch (error) {
-      console.error('Something failed after its change was stored:', error);
-    }
-  };
+  const runTask = (task: () => void) => attempt('What follows a stored change', task);
   const runTasks = () => {
     const due = tasks;
     tasks = [];

@@ -1,6 +1,7 @@
 import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
+import { attempt, repeat } from './attempt';
 import { deleteRemovedFiles } from './objects/removeObjects';
 import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
@@ -10,13 +11,8 @@ const KEEP_ENDED_SESSIONS_MS = 30 * 86_400_000;
 /** Much longer than any app remembers a payment that it heard nothing of. */
 const KEEP_MONEY_KEYS_MS = 90 * 86_400_000;
 
-function tidy(platform: Platform) {
-  const { db } = platform;
-  const now = Date.now();
-  runDueDeletions(platform, now);
-  removeIdleDevices(platform, now);
+function forgetOldRows({ db }: Platform, now: number) {
   forgetOldFailures(db, now);
-  forgetLooseFiles(platform, now);
   db.run('delete from challenges where expiresAt < ?', now);
   db.run('delete from resetTokens where expiresAt < ?', now);
   db.run('delete from spentSecrets where expiresAt < ?', now);
@@ -27,24 +23,28 @@ function tidy(platform: Platform) {
   db.run('delete from sessions where max(endedAt, expiresAt * (endedAt = 0)) < ?', now - KEEP_ENDED_SESSIONS_MS);
 }
 
+const CHORES = [runDueDeletions, removeIdleDevices, forgetLooseFiles, forgetOldRows];
+
+function tidy(platform: Platform) {
+  const now = Date.now();
+  for (const chore of CHORES) attempt('Housekeeping', () => chore(platform, now));
+}
+
 /** Does what has come due, at once what came due while the server was down. */
 export function startHousekeeping(platform: Platform) {
   let isStopped = false;
   let deletingFiles = Promise.resolve();
-  const logFailure = (error: unknown) => console.error('Housekeeping failed:', error);
   const run = () => {
-    try {
-      tidy(platform);
-    } catch (error) {
-      logFailure(error);
-    }
-    deletingFiles = deletingFiles.then(() => deleteRemovedFiles(platform, () => isStopped)).catch(logFailure);
+    tidy(platform);
+    deletingFiles = deletingFiles
+      .then(() => deleteRemovedFiles(platform, () => isStopped))
+      .catch((error: unknown) => console.error('Removed files could not be deleted:', error));
   };
   run();
-  const timer = setInterval(run, EVERY_MS);
+  const stop = repeat(EVERY_MS, 'Housekeeping', run);
   return () => {
     isStopped = true;
-    clearInterval(timer);
+    stop();
     return deletingFiles;
   };
 }

@@ -1,4 +1,5 @@
 import { OWN_AI_TABLES } from '@platform/server/aiops/aiTables';
+import { attempt } from '@platform/server/attempt';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import { postedMedia } from '@platform/server/moments/moments';
@@ -115,19 +116,19 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
 
 /** Carries out what has waited long enough, or tells the owner what stands in the way. */
 export function runDueDeletions(platform: Platform, now = Date.now()) {
+  const due = platform.db.all<{ userID: string }>('select userID from deletions where coolOffEndsAt <= ?', now);
+  for (const { userID } of due) attempt('The deletion of an account', () => finishDeletion(platform, userID));
+}
+
+function finishDeletion(platform: Platform, userID: string) {
   const { db } = platform;
-  for (const { userID } of db.all<{ userID: string }>('select userID from deletions where coolOffEndsAt <= ?', now)) {
-    const user = findUser(db, userID);
-    const blockers = user ? deletionBlockers(platform, user) : [];
-    if (blockers.length === 0) {
-      deleteAccount(platform, userID);
-      continue;
-    }
-    db.transact(() => {
-      withdrawDeletion(db, userID);
-      const codes = blockers.map((blocker) => blocker.code);
-      // without a reason of its own the app words the codes
-      sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params: { codes } });
-    });
-  }
+  const user = findUser(db, userID);
+  const blockers = user ? deletionBlockers(platform, user) : [];
+  if (blockers.length === 0) return deleteAccount(platform, userID);
+  db.transact(() => {
+    withdrawDeletion(db, userID);
+    const codes = blockers.map((blocker) => blocker.code);
+    // without a reason of its own the app words the codes
+    sendNotice(platform, userID, { i18nKey: 'account_deletion_rejected', params: { codes } });
+  });
 }

@@ -1,3 +1,4 @@
+import { attempt, repeat } from '@platform/server/attempt';
 import type { Platform } from '@platform/server/platform';
 import { commentOnMoment } from './comments';
 import { isWithin, minuteOfDay } from './dayHours';
@@ -23,21 +24,12 @@ function run(platform: Platform, { kind, speakerID, targetID, seq }: Errand): vo
   else speakInGroup(platform, speakerID, targetID, kind === 'opener');
 }
 
-function guarded(work: () => void): void {
-  try {
-    work();
-  } catch (error) {
-    // one sentence less; the others must not wait for it
-    console.error('The AI could not say something:', error);
-  }
-}
-
 /** Lets the AI say all that is due. */
 export function runErrands(platform: Platform): void {
   const { db, now } = platform;
   for (const errand of db.all<Errand>('select * from aiErrands where dueAt <= ? order by dueAt, id limit 50', now())) {
     db.run('delete from aiErrands where id = ?', errand.id);
-    if (mayAiSpeak(platform, errand.userID)) guarded(() => run(platform, errand));
+    if (mayAiSpeak(platform, errand.userID)) attempt('A sentence of the AI', () => run(platform, errand));
   }
 }
 
@@ -45,19 +37,18 @@ function reachOutForAll(platform: Platform): void {
   const { db, settings, now } = platform;
   if (settings.aiQuietHours && isWithin(minuteOfDay(now()), settings.aiQuietHours)) return;
   for (const { userID } of db.all<{ userID: string }>("select userID from aiSettings where replyConfig <> ''")) {
-    if (mayAiSpeak(platform, userID)) guarded(() => reachOut(platform, userID));
+    if (mayAiSpeak(platform, userID)) attempt('A first word of the AI', () => reachOut(platform, userID));
   }
 }
 
 /** Lets the AI speak when it is time, also for what came due while the server was down. */
 export function startAiClock(platform: Platform): () => void {
-  const speaking = setInterval(() => {
-    guarded(() => startDueRounds(platform));
-    guarded(() => runErrands(platform));
-  }, EVERY_MS);
-  const reaching = setInterval(() => reachOutForAll(platform), REACH_OUT_EVERY_MS);
+  const stops = [
+    repeat(EVERY_MS, 'Rounds of the AI', () => startDueRounds(platform)),
+    repeat(EVERY_MS, 'Errands of the AI', () => runErrands(platform)),
+    repeat(REACH_OUT_EVERY_MS, 'First words of the AI', () => reachOutForAll(platform)),
+  ];
   return () => {
-    clearInterval(speaking);
-    clearInterval(reaching);
+    for (const stop of stops) stop();
   };
 }

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { attempt } from '@platform/server/attempt';
 import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { GroupPumpConfig, GroupPumpPatch } from '@/aiops/groupPumpApi';
@@ -198,7 +199,7 @@ function startRound(platform: Platform, row: PumpRow): void {
 export function startDueRounds(platform: Platform): void {
   const { db, now } = platform;
   const due = db.all<PumpRow>('select * from groupPumps where isPumping = 1 and nextRoundAt <= ?', now());
-  for (const row of due) startRound(platform, row);
+  for (const row of due) attempt('A round of the AI', () => startRound(platform, row));
 }
 
 function languageIn({ im }: Platform, row: PumpRow, config: StoredConfig): ReplyLanguage {

@@ -1,3 +1,4 @@
+import { repeat } from '@platform/server/attempt';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
@@ -46,13 +47,8 @@ export function addCallEndpoints(app: FastifyInstance, platform: Platform, endpo
 
   app.get(ROOM_PATH, { websocket: true }, (socket) => rooms.accept(socket));
 
-  const clock = setInterval(() => {
-    try {
-      endAbandonedCalls(platform);
-      rooms.sweep();
-    } catch (error) {
-      console.error('Calls could not be looked after:', error);
-    }
-  }, LOOK_EVERY_MS);
-  return () => clearInterval(clock);
+  return repeat(LOOK_EVERY_MS, 'Looking after calls', () => {
+    endAbandonedCalls(platform);
+    rooms.sweep();
+  });
 }

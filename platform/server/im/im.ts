@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { answerTables } from '@platform/server/answers';
+import { attempt } from '@platform/server/attempt';
 import type { Db } from '@platform/server/database';
 import type { Budgets } from '@platform/server/http/budgets';
 import type { HostPort } from '@platform/server/ports';
@@ -77,12 +78,5 @@ export function tell<K extends EventName>(
 
 /** Calls into the business side: after the commit and the answer, and without a chance to spoil either. */
 export function afterwards(im: Im, what: string, task: () => void): void {
-  const guarded = () => {
-    try {
-      task();
-    } catch (error) {
-      console.error(`im: ${what} failed`, error);
-    }
-  };
-  im.db.afterCommit(() => queueMicrotask(guarded));
+  im.db.afterCommit(() => queueMicrotask(() => attempt(`im: ${what}`, task)));
 }
