@@ -1,4 +1,6 @@
+import { customMessage } from '@platform/server/customMessage';
 import type { Platform } from '@platform/server/platform';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { OFFICIAL_ID } from './users';
 
 interface WordedNotice {
@@ -14,11 +16,6 @@ interface WrittenNotice {
 
 /** A message from the official account: the app words it by its key, or it brings its own words. */
 export function sendNotice(platform: Platform, userID: string, notice: WordedNotice | WrittenNotice) {
-  const data = JSON.stringify({ customType: 'official_notification', data: notice });
-  platform.im.post({
-    sendID: OFFICIAL_ID,
-    recvID: userID,
-    contentType: 110,
-    content: { data, extension: '', description: 'Official notice' },
-  });
+  const custom = { customType: CUSTOM_MESSAGE_TYPE.OfficialNotification, data: notice };
+  platform.im.post({ sendID: OFFICIAL_ID, recvID: userID, ...customMessage(custom, 'Official notice') });
 }

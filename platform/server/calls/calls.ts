@@ -1,10 +1,12 @@
 import { newToken, tokenHash } from '@platform/server/account/secrets';
 import type { Session } from '@platform/server/account/sessions';
+import { customMessage } from '@platform/server/customMessage';
 import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { HostPort } from '@platform/server/ports';
 import { delay } from '@/base/timers';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 
 /** A registered call whose invitation has not gone out after this time was given up. */
 const INVITE_WITHIN_MS = 3000;
@@ -68,9 +70,9 @@ function endCall({ db, im }: Platform, call: CallRow, status: CallStatus, durati
     if (changes === 0 || call.invitedAt === 0) return;
     const { callID: callId, type: mediaType, callerID: sendID, calleeID: recvID } = call;
     const data = { callId, mediaType, status, duration: status === 'ended' ? durationSec : 0 };
-    const content = { data: JSON.stringify({ customType: 205, data }), extension: '', description: 'Call' };
+    const record = customMessage({ customType: CUSTOM_MESSAGE_TYPE.CallRecord, data }, 'Call');
     try {
-      im.post({ sendID, recvID, contentType: 110, content, quiet: status === 'ended' || status === 'rejected' });
+      im.post({ sendID, recvID, ...record, quiet: status === 'ended' || status === 'rejected' });
     } catch (error) {
       // one of the two accounts is gone: the call ends all the same
       console.error('The record of a call could not be written:', error);

@@ -1,12 +1,14 @@
 import { randomInt } from 'node:crypto';
 import { newID } from '@platform/server/account/secrets';
 import { answerOnce } from '@platform/server/answers';
+import { customMessage } from '@platform/server/customMessage';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { objectOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { CHAT_CONTENT_TYPES } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { idOf, receiverIn } from './conversationPeers';
 import { renewPins } from './pins';
 import { removeForAll } from './removeForAll';
@@ -14,8 +16,8 @@ import { removeForAll } from './removeForAll';
 const BUDGET = [[20, 1000, 20804]] as const;
 
 const GAMES = {
-  dice: { customType: 901, roll: () => randomInt(1, 7), description: '[Dice]' },
-  rps: { customType: 903, roll: () => randomInt(3), description: '[Rock Paper Scissors]' },
+  dice: { customType: CUSTOM_MESSAGE_TYPE.Dice, roll: () => randomInt(1, 7), description: '[Dice]' },
+  rps: { customType: CUSTOM_MESSAGE_TYPE.Rps, roll: () => randomInt(3), description: '[Rock Paper Scissors]' },
 };
 
 const conversationField = z.string().max(200);
@@ -93,8 +95,7 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
       const { customType, roll, description } = GAMES[gameType];
       return answerOnce(db, userID, `send_game ${requestID}`, () => {
         const value = roll();
-        const content = { data: JSON.stringify({ customType, data: { value } }), extension: '', description };
-        im.post({ sendID: userID, ...to, contentType: CHAT_CONTENT_TYPES.custom, content });
+        im.post({ sendID: userID, ...to, ...customMessage({ customType, data: { value } }, description) });
         return { value };
       });
     },

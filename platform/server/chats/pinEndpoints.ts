@@ -1,10 +1,12 @@
 import { findUser } from '@platform/server/account/users';
+import { customMessage } from '@platform/server/customMessage';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import type { ImMessage } from '@/im/types';
-import { idOf, receiverIn } from './conversationPeers';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { idOf, readersOf, receiverIn } from './conversationPeers';
 import { addPin, countPins, EVERYBODY, isPinned, pinsFor } from './pins';
 
 const PINS_MAX = 100;
@@ -37,10 +39,8 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
   };
 
   const announce = (conversationID: string, userID: string, ownerID: string) => {
-    const to = receiverIn(conversationID, userID);
-    const readers =
-      ownerID !== EVERYBODY ? [userID] : 'groupID' in to ? im.membersOf(to.groupID) : [...new Set([userID, to.recvID])];
-    im.signal(readers, { customType: 'pin_update', conversationID });
+    const readers = ownerID === EVERYBODY ? readersOf(im, conversationID, userID) : [userID];
+    im.signal(readers, { customType: CUSTOM_MESSAGE_TYPE.PinUpdate, conversationID });
   };
 
   user('/msg/pin', pinBody, ({ conversationID, messageSeq, pinType, notify }, { userID }) => {
@@ -65,45 +65,36 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
       if (!notify || ownerID !== EVERYBODY) return announce(conversationID, userID, ownerID);
       const senderName = findUser(db, userID)?.nickname ?? '';
       const text = `${senderName} pinned a message`;
-      im.post({
-        sendID: userID,
-        ...receiverIn(conversationID, userID),
-        contentType: 110,
-        content: {
-          data: JSON.stringify({ customType: 'pin_tip', conversationID, senderName, text }),
-          extension: '',
-          description: text,
-        },
-      });
+      const tip = { customType: CUSTOM_MESSAGE_TYPE.PinTip, conversationID, senderName, text };
+      im.post({ sendID: userID, ...receiverIn(conversationID, userID), ...customMessage(tip, text) });
     });
   });
 
   const removePins = (conversationID: string, userID: string, messageID?: string) => {
     requirePart(conversationID, userID);
-    for (const ownerID of mayPin(conversationID, userID) ? [EVERYBODY, userID] : [userID]) {
-      const { changes } = db.run(
-        'delete from pins where conversationID = ? and ownerID = ? and (?3 is null or messageID = ?3)',
-        conversationID,
-        ownerID,
-        messageID ?? null,
-      );
-      if (changes > 0) announce(conversationID, userID, ownerID);
-    }
+    if (!mayPin(conversationID, userID)) throw notAllowed('You cannot unpin here');
+    db.transact(() => {
+      for (const ownerID of [EVERYBODY, userID]) {
+        const { changes } = db.run(
+          'delete from pins where conversationID = ? and ownerID = ? and (?3 is null or messageID = ?3)',
+          conversationID,
+          ownerID,
+          messageID ?? null,
+        );
+        if (changes > 0) announce(conversationID, userID, ownerID);
+      }
+    });
   };
 
   user(
     '/msg/unpin',
     z.object({ conversationID: z.string().max(200), messageID: z.string().max(100) }),
-    ({ conversationID, messageID }, { userID }) => {
-      if (!mayPin(conversationID, userID)) throw notAllowed('You cannot unpin here');
-      removePins(conversationID, userID, messageID);
-    },
+    ({ conversationID, messageID }, { userID }) => removePins(conversationID, userID, messageID),
   );
 
-  user('/msg/unpin_all', z.object({ conversationID: z.string().max(200) }), ({ conversationID }, { userID }) => {
-    if (!mayPin(conversationID, userID)) throw notAllowed('You cannot unpin here');
-    removePins(conversationID, userID);
-  });
+  user('/msg/unpin_all', z.object({ conversationID: z.string().max(200) }), ({ conversationID }, { userID }) =>
+    removePins(conversationID, userID),
+  );
 
   user('/msg/get_pins', z.object({ conversationID: z.string().max(200) }), ({ conversationID }, { userID }) => {
     requirePart(conversationID, userID);

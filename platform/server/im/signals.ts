@@ -1,4 +1,5 @@
 import { newMessageID } from '@platform/messageID';
+import { customMessage } from '@platform/server/customMessage';
 import type { CustomSignal } from '@platform/server/ports';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
@@ -97,10 +98,9 @@ export function keepForLater(im: Im, userID: string, message: ImMessage, callID:
 export function sendOwnSignal(im: Im, userIDs: string[], custom: CustomSignal): void {
   for (const userID of new Set(userIDs)) {
     if (im.devices.of(userID).size === 0) continue;
-    const content = JSON.stringify({ data: JSON.stringify(custom), extension: '', description: '' });
-    const sender = { userID, platformID: 0 };
-    const to = { recvID: userID, groupID: '' };
-    const message = passingMessage(im, sender, to, { clientMsgID: newMessageID(im.now()), contentType: 110, content });
+    const { contentType, content } = customMessage(custom);
+    const passing = { clientMsgID: newMessageID(im.now()), contentType, content: JSON.stringify(content) };
+    const message = passingMessage(im, { userID, platformID: 0 }, { recvID: userID, groupID: '' }, passing);
     tell(im, [userID], 'message', { message });
   }
 }

@@ -1,5 +1,6 @@
 import { REGION } from '@platform/server/account/devices';
 import { sendNotice } from '@platform/server/account/notices';
+import { customMessage } from '@platform/server/customMessage';
 import { enableInviteLink } from '@platform/server/groups/groupExtras';
 import type { Platform } from '@platform/server/platform';
 import { requireSticker, stickerItem } from '@platform/server/stickers/stickers';
@@ -21,10 +22,10 @@ export const quote = (words: string, quoteMessage: ImMessage): Said => ({
   quoteElem: { text: words, quoteMessage },
 });
 
-const custom = (customType: number | string, fields: object, description: string): Said => ({
-  contentType: 110,
-  customElem: { data: JSON.stringify({ customType, ...fields }), extension: '', description },
-});
+export function custom(customType: number | string, fields: object, description: string): Said {
+  const { contentType, content: customElem } = customMessage({ customType, ...fields }, description);
+  return { contentType, customElem };
+}
 
 export async function prepareBenMedia(media: Media) {
   const [table, walk, voice, video, pdf] = await Promise.all([

@@ -2,7 +2,7 @@ import { addPin, EVERYBODY } from '@platform/server/chats/pins';
 import type { Platform } from '@platform/server/platform';
 import { expiredPackets, grabPacket, sendPacket } from '@platform/server/wallet/packets';
 import { groupConversationID } from '@/im/conversationIds';
-import { quote, text } from './demoChats';
+import { custom, quote, text } from './demoChats';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
 import { DEMO_PACKET_LIFE_MS, demoAmount } from './demoWallet';
@@ -129,11 +129,8 @@ export function playGroup(platform: Platform, stage: Stage, media: Awaited<Retur
 
   say(50, ines, group, media.voice);
   say(48, linYue, group, text('Soup at the hut is on me'));
-  const card = { customType: 'personal_card', data: { userID: olive, nickname: 'Olive Hart', faceURL: '' } };
-  say(47.5, ines, group, {
-    contentType: 110,
-    customElem: { data: JSON.stringify(card), extension: '', description: '[Contact card]' },
-  });
+  const card = { data: { userID: olive, nickname: 'Olive Hart', faceURL: '' } };
+  say(47.5, ines, group, custom('personal_card', card, '[Contact card]'));
   const soup = { type: 'lucky', totalCents: demoAmount(platform, 4800), count: 8, blessing: 'Soup for eight' } as const;
   at(47, () => sendPacket(platform, linYue, { groupID, ...soup }, DEMO_PACKET_LIFE_MS));
   say(45, ben, group, {

@@ -1,6 +1,6 @@
 import { newMessageID } from '@platform/messageID';
+import { customMessage } from '@platform/server/customMessage';
 import type { Platform } from '@platform/server/platform';
-import type { Post } from '@platform/server/ports';
 import type { OutgoingMessage } from '@platform/wire';
 import type { ImMessage } from '@/im/types';
 
@@ -35,10 +35,7 @@ export function createStage({ im }: Platform, setTime: (time: number | null) => 
       }),
     /** What only the server may post in a person's name. */
     post: (minutesAgo: number, from: string, to: To, customType: number | string, fields: object) =>
-      at(minutesAgo, () => {
-        const content = { data: JSON.stringify({ customType, ...fields }), extension: '', description: '' };
-        return im.post({ sendID: from, ...to, contentType: 110, content } satisfies Post);
-      }),
+      at(minutesAgo, () => im.post({ sendID: from, ...to, ...customMessage({ customType, ...fields }) })),
     read: (reader: string, { seq, conversationID = '' }: Pick<ImMessage, 'seq' | 'conversationID'>) =>
       im.request(reader, 'markConversationMessageAsRead', { conversationID, seq }),
   };

@@ -1,8 +1,10 @@
 import { newID } from '@platform/server/account/secrets';
+import { customMessage } from '@platform/server/customMessage';
 import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { GROUP_STATUS } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { move, tellWalletChanged } from './ledger';
 import { walletLimits } from './limits';
 import { splitPacket } from './packetShares';
@@ -104,10 +106,10 @@ export function sendPacket(
     for (const [n, amount] of splitPacket({ total, count, type, min, max }).entries()) {
       db.run('insert into packetShares (packetID, n, amount) values (?, ?, ?)', packetID, n, amount);
     }
-    const data = JSON.stringify({ customType: 930, data: { packetID, blessing, expireAt, scene, senderID } });
+    const data = { packetID, blessing, expireAt, scene, senderID };
     const to = scene === 'group' ? { groupID: targetID } : { recvID: targetID };
-    const content = { data, extension: '', description: '[Red packet]' };
-    im.post({ sendID: senderID, ...to, contentType: 110, content });
+    const card = customMessage({ customType: CUSTOM_MESSAGE_TYPE.RedPacket, data }, '[Red packet]');
+    im.post({ sendID: senderID, ...to, ...card });
   });
   return { packetID };
 }

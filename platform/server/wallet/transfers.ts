@@ -1,10 +1,12 @@
 import { isLeaving } from '@platform/server/account/leaving';
 import { newID } from '@platform/server/account/secrets';
 import { findUser } from '@platform/server/account/users';
+import { customMessage } from '@platform/server/customMessage';
 import type { Db } from '@platform/server/database';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { isLongerThan } from '@/format/graphemes';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { move } from './ledger';
 import { walletLimits } from './limits';
 
@@ -63,9 +65,9 @@ export function transfer(platform: Platform, fromUserID: string, { toUserID, amo
     const bill = { remark: words, refID: transferID };
     move(platform, { ...bill, userID: fromUserID, type: 'transfer_out', available: -amountCents });
     move(platform, { ...bill, userID: toUserID, type: 'transfer_in', available: amountCents });
-    const data = JSON.stringify({ customType: 931, data: { transferID, amountCents, remark: words } });
-    const content = { data, extension: '', description: '[Transfer]' };
-    im.post({ sendID: fromUserID, recvID: toUserID, contentType: 110, content });
+    const data = { transferID, amountCents, remark: words };
+    const card = customMessage({ customType: CUSTOM_MESSAGE_TYPE.Transfer, data }, '[Transfer]');
+    im.post({ sendID: fromUserID, recvID: toUserID, ...card });
   });
   return { transferID };
 }
