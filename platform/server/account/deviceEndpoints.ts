@@ -36,9 +36,10 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       device: JSON.parse(challenge.device) as DeviceFacts,
       withdrawDeletion: !!challenge.withdrawDeletion,
     };
-    const reply = enter(platform, userID, entry, visitor);
-    noteSpent(db, `${challengeID} ${code}`, { userID, data: JSON.stringify(entry) });
-    return reply;
+    return db.transact(() => {
+      noteSpent(db, `${challengeID} ${code}`, { userID, data: JSON.stringify(entry) });
+      return enter(platform, userID, entry, visitor);
+    });
   };
 
   /** New tokens for a device that has passed a moment ago and did not hear of it; null for any other. */

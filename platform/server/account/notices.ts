@@ -1,7 +1,7 @@
 import { customMessage } from '@platform/server/customMessage';
 import type { Platform } from '@platform/server/platform';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { OFFICIAL_ID } from './users';
 
 interface WordedNotice {
   i18nKey: string;
@@ -17,5 +17,5 @@ interface WrittenNotice {
 /** A message from the official account: the app words it by its key, or it brings its own words. */
 export function sendNotice(platform: Platform, userID: string, notice: WordedNotice | WrittenNotice) {
   const custom = { customType: CUSTOM_MESSAGE_TYPE.OfficialNotification, data: notice };
-  platform.im.post({ sendID: OFFICIAL_ID, recvID: userID, ...customMessage(custom, 'Official notice') });
+  platform.im.post({ sendID: OFFICIAL_ACCOUNT_ID, recvID: userID, ...customMessage(custom, 'Official notice') });
 }

@@ -1,7 +1,5 @@
 import type { Db } from '@platform/server/database';
 
-export const OFFICIAL_ID = '10000';
-
 export const userTables = `
   create table if not exists users (
     userID text primary key,

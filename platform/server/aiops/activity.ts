@@ -1,5 +1,5 @@
 import { newID } from '@platform/server/account/secrets';
-import { findUsers } from '@platform/server/account/users';
+import { findUser, findUsers } from '@platform/server/account/users';
 import { removeForAll } from '@platform/server/chats/removeForAll';
 import { badRequest } from '@platform/server/http/refusal';
 import { deleteComment } from '@platform/server/moments/momentTalk';
@@ -34,7 +34,7 @@ type Said = Pick<ActivityRow, 'kind' | 'speakerID' | 'targetID' | 'text'> &
 
 /** Names go into the log too: it still tells who spoke where when account or group are gone. */
 export function logSaid({ db, im, now }: Platform, operatorID: string, said: Said): void {
-  const [speaker, target] = [said.speakerID, said.targetID].map((id) => findUsers(db, [id])[0]);
+  const [speaker, target] = [findUser(db, said.speakerID), findUser(db, said.targetID)];
   db.run(
     `insert into aiActivity (id, userID, kind, speakerID, speakerName, targetID, targetName, replyToID, text,
      conversationID, seq, clientMsgID, commentID, createdAt) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,

@@ -47,11 +47,13 @@ const configOf = (row: PumpRow | undefined): StoredConfig => ({
 const pumpRow = ({ db }: Platform, groupID: string, ownerID: string) =>
   db.get<PumpRow>('select * from groupPumps where groupID = ? and userID = ?', groupID, ownerID);
 
-export function requireOwnGroup({ im }: Platform, groupID: string, userID: string): void {
+function isOwnGroup({ im }: Platform, groupID: string, userID: string): boolean {
   const group = im.group(groupID);
-  if (group?.ownerUserID !== userID || group.status === GROUP_STATUS.dismissed) {
-    throw notAllowed('Only for the owner of the group');
-  }
+  return group?.ownerUserID === userID && group.status !== GROUP_STATUS.dismissed;
+}
+
+export function requireOwnGroup(platform: Platform, groupID: string, userID: string): void {
+  if (!isOwnGroup(platform, groupID, userID)) throw notAllowed('Only for the owner of the group');
 }
 
 const accountsIn = ({ db, im }: Platform, groupID: string, ownerID: string): AiAccount[] => {
@@ -119,7 +121,7 @@ export function ownGroups(platform: Platform, ownerID: string) {
   const { im } = platform;
   return im.groupsOf(ownerID).flatMap((groupID) => {
     const group = im.group(groupID);
-    if (group?.ownerUserID !== ownerID || group.status === GROUP_STATUS.dismissed) return [];
+    if (!group || !isOwnGroup(platform, groupID, ownerID)) return [];
     const inGroup = accountsIn(platform, groupID, ownerID).length;
     const isOn = pumpRow(platform, groupID, ownerID)?.isPumping === 1;
     return {
@@ -137,11 +139,6 @@ function shuffled<T>(items: T[]): T[] {
   const rest = [...items];
   return items.flatMap(() => rest.splice(randomInt(rest.length), 1));
 }
-
-const isOwner = ({ im }: Platform, { groupID, userID }: PumpRow) => {
-  const group = im.group(groupID);
-  return group?.ownerUserID === userID && group.status !== GROUP_STATUS.dismissed;
-};
 
 function isAsleep({ settings, now }: Platform, { chronotype }: AiAccount): boolean {
   const sleep = sleepOf(chronotype, settings.aiQuietHours);
@@ -168,7 +165,10 @@ function startRound(platform: Platform, row: PumpRow): void {
   const { db, settings } = platform;
   const now = platform.now();
   const config = configOf(row);
-  const mayBegin = isOwner(platform, row) && mayAiSpeak(platform, row.userID) && isTimeFor(platform, row, config);
+  const mayBegin =
+    isOwnGroup(platform, row.groupID, row.userID) &&
+    mayAiSpeak(platform, row.userID) &&
+    isTimeFor(platform, row, config);
   const speakers = mayBegin ? shuffled(speakersIn(platform, row)).slice(0, randomInt(2, 5)) : [];
   if (speakers.length === 0) {
     db.run('update groupPumps set nextRoundAt = ? where groupID = ?', now + MINUTE_MS, row.groupID);
@@ -212,7 +212,7 @@ export function speakInGroup(platform: Platform, accountID: string, groupID: str
   const { db, im } = platform;
   const account = findAiAccount(db, accountID);
   const row = account && pumpRow(platform, groupID, account.ownerID);
-  if (!row?.isPumping || !account?.isActive || !isOwner(platform, row)) return;
+  if (!row?.isPumping || !account?.isActive || !isOwnGroup(platform, row.groupID, row.userID)) return;
   if (im.roleOf(groupID, accountID) === 0 || im.mayPost(accountID, groupID)) return;
   const config = configOf(row);
   const language = languageIn(platform, row, config);

@@ -1,7 +1,7 @@
+import { parseRecord } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import { CODE } from './codes';
 import { ImError } from './imError';
-import { parseObject } from './ownMedia';
 
 const DEPTH_LIMIT = 40;
 const CALL_SIGNALS = ['200', '201', '202', '203', '204', '206'];
@@ -17,7 +17,7 @@ export interface CustomPayload {
 }
 
 export function parseCustom(data: string): CustomPayload | null {
-  const payload = parseObject(data);
+  const payload = parseRecord(data);
   const type = payload?.customType;
   return payload && (typeof type === 'number' || typeof type === 'string') ? { type: String(type), payload } : null;
 }

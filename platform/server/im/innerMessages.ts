@@ -1,9 +1,8 @@
 import { MESSAGE_ELEMENTS, type OutgoingMessage } from '@platform/wire';
-import { fieldsOf, type JsonRecord } from '@/base/records';
+import { fieldsOf, type JsonRecord, parseRecord } from '@/base/records';
 import { partiesOf } from './conversationIds';
 import type { Im } from './im';
 import { type MessageRow, messageWriter } from './messageRecords';
-import { parseObject } from './ownMedia';
 
 /**
  * Leaves out fields of messages inside a message, however deep. To whom one was sent is nobody else's business; and
@@ -12,7 +11,7 @@ import { parseObject } from './ownMedia';
 export function withoutFields<T>(message: T, names: string[]): T {
   const text = JSON.stringify(message, (field, value) => {
     if (names.includes(field)) return undefined;
-    const record = field === 'data' && typeof value === 'string' ? parseObject(value) : null;
+    const record = field === 'data' && typeof value === 'string' ? parseRecord(value) : null;
     return record ? JSON.stringify(withoutFields(record, names)) : value;
   });
   return JSON.parse(text);

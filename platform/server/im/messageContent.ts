@@ -1,6 +1,6 @@
 import type { MessageContents, OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, parseRecord } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, parseCustom } from './customTypes';
@@ -8,7 +8,7 @@ import { groupRow } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { quoted, withoutFields } from './innerMessages';
-import { parseObject, requireOwnPath, withOwnMedia } from './ownMedia';
+import { requireOwnPath, withOwnMedia } from './ownMedia';
 import { existingUser } from './users';
 
 const SIZE_LIMIT = 1024 * 1024;
@@ -127,7 +127,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
       withOwnMedia(im, { text, quoteMessage: quoted(im, quoteMessage, toSelf) }),
   ),
   115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
-    const sticker = parseObject(face.data);
+    const sticker = parseRecord(face.data);
     const path = requireOwnPath(im, sticker ? String(sticker.url) : face.data);
     return sticker ? withOwnMedia(im, face) : { data: path };
   }),

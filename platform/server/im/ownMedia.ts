@@ -1,3 +1,4 @@
+import { parseRecord } from '@/base/records';
 import { CODE } from './codes';
 import type { Im } from './im';
 import { ImError } from './imError';
@@ -38,15 +39,6 @@ function cleanText(im: Im, value: string, field: string, depth: number): string 
   if (URL_FIELD.test(field)) return ownPath(im, value) ?? '';
   if (field !== 'data') return value;
   if (/^\s*(https?:)?\/\//i.test(value)) return ownPath(im, value) ?? '';
-  const inner = parseObject(value);
+  const inner = parseRecord(value);
   return inner ? JSON.stringify(clean(im, inner, '', depth + 1)) : value;
-}
-
-export function parseObject(json: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(json);
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : null;
-  } catch {
-    return null;
-  }
 }

@@ -1,5 +1,5 @@
-import { OFFICIAL_ID } from '@platform/server/account/users';
 import type { ImPort } from '@platform/server/ports';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 
 /** What the reader of one request may see: posts of friends, and what their friends say about them. */
 export function createAudience(im: ImPort, readerID: string) {
@@ -13,7 +13,7 @@ export function createAudience(im: ImPort, readerID: string) {
   const blocked = new Set(im.blocksAround(readerID));
   return {
     authors: () => [...circleOf(readerID)],
-    sees: (authorID: string) => authorID === OFFICIAL_ID || circleOf(readerID).has(authorID),
+    sees: (authorID: string) => authorID === OFFICIAL_ACCOUNT_ID || circleOf(readerID).has(authorID),
     /** a like or comment under a post that the reader sees */
     hears: (authorID: string, speakerID: string) => circleOf(authorID).has(speakerID) && !blocked.has(speakerID),
   };

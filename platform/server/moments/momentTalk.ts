@@ -1,7 +1,7 @@
 import { newID } from '@platform/server/account/secrets';
-import { OFFICIAL_ID } from '@platform/server/account/users';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { parseReplyMarker } from '@/moments/replyMarker';
 import { createAudience } from './audience';
 import { notify } from './momentNotices';
@@ -21,7 +21,7 @@ interface CommentRow {
 /** A post under which this person may say something. */
 function openMoment({ db, im }: Platform, momentID: string, userID: string): MomentRow {
   const moment = requireMoment(db, momentID);
-  if (moment.userID === OFFICIAL_ID) throw new Refusal(20307, 'Nobody likes or comments here');
+  if (moment.userID === OFFICIAL_ACCOUNT_ID) throw new Refusal(20307, 'Nobody likes or comments here');
   if (!createAudience(im, userID).sees(moment.userID)) throw new Refusal(20303, 'Only for friends');
   return moment;
 }

@@ -1,11 +1,12 @@
 import { newID } from '@platform/server/account/secrets';
-import { findUsers, OFFICIAL_ID } from '@platform/server/account/users';
+import { findUsers } from '@platform/server/account/users';
 import { markMomentGone } from '@platform/server/aiops/activityMarks';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import { removeObjects } from '@platform/server/objects/removeObjects';
 import type { Platform } from '@platform/server/platform';
 import type { Moment, MomentAuthor } from '@/api/momentsApi';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import type { Audience } from './audience';
 
 const PAGE_SIZE = 20;
@@ -222,7 +223,7 @@ export function momentRecords(db: Db, rows: MomentRow[], readerID: string, { hea
       liked: heardLikes.some(({ userID }) => userID === readerID),
       commentCount: under(comments, row).length,
       pinned: row.pinned === 1,
-      interactionsDisabled: row.userID === OFFICIAL_ID,
+      interactionsDisabled: row.userID === OFFICIAL_ACCOUNT_ID,
     };
   });
 }

@@ -1,4 +1,4 @@
-import { countUnknownUsers, findUser, findUsers, OFFICIAL_ID, type UserRow } from '@platform/server/account/users';
+import { countUnknownUsers, findUser, findUsers, type UserRow } from '@platform/server/account/users';
 import { TOO_FREQUENT } from '@platform/server/http/budgets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
@@ -7,6 +7,7 @@ import { ownObjectPath } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { isLongerThan } from '@/format/graphemes';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 
 const SIGNATURE_MAX_GRAPHEMES = 60;
 /** All friends and groups hear of a new name or picture. */
@@ -41,7 +42,7 @@ const publicProfile = (user: UserRow) => ({
   ...(user.verifiedAt > 0 && {
     verifiedOrgName: user.verifiedOrgName,
     verifiedAt: user.verifiedAt,
-    verifiedSource: user.userID === OFFICIAL_ID ? 'official' : '',
+    verifiedSource: user.userID === OFFICIAL_ACCOUNT_ID ? 'official' : '',
   }),
 });
 

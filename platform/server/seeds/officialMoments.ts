@@ -1,6 +1,6 @@
-import { OFFICIAL_ID } from '@platform/server/account/users';
 import type { Db } from '@platform/server/database';
 import { storeMoment } from '@platform/server/moments/moments';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 
 /** The newest first; everybody reads them, in either language. */
 const POSTS = [
@@ -24,6 +24,6 @@ const POSTS = [
 export function postOfficialMoments(db: Db) {
   const now = Date.now();
   for (const [index, post] of POSTS.entries()) {
-    storeMoment(db, { userID: OFFICIAL_ID, requestID: `first-${index}`, at: now - index * 60_000, ...post });
+    storeMoment(db, { userID: OFFICIAL_ACCOUNT_ID, requestID: `first-${index}`, at: now - index * 60_000, ...post });
   }
 }

@@ -1,7 +1,8 @@
 import { createInvitation, createUser, openInvitation } from '@platform/server/account/registration';
 import { hashSecret, isSecret, newReadableCode, passwordOf } from '@platform/server/account/secrets';
-import { findByAccount, findUser, OFFICIAL_ID } from '@platform/server/account/users';
+import { findByAccount, findUser } from '@platform/server/account/users';
 import type { Platform } from '@platform/server/platform';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { prepareDemo } from './demoData';
 import { DEMO_ACCOUNTS } from './demoPeople';
 import { postOfficialMoments } from './officialMoments';
@@ -38,8 +39,8 @@ async function fillNewPlatform(platform: Platform, setTime: SetTime): Promise<We
   const demo = settings.demoData ? await prepareDemo(platform, password, setTime) : null;
   // all or nothing: a start that was cut off begins anew
   db.transact(() => {
-    createUser(platform, { userID: OFFICIAL_ID, nickname: 'Vrelmoot', kind: 'official' });
-    db.run('update users set verifiedAt = ?, allowAddFriend = 0 where userID = ?', Date.now(), OFFICIAL_ID);
+    createUser(platform, { userID: OFFICIAL_ACCOUNT_ID, nickname: 'Vrelmoot', kind: 'official' });
+    db.run('update users set verifiedAt = ?, allowAddFriend = 0 where userID = ?', Date.now(), OFFICIAL_ACCOUNT_ID);
     postOfficialMoments(db);
     demo?.play();
   });
@@ -58,6 +59,8 @@ async function meetDemoAccounts(platform: Platform): Promise<Welcome['demo']> {
 /** Makes what a new data folder needs, and gives the demo accounts the password that was asked for. */
 export async function prepareData(platform: Platform, setTime: SetTime): Promise<Welcome> {
   const { db } = platform;
-  const demo = findUser(db, OFFICIAL_ID) ? await meetDemoAccounts(platform) : await fillNewPlatform(platform, setTime);
+  const demo = findUser(db, OFFICIAL_ACCOUNT_ID)
+    ? await meetDemoAccounts(platform)
+    : await fillNewPlatform(platform, setTime);
   return { invitation: openInvitation(db) ?? createInvitation(db, INVITATION_USES), demo };
 }

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { newID } from '@platform/server/account/secrets';
-import { OFFICIAL_ID } from '@platform/server/account/users';
 import type { Db } from '@platform/server/database';
 import { storeBytes } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
+import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { DRAWN_PACKS, DRAWN_PX, paintSticker } from './drawings';
 import { drawSticker } from './stickerPicture';
 
@@ -104,7 +104,7 @@ export async function ensurePacks(platform: Platform): Promise<void> {
     DRAWN_PACKS.flatMap(({ packID, drawings }) =>
       Object.entries(drawings).map(async ([name, drawing]) => {
         const picture = await paintSticker(drawing);
-        const upload = { ownerID: OFFICIAL_ID, name: 'sticker.webp', place: 'sticker' } as const;
+        const upload = { ownerID: OFFICIAL_ACCOUNT_ID, name: 'sticker.webp', place: 'sticker' } as const;
         const { key: objectKey } = await storeBytes(platform, picture, upload);
         return { stickerID: `${packID}-${name}`, packID, objectKey, sha256: sha256Of(picture) };
       }),

@@ -1,4 +1,6 @@
+import { passwordField } from '@platform/server/account/accountEndpoints';
 import { requireSettledDevice } from '@platform/server/account/devices';
+import { LOGIN_GUARD } from '@platform/server/account/failures';
 import { requireOwnPassword } from '@platform/server/account/passwords';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { Refusal } from '@platform/server/http/refusal';
@@ -8,9 +10,7 @@ import { bindingBody, contentOf } from './paymentContent';
 import { issueTicket, payPinStatus, requireNoPin, requirePin, requireStrongPin, storePin } from './payPins';
 import { WALLET_BUDGET } from './requestFields';
 
-const LOGIN_LOCKED = 20024;
 const pinField = z.string().regex(/^\d{6}$/);
-const passwordField = z.string().min(1).max(256);
 
 export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
   const { db } = platform;
@@ -20,7 +20,7 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
     try {
       await requireOwnPassword(db, userID, password);
     } catch (error) {
-      if (!(error instanceof Refusal) || error.errCode !== LOGIN_LOCKED) throw error;
+      if (!(error instanceof Refusal) || error.errCode !== LOGIN_GUARD.errCode) throw error;
       throw new Refusal(20254, error.message, error.data);
     }
   };
