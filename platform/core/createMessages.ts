@@ -1,6 +1,6 @@
 import { newMessageID } from '@platform/messageID';
 import type { FileMessageFile, ImageMessageFile, SoundMessageFile, VideoMessageFile } from '@/im/sdkOperations';
-import type { AtUserInfo, CardElem, CustomElem, ImMessage, ImUser } from '@/im/types';
+import { type AtUserInfo, type CardElem, type CustomElem, type ImMessage, type ImUser, SESSION_TYPE } from '@/im/types';
 import type { MessageFiles } from './attachments';
 
 interface CreateParts {
@@ -28,7 +28,7 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
       sendID: userID,
       recvID: '',
       groupID: '',
-      sessionType: 1,
+      sessionType: SESSION_TYPE.single,
       contentType,
       status: 1,
       isRead: false,

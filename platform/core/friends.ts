@@ -1,5 +1,5 @@
 import type { ImEvents, SyncAnswer } from '@platform/wire';
-import type { ImBlockedUser, ImFriend, ImFriendApplication } from '@/im/types';
+import { type ImBlockedUser, type ImFriend, type ImFriendApplication, SESSION_TYPE } from '@/im/types';
 import type { Conversations } from './conversations';
 import type { CoreEnvironment } from './environment';
 import type { LocalDatabase } from './localDatabase';
@@ -49,7 +49,7 @@ export function createFriends({ selfID, db, conversations, emit }: FriendParts) 
   function renameChats(friends: ImFriend[], held?: Set<string>) {
     const byID = new Map(friends.map((friend) => [friend.userID, friend]));
     const renamed = conversations.all().flatMap((conversation) => {
-      const friend = conversation.conversationType === 1 && byID.get(conversation.userID);
+      const friend = conversation.conversationType === SESSION_TYPE.single && byID.get(conversation.userID);
       return friend ? [{ ...conversation, showName: shownName(friend), faceURL: friend.faceURL }] : [];
     });
     return conversations.store(renamed, held);

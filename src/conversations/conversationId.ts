@@ -1,21 +1,23 @@
 import { useCallback, useEffect, useState } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
-import type { ImConversation } from '@/im/types';
+import { type ImConversation, SESSION_TYPE } from '@/im/types';
 import { useKnownConversation } from '@/store/useConversationStore';
 
-type ParsedConversationID = { sessionType: 3; groupID: string } | { sessionType: 1; userID: string };
+type ParsedConversationID =
+  | { sessionType: typeof SESSION_TYPE.group; groupID: string }
+  | { sessionType: typeof SESSION_TYPE.single; userID: string };
 
 /** Whom a conversation is with, by its ID alone. */
 export function parseConversationID(conversationID: string, selfUserID: string): ParsedConversationID | undefined {
   if (conversationID.startsWith('sg_')) {
     const groupID = conversationID.slice(3);
-    return groupID ? { sessionType: 3, groupID } : undefined;
+    return groupID ? { sessionType: SESSION_TYPE.group, groupID } : undefined;
   }
   const [, first, second] = /^si_([^_]+)_(.+)$/.exec(conversationID) ?? [];
   if (!first || !second) return undefined;
-  if (first === selfUserID) return { sessionType: 1, userID: second };
-  return second === selfUserID ? { sessionType: 1, userID: first } : undefined;
+  if (first === selfUserID) return { sessionType: SESSION_TYPE.single, userID: second };
+  return second === selfUserID ? { sessionType: SESSION_TYPE.single, userID: first } : undefined;
 }
 
 interface ConversationLookup {

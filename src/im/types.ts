@@ -25,6 +25,27 @@ export const REVOKED_TYPE = 2101;
 
 type ValueOf<Names> = Names[keyof Names];
 
+export const NOTICE_TYPE = {
+  friendAdded: 1201,
+  /** of the official account */
+  official: 1400,
+  groupCreated: 1501,
+  groupInfoChanged: 1502,
+  memberLeft: 1504,
+  newOwner: 1507,
+  membersRemoved: 1508,
+  membersInvited: 1509,
+  memberJoined: 1510,
+  groupDismissed: 1511,
+  memberMuted: 1512,
+  memberUnmuted: 1513,
+  allMuted: 1514,
+  allUnmuted: 1515,
+  announcement: 1519,
+  groupRenamed: 1520,
+} as const;
+export type NoticeType = ValueOf<typeof NOTICE_TYPE>;
+
 export const SESSION_TYPE = { single: 1, group: 3, notices: 4 } as const;
 export type SessionType = ValueOf<typeof SESSION_TYPE>;
 

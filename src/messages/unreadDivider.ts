@@ -1,5 +1,5 @@
 import { parseRecord } from '@/base/records';
-import { FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
+import { FIRST_NOTICE_TYPE, type ImMessage, NOTICE_TYPE } from '@/im/types';
 import { customPayloadData, customTypeOf } from './customPayload';
 import { CUSTOM_MESSAGE_TYPE } from './customTypes';
 
@@ -7,8 +7,6 @@ import { CUSTOM_MESSAGE_TYPE } from './customTypes';
 export const HISTORY_CONTEXT_COUNT = 20;
 /** The largest first page of a chat. */
 export const FIRST_PAGE_MAX = 200;
-
-const OFFICIAL_NOTICE = 1400;
 
 const isGroupNotice = ({ contentType }: ImMessage) => contentType >= 1500 && contentType < 1600;
 
@@ -28,7 +26,7 @@ const isKnownCall = (message: ImMessage) =>
 export const countsAsUnread = (message: ImMessage, selfUserID: string): boolean =>
   !isOwnMessage(message, selfUserID) &&
   !isKnownCall(message) &&
-  ((message.contentType ?? 0) < FIRST_NOTICE_TYPE || message.contentType === OFFICIAL_NOTICE);
+  ((message.contentType ?? 0) < FIRST_NOTICE_TYPE || message.contentType === NOTICE_TYPE.official);
 
 /** So many are unread that the first of them does not fit into a first page. */
 export const needsAnchoredUnread = (count: number): boolean =>

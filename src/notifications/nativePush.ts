@@ -9,6 +9,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK, isNativeImRuntime } from '@/im/imsdk';
 import type { SdkEventHandler } from '@/im/sdkEvents';
+import { RECEIVE_OPTION } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
@@ -66,7 +67,9 @@ function listen(registration: Promise<PluginListener>): void {
 
 function sendPushPrefs(): void {
   const { globalRecvMsgOpt } = useUserStore.getState().selfInfo;
-  const muted = useConversationStore.getState().conversationList.filter(({ recvMsgOpt }) => recvMsgOpt !== 0);
+  const muted = useConversationStore
+    .getState()
+    .conversationList.filter(({ recvMsgOpt }) => recvMsgOpt !== RECEIVE_OPTION.notify);
   const mutedConversationIDs = muted.map(({ conversationID }) => conversationID);
   VrelPush.setPrefs({ loggedIn: true, globalDnd: Boolean(globalRecvMsgOpt), mutedConversationIDs }).catch(
     () => undefined,

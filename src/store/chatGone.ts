@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { parseRecord } from '@/base/records';
 import { isDeletedUser, isGroupDismissedNotice } from '@/format/names';
 import { latestMessageOf } from '@/im/latestMessage';
-import type { ImGroupMember } from '@/im/types';
+import { type ImGroupMember, NOTICE_TYPE } from '@/im/types';
 import { type GroupEnd, useMembershipStore } from './useMembershipStore';
 import { usePeopleStore } from './usePeopleStore';
 import { selfUserID, useSelfUserID } from './useUserStore';
@@ -21,9 +21,6 @@ interface GoneRecord {
   latestMsg?: string;
 }
 
-const MEMBER_QUIT = 1504;
-const MEMBER_KICKED = 1508;
-
 interface MemberNotice {
   kickedUserList?: unknown;
   quitUser?: { userID?: string };
@@ -31,7 +28,7 @@ interface MemberNotice {
 
 function readNotice(latestMsg: string): { contentType: number; detail: MemberNotice } | null {
   const { contentType, notificationElem } = latestMessageOf({ latestMsg }) ?? {};
-  if (contentType !== MEMBER_QUIT && contentType !== MEMBER_KICKED) return null;
+  if (contentType !== NOTICE_TYPE.memberLeft && contentType !== NOTICE_TYPE.membersRemoved) return null;
   const detail = parseRecord(notificationElem?.detail);
   return detail ? { contentType, detail } : null;
 }
@@ -43,13 +40,15 @@ const wasKicked = (detail: MemberNotice, userID: string) =>
 function isSelfGoneByNotice(latestMsg: string | undefined, selfUserID: string): boolean {
   const notice = latestMsg && selfUserID ? readNotice(latestMsg) : null;
   if (!notice) return false;
-  if (notice.contentType === MEMBER_KICKED) return wasKicked(notice.detail, selfUserID);
+  if (notice.contentType === NOTICE_TYPE.membersRemoved) return wasKicked(notice.detail, selfUserID);
   return notice.detail.quitUser?.userID === selfUserID;
 }
 
 export function groupLeaveKindOf(latestMsg: string | undefined, selfUserID: string): GroupLeaveKind {
   const notice = latestMsg && selfUserID ? readNotice(latestMsg) : null;
-  return notice?.contentType === MEMBER_KICKED && wasKicked(notice.detail, selfUserID) ? 'removed' : 'left';
+  return notice?.contentType === NOTICE_TYPE.membersRemoved && wasKicked(notice.detail, selfUserID)
+    ? 'removed'
+    : 'left';
 }
 
 interface GoneFacts {

@@ -29,10 +29,8 @@ export const runGroupOperation = createSingleFlight();
 
 const loads = new Map<string, number>();
 
-const rankOf = ({ roleLevel }: ImGroupMember) => (roleLevel === 100 ? 0 : roleLevel === 60 ? 1 : 2);
-
 const sortMembers = (members: readonly ImGroupMember[]): ImGroupMember[] =>
-  [...members].sort((a, b) => rankOf(a) - rankOf(b) || (a.joinTime ?? 0) - (b.joinTime ?? 0));
+  [...members].sort((a, b) => b.roleLevel - a.roleLevel || (a.joinTime ?? 0) - (b.joinTime ?? 0));
 
 const mergeMembers = (list: readonly ImGroupMember[], more: readonly ImGroupMember[]): ImGroupMember[] => [
   ...new Map([...list, ...more].map((member) => [member.userID, member])).values(),

@@ -1,5 +1,6 @@
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { pairConversationID } from '@/im/conversationIds';
+import { ROLE_LEVEL } from '@/im/types';
 import { deleteFriend, tellFriend } from './friendActions';
 import { dismissGroup, tellMember, transferGroup } from './groupActions';
 import { memberRows } from './groups';
@@ -102,7 +103,7 @@ function forgetOwnRecords({ db }: Im, userID: string): void {
 /** A group goes on under its highest remaining member. */
 function leaveForGood(im: Im, groupID: string, userID: string): void {
   const members = memberRows(im, groupID);
-  if (members.find((member) => member.userID === userID)?.roleLevel === 100) {
+  if (members.find((member) => member.userID === userID)?.roleLevel === ROLE_LEVEL.owner) {
     const heir = members.find((member) => member.userID !== userID);
     if (!heir) {
       dismissGroup(im, userID, groupID);

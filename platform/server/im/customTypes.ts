@@ -1,5 +1,5 @@
 import { parseRecord } from '@/base/records';
-import type { ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
 import { CODE } from './codes';
 import { ImError } from './imError';
 
@@ -35,13 +35,13 @@ interface Forwarding {
 /** What a merged or collected message holds must be something that its sender could have forwarded. */
 export function checkForwarded(message: unknown, forwarding: Forwarding, depth = 0): void {
   const { contentType, customElem, mergeElem } = readInner(message, depth);
-  if (contentType === 110) checkForwardedCustom(customElem, forwarding, depth);
-  if (contentType === 107 && Array.isArray(mergeElem?.multiMessage)) {
+  if (contentType === CHAT_CONTENT_TYPES.custom) checkForwardedCustom(customElem, forwarding, depth);
+  if (contentType === CHAT_CONTENT_TYPES.merge && Array.isArray(mergeElem?.multiMessage)) {
     for (const item of mergeElem.multiMessage) checkForwarded(item, forwarding, depth + 1);
   }
   if (forwarding.toSelf) return;
-  if (contentType === 103 && !forwarding.byAdmin) refuse(CODE.voiceNotForwardable);
-  if (contentType >= 1000) refuse(CODE.notForwardable);
+  if (contentType === CHAT_CONTENT_TYPES.voice && !forwarding.byAdmin) refuse(CODE.voiceNotForwardable);
+  if (contentType >= FIRST_NOTICE_TYPE) refuse(CODE.notForwardable);
 }
 
 function checkForwardedCustom(element: ImMessage['customElem'], forwarding: Forwarding, depth: number): void {

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/wire';
 import { groupConversationID } from '@/im/conversationIds';
-import type { ImGroup } from '@/im/types';
+import { type ImGroup, type ImGroupMember, NOTICE_TYPE, ROLE_LEVEL } from '@/im/types';
 import { CODE } from './codes';
 import { askToJoin, refuseOpenRequests, settleRequest, showOpenRequests } from './groupRequests';
 import {
@@ -21,7 +21,7 @@ import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { admit, closeMembership, expel, recount, tellConversation } from './membership';
 import { markAnnounced } from './messages';
-import { NOTICE, postGroupNotice } from './notices';
+import { postGroupNotice } from './notices';
 import { requireOwnPath } from './ownMedia';
 import { spendOnOne } from './pace';
 import { refusalByPerson } from './sending';
@@ -54,7 +54,7 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
     ver,
   );
   admit(im, groupID, [userID, ...reachable(im, userID, memberUserIDs)], { joinSource: 2, inviterUserID: userID });
-  postGroupNotice(im, groupID, userID, NOTICE.groupCreated);
+  postGroupNotice(im, groupID, userID, NOTICE_TYPE.groupCreated);
   return groupRecord(requireGroup(im, groupID));
 }
 
@@ -83,7 +83,9 @@ export function inviteToGroup(im: Im, userID: string, { groupID, reason, userIDL
   for (const addedID of added) {
     settleRequest(im, groupID, addedID, { handleResult: 1, handleUserID: userID, handledMsg: '' });
   }
-  postGroupNotice(im, groupID, userID, NOTICE.membersInvited, { invitedUserList: added.map((id) => named(im, id)) });
+  postGroupNotice(im, groupID, userID, NOTICE_TYPE.membersInvited, {
+    invitedUserList: added.map((id) => named(im, id)),
+  });
 }
 
 /** The member that `userID` wants to act on, if his level allows it. */
@@ -105,8 +107,8 @@ export function kickMembers(im: Im, userID: string, { groupID, userIDList }: Gro
 export function quitGroup(im: Im, userID: string, groupID: string): void {
   requireGroup(im, groupID);
   const member = requireMember(im, groupID, userID);
-  if (member.roleLevel === 100) throw new ImError(CODE.noPermission, 'the owner cannot leave');
-  if (member.roleLevel === 20 && im.host.disallowLeave(groupID)) {
+  if (member.roleLevel === ROLE_LEVEL.owner) throw new ImError(CODE.noPermission, 'the owner cannot leave');
+  if (member.roleLevel === ROLE_LEVEL.member && im.host.disallowLeave(groupID)) {
     throw new ImError(CODE.noPermission, 'members may not leave');
   }
   expel(im, groupID, [userID], userID, 'left');
@@ -114,14 +116,16 @@ export function quitGroup(im: Im, userID: string, groupID: string): void {
 
 function requireOwner(im: Im, groupID: string, userID: string): void {
   requireGroup(im, groupID);
-  if (requireMember(im, groupID, userID).roleLevel !== 100) throw new ImError(CODE.noPermission, 'only for the owner');
+  if (requireMember(im, groupID, userID).roleLevel !== ROLE_LEVEL.owner) {
+    throw new ImError(CODE.noPermission, 'only for the owner');
+  }
 }
 
 export function dismissGroup(im: Im, userID: string, groupID: string): void {
   requireOwner(im, groupID, userID);
   refuseOpenRequests(im, groupID, userID);
   im.host.groupDismissed(groupID);
-  const { seq } = postGroupNotice(im, groupID, userID, NOTICE.groupDismissed, {
+  const { seq } = postGroupNotice(im, groupID, userID, NOTICE_TYPE.groupDismissed, {
     group: { groupID, groupName: requireGroup(im, groupID).groupName },
   });
   const ver = im.clock.tick();
@@ -144,15 +148,15 @@ export function transferGroup(
   if (im.host.isLeaving(newOwnerUserID)) throw new ImError(CODE.noPermission, 'this account is being deleted');
   im.db.run('update im_groups set ownerUserID = ? where groupID = ?', newOwnerUserID, groupID);
   tellGroup(im, groupID, im.clock.tick());
-  setRole(im, groupID, userID, 20);
-  setRole(im, groupID, newOwnerUserID, 100);
-  postGroupNotice(im, groupID, userID, NOTICE.newOwner, { newGroupOwner: named(im, newOwnerUserID) });
+  setRole(im, groupID, userID, ROLE_LEVEL.member);
+  setRole(im, groupID, newOwnerUserID, ROLE_LEVEL.owner);
+  postGroupNotice(im, groupID, userID, NOTICE_TYPE.newOwner, { newGroupOwner: named(im, newOwnerUserID) });
 }
 
-export function setRole(im: Im, groupID: string, userID: string, roleLevel: 100 | 60 | 20): void {
+export function setRole(im: Im, groupID: string, userID: string, roleLevel: ImGroupMember['roleLevel']): void {
   const before = requireMember(im, groupID, userID).roleLevel;
   changeMember(im, groupID, userID, 'roleLevel', roleLevel);
-  if (before < 60 && roleLevel >= 60) showOpenRequests(im, groupID, userID);
+  if (before < ROLE_LEVEL.admin && roleLevel >= ROLE_LEVEL.admin) showOpenRequests(im, groupID, userID);
 }
 
 function changeMember(
@@ -215,9 +219,14 @@ export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Ar
   }
   tellGroup(im, groupID, im.clock.tick());
   if (changes.groupName !== undefined) {
-    postGroupNotice(im, groupID, userID, NOTICE.groupRenamed, { group: { groupName: changes.groupName } });
+    postGroupNotice(im, groupID, userID, NOTICE_TYPE.groupRenamed, { group: { groupName: changes.groupName } });
   } else {
-    postGroupNotice(im, groupID, userID, changes.notification ? NOTICE.announcement : NOTICE.groupInfoChanged);
+    postGroupNotice(
+      im,
+      groupID,
+      userID,
+      changes.notification ? NOTICE_TYPE.announcement : NOTICE_TYPE.groupInfoChanged,
+    );
   }
 }
 
@@ -226,7 +235,7 @@ export function muteGroup(im: Im, userID: string, { groupID, isMute }: Argument<
   requireManager(im, groupID, userID);
   im.db.run('update im_groups set status = ? where groupID = ?', isMute ? 3 : 0, groupID);
   tellGroup(im, groupID, im.clock.tick());
-  postGroupNotice(im, groupID, userID, isMute ? NOTICE.allMuted : NOTICE.allUnmuted);
+  postGroupNotice(im, groupID, userID, isMute ? NOTICE_TYPE.allMuted : NOTICE_TYPE.allUnmuted);
 }
 
 export function muteMember(
@@ -238,8 +247,8 @@ export function muteMember(
   requireBelow(im, groupID, userID, targetID);
   changeMember(im, groupID, targetID, 'muteEndTime', mutedSeconds > 0 ? im.now() + mutedSeconds * 1000 : 0);
   const mutedUser = named(im, targetID);
-  if (mutedSeconds > 0) postGroupNotice(im, groupID, userID, NOTICE.memberMuted, { mutedUser, mutedSeconds });
-  else postGroupNotice(im, groupID, userID, NOTICE.memberUnmuted, { mutedUser });
+  if (mutedSeconds > 0) postGroupNotice(im, groupID, userID, NOTICE_TYPE.memberMuted, { mutedUser, mutedSeconds });
+  else postGroupNotice(im, groupID, userID, NOTICE_TYPE.memberUnmuted, { mutedUser });
 }
 
 export function setOwnNickname(im: Im, userID: string, argument: Argument<'setGroupMemberInfo'>): void {

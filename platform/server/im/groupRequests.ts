@@ -1,10 +1,10 @@
-import type { ImGroupApplication } from '@/im/types';
+import { type ImGroupApplication, NOTICE_TYPE } from '@/im/types';
 import { CODE } from './codes';
 import { type GroupRow, groupRow, managerIDs, memberRow, requireGroup, requireManager, wasRemoved } from './groups';
 import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { admit } from './membership';
-import { NOTICE, postGroupNotice } from './notices';
+import { postGroupNotice } from './notices';
 import { spendOnOne } from './pace';
 import { named } from './users';
 
@@ -113,7 +113,7 @@ export function joinGroup(
 export function enter(im: Im, groupID: string, userID: string, joinSource: number, inviterUserID = ''): void {
   if (admit(im, groupID, [userID], { joinSource, inviterUserID }).length === 0) return;
   settleRequest(im, groupID, userID, { handleResult: 1, handleUserID: '', handledMsg: '' });
-  postGroupNotice(im, groupID, userID, NOTICE.memberJoined, { entrantUser: named(im, userID) });
+  postGroupNotice(im, groupID, userID, NOTICE_TYPE.memberJoined, { entrantUser: named(im, userID) });
 }
 
 export function settleRequest(

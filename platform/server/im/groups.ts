@@ -1,4 +1,4 @@
-import type { ImGroup, ImGroupMember } from '@/im/types';
+import { GROUP_STATUS, type ImGroup, type ImGroupMember, ROLE_LEVEL } from '@/im/types';
 import { CODE } from './codes';
 import type { Im } from './im';
 import { ImError } from './imError';
@@ -54,12 +54,12 @@ export const managerIDs = (im: Im, groupID: string) =>
     )
     .map(({ userID }) => userID);
 
-export const isManager = (member: Pick<MemberRow, 'roleLevel'>) => member.roleLevel >= 60;
+export const isManager = (member: Pick<MemberRow, 'roleLevel'>) => member.roleLevel >= ROLE_LEVEL.admin;
 
 export function requireGroup(im: Im, groupID: string): GroupRow {
   const group = groupRow(im, groupID);
   if (!group) throw new ImError(CODE.noGroup, 'no such group');
-  if (group.status === 2) throw new ImError(CODE.dismissed, 'the group was dismissed');
+  if (group.status === GROUP_STATUS.dismissed) throw new ImError(CODE.dismissed, 'the group was dismissed');
   return group;
 }
 

@@ -1,9 +1,9 @@
 import { groupConversationID } from '@/im/conversationIds';
-import type { ImGroup } from '@/im/types';
+import { type ImGroup, NOTICE_TYPE } from '@/im/types';
 import { conversationRow, openGroupConversation, sideRow, stateWriter } from './conversations';
 import { groupRecord, memberIDs, memberRecord, memberRow, requireGroup } from './groups';
 import { type Im, tell } from './im';
-import { NOTICE, postGroupNotice } from './notices';
+import { postGroupNotice } from './notices';
 import { named, requireUser } from './users';
 
 interface Joining {
@@ -69,8 +69,8 @@ export function expel(im: Im, groupID: string, userIDs: string[], byUserID: stri
   if (leaving.length === 0) return;
   const { seq } =
     notice === 'left'
-      ? postGroupNotice(im, groupID, byUserID, NOTICE.memberLeft, { quitUser: named(im, byUserID) })
-      : postGroupNotice(im, groupID, byUserID, NOTICE.membersRemoved, {
+      ? postGroupNotice(im, groupID, byUserID, NOTICE_TYPE.memberLeft, { quitUser: named(im, byUserID) })
+      : postGroupNotice(im, groupID, byUserID, NOTICE_TYPE.membersRemoved, {
           kickedUserList: leaving.map(({ userID }) => named(im, userID)),
         });
   const ver = im.clock.tick();

@@ -1,7 +1,7 @@
 import type { MessageContents, OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
 import { fieldsOf, parseRecord } from '@/base/records';
-import type { ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, parseCustom } from './customTypes';
 import { groupRow } from './groups';
@@ -181,7 +181,7 @@ export function readContent(
   const value = READERS[contentType](message, sending);
   const content = JSON.stringify(value);
   if (content.length > SIZE_LIMIT) throw new ImError(CODE.badArgument, 'too large');
-  const data = contentType === 110 && 'data' in value ? String(value.data) : '';
+  const data = contentType === CHAT_CONTENT_TYPES.custom && 'data' in value ? String(value.data) : '';
   return { content, custom: data ? parseCustom(data) : null };
 }
 

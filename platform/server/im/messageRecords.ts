@@ -1,6 +1,6 @@
 import { MESSAGE_ELEMENTS } from '@platform/wire';
 import { groupConversationID } from '@/im/conversationIds';
-import type { ImMessage, MessageStatus } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, MESSAGE_STATUS, type MessageStatus, SESSION_TYPE } from '@/im/types';
 import { peerOf } from './conversationIds';
 import type { Im } from './im';
 import { userRow } from './users';
@@ -32,9 +32,9 @@ export interface Viewer {
 export const EVERYONE = 'AtAllTag';
 
 function elementOf(row: MessageRow, viewerID: string): Partial<ImMessage> {
-  if (row.status === 4) return {};
+  if (row.status === MESSAGE_STATUS.deleted) return {};
   const element = JSON.parse(row.content);
-  if (row.contentType === 106) {
+  if (row.contentType === CHAT_CONTENT_TYPES.atText) {
     const named: string[] = element.atUserList;
     element.isAtSelf = row.sendID !== viewerID && (named.includes(viewerID) || named.includes(EVERYONE));
   }
@@ -71,7 +71,7 @@ export function messageWriter(im: Im, conversationID: string, groupID: string) {
       sendID: row.sendID,
       recvID: groupID ? '' : peerOf(conversationID, row.sendID),
       groupID,
-      sessionType: groupID ? 3 : 1,
+      sessionType: groupID ? SESSION_TYPE.group : SESSION_TYPE.single,
       contentType: row.contentType,
       status: row.status,
       isRead: row.seq <= (own ? viewer.peerReadSeq : viewer.hasReadSeq),

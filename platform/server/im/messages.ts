@@ -1,6 +1,6 @@
 import { newMessageID } from '@platform/messageID';
 import type { ConvState } from '@platform/wire';
-import type { ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage, NOTICE_TYPE, RECEIVE_OPTION } from '@/im/types';
 import { CODE } from './codes';
 import {
   type ConversationRow,
@@ -85,11 +85,12 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
     conversationID,
   );
   const stored = { ...conversation, maxSeq: row.seq, lastTime: sendTime };
-  if (groupID && row.contentType === 106) markMentioned(im, row, ver);
+  if (groupID && row.contentType === CHAT_CONTENT_TYPES.atText) markMentioned(im, row, ver);
 
   const write = messageWriter(im, conversationID, groupID);
   const stateOf = stateWriter(im, stored);
-  const countsForOthers = !message.quiet && (row.contentType < 1000 || row.contentType === 1400);
+  const countsForOthers =
+    !message.quiet && (row.contentType < FIRST_NOTICE_TYPE || row.contentType === NOTICE_TYPE.official);
   const plain = write(row, { userID: '', hasReadSeq: 0, peerReadSeq: 0 });
   for (const side of sideRows(im, conversationID)) {
     if (side.endSeq !== null) continue;
@@ -99,7 +100,7 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
       const { latestMsg: _, ...state } = stateOf(side, record);
       tell(im, [userID], 'message', { message: record, conversation: state }, { ver, except: message.from });
     }
-    if (countsForOthers && userID !== row.sendID && side.recvMsgOpt === 0) {
+    if (countsForOthers && userID !== row.sendID && side.recvMsgOpt === RECEIVE_OPTION.notify) {
       afterwards(im, 'web push', () => im.host.push(userID, plain, () => totalUnread(im, userID)));
     }
   }

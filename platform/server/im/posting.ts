@@ -1,4 +1,5 @@
 import type { ImPort, Post } from '@platform/server/ports';
+import { CHAT_CONTENT_TYPES } from '@/im/types';
 import { CODE } from './codes';
 import { openGroupConversation, openPair } from './conversations';
 import { parseCustom } from './customTypes';
@@ -21,7 +22,7 @@ export function postMessage(im: Im, message: Post): ReturnType<ImPort['post']> {
   const conversation = groupID ? openGroupConversation(im, groupID) : openPair(im, sendID, recvID);
   const row = storeMessage(im, conversation, { sendID, contentType, content: JSON.stringify(content), quiet, at });
 
-  const custom = contentType === 110 ? parseCustom(content.data) : null;
+  const custom = contentType === CHAT_CONTENT_TYPES.custom ? parseCustom(content.data) : null;
   // a device that was away must learn that the call is over together with its invitation
   if (custom?.type === CALL_RECORD && recvID) keepForLater(im, recvID, sentMessage(im, row).message, '');
   const { conversationID, seq, clientMsgID } = row;

@@ -1,12 +1,13 @@
 import type { ImRequests } from '@platform/wire';
 import { z } from 'zod';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { CHAT_CONTENT_TYPES, GROUP_STATUS, ROLE_LEVEL } from '@/im/types';
 import type { Caller } from './caller';
 import { CODE } from './codes';
 import { openGroupConversation, openPair } from './conversations';
 import { type CustomPayload, isCallSignal } from './customTypes';
 import { areFriends, isBlocked } from './friends';
-import { groupRow, memberRow } from './groups';
+import { groupRow, isManager, memberRow } from './groups';
 import { afterwards, type Im } from './im';
 import { ImError } from './imError';
 import { readContent } from './messageContent';
@@ -30,11 +31,11 @@ export function refusalByPerson(im: Im, userID: string, recvID: string): number 
 export function refusalByGroup(im: Im, userID: string, groupID: string): number {
   const group = groupRow(im, groupID);
   if (!group) return CODE.noGroup;
-  if (group.status === 2) return CODE.dismissed;
+  if (group.status === GROUP_STATUS.dismissed) return CODE.dismissed;
   const member = memberRow(im, groupID, userID);
   if (!member) return CODE.notMember;
-  if (member.roleLevel !== 100 && member.muteEndTime > im.now()) return CODE.muted;
-  return group.status === 3 && member.roleLevel === 20 ? CODE.allMuted : 0;
+  if (member.roleLevel !== ROLE_LEVEL.owner && member.muteEndTime > im.now()) return CODE.muted;
+  return group.status === GROUP_STATUS.muted && member.roleLevel === ROLE_LEVEL.member ? CODE.allMuted : 0;
 }
 
 type Sent = ImRequests['sendMessage'];
@@ -76,7 +77,7 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   const row = storeMessage(im, conversation, {
     sendID: userID,
     contentType,
-    content: contentType === 106 ? withOwnMentions(im, content, groupID, userID) : content,
+    content: contentType === CHAT_CONTENT_TYPES.atText ? withOwnMentions(im, content, groupID, userID) : content,
     clientMsgID,
     platformID,
     createTime: message.createTime,
@@ -92,7 +93,7 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
 function withOwnMentions(im: Im, content: string, groupID: string, userID: string): string {
   const mention = JSON.parse(content);
   const member = groupID ? memberRow(im, groupID, userID) : undefined;
-  if (member && member.roleLevel >= 60) return content;
+  if (member && isManager(member)) return content;
   return JSON.stringify({ ...mention, atUserList: mention.atUserList.filter((id: string) => id !== EVERYONE) });
 }
 
