@@ -12,7 +12,7 @@ import { displayNameFromCache, displayNameOf, useDisplayNames } from '@/store/di
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
-import { useMembershipStore } from '@/store/useMembershipStore';
+import { readOwnMember, useMembershipStore } from '@/store/useMembershipStore';
 import { usePeopleStore } from '@/store/usePeopleStore';
 import { useSelfUserID } from '@/store/useUserStore';
 import { useTexts } from '@/ui/useTexts';
@@ -104,8 +104,7 @@ export function useSavedPickerEntry(): PickerItem {
 }
 
 async function readMembersBelowRole(groupID: string, selfID: string): Promise<ImGroupMember[]> {
-  const self = await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [selfID] });
-  const filter = memberFilterBelowRole(self.data[0]?.roleLevel);
+  const filter = memberFilterBelowRole((await readOwnMember(groupID))?.roleLevel);
   const members: ImGroupMember[] = [];
   for (;;) {
     const { data } = await IMSDK.getGroupMemberList({ groupID, filter, offset: members.length, count: MEMBER_PAGE });
