@@ -130,6 +130,7 @@ test('a list pulled down far enough refreshes', async ({ page, context }) => {
 });
 
 test('nothing is cut, rewritten or sent while an input method composes', async ({ page, context }) => {
+  await page.clock.install();
   await open(page, 'page=fields');
   const keyboard = await context.newCDPSession(page);
   const compose = (text: string) =>
@@ -159,7 +160,7 @@ test('nothing is cut, rewritten or sent while an input method composes', async (
 
   await page.getByTestId('search').focus();
   await compose('lin');
-  await page.waitForTimeout(400);
+  await page.clock.runFor(400);
   await keyboard.send('Input.insertText', { text: '林' });
   await expect.poll(() => page.evaluate(() => kit.queries)).toEqual(['林']);
 });

@@ -139,15 +139,20 @@ test('an open chat has no hole after the network was away', async ({ browser }) 
   await expect.poll(() => lastTexts(47)).toEqual(['before', ...missed, 'after']);
 });
 
+/** What the person has read, after one more sign of the end and all that the page does within three seconds of it. */
+async function toldAtLast(phone: Page): Promise<string[]> {
+  await expect(phone.evaluate(() => session.removeOtherDevices())).rejects.toThrow();
+  await phone.clock.runFor(3000);
+  return phone.evaluate(() => session.ended);
+}
+
 test('a removed device learns why, once', async ({ browser }) => {
   const [phone, laptop] = [await signIn(browser, 'alice'), await signIn(browser, 'alice')];
+  await phone.clock.install();
   await laptop.evaluate(() => session.removeOtherDevices());
   await expect.poll(() => phone.evaluate(() => session.ended)).toEqual(['deviceRemoved']);
-  await phone.waitForTimeout(3000);
-  expect(await phone.evaluate(() => [session.ended, session.connection().state])).toEqual([
-    ['deviceRemoved'],
-    'sessionInvalid',
-  ]);
+  expect(await toldAtLast(phone)).toEqual(['deviceRemoved']);
+  expect(await phone.evaluate(() => session.connection().state)).toBe('sessionInvalid');
   expect(await laptop.evaluate(() => [session.ended, session.connection().state])).toEqual([[], 'connected']);
 });
 
@@ -156,11 +161,11 @@ test('a device that was removed while it was away learns why at its next start, 
   const address = phone.url();
   await phone.goto('about:blank');
   await laptop.evaluate(() => session.removeOtherDevices());
+  await phone.clock.install();
   await phone.goto(address);
   await phone.waitForFunction(() => 'session' in window);
   await expect.poll(() => phone.evaluate(() => session.ended.length)).toBeGreaterThan(0);
-  await phone.waitForTimeout(3000);
-  expect(await phone.evaluate(() => session.ended)).toEqual(['deviceRemoved']);
+  expect(await toldAtLast(phone)).toEqual(['deviceRemoved']);
 });
 
 test('a page that hangs leaves a record of it', async ({ browser }) => {
