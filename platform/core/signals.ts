@@ -1,6 +1,7 @@
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CALL_SIGNAL_TYPES } from '@/messages/customTypes';
 
-const CALL_SIGNALS = new Set(['200', '201', '202', '203', '204', '206']);
+const CALL_SIGNALS = new Set(Object.values(CALL_SIGNAL_TYPES).map(String));
 
 /** An invitation, answer or end of a call: never listed and never stored. */
 export function isCallSignal(message: Pick<ImMessage, 'contentType' | 'customElem'>): boolean {

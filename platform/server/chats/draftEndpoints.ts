@@ -3,6 +3,7 @@ import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { isLongerThan } from '@/format/graphemes';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 
 const DRAFT_MAX_GRAPHEMES = 4000;
 const IDS_MAX = 1000;
@@ -35,7 +36,7 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
         );
         const draft = { conversationID, text, hasDraft: text !== '', updatedAt, truncated: false };
         // To all: another tab shares the session. Who wrote it knows it by its time.
-        im.signal([userID], { customType: 'draft_update', ...draft });
+        im.signal([userID], { customType: CUSTOM_MESSAGE_TYPE.DraftUpdate, ...draft });
       });
       return { updatedAt };
     },

@@ -2,7 +2,7 @@ import type { Endpoints } from '@platform/server/http/endpoints';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import { GROUP_STATUS } from '@/im/types';
+import { GROUP_STATUS, ROLE_LEVEL } from '@/im/types';
 import { behindInviteLink, disallowsLeave, enableInviteLink, extrasOf, type GroupExtras } from './groupExtras';
 
 const groupBody = z.object({ groupID: z.string().max(64) });
@@ -10,7 +10,8 @@ const linkBody = z.object({ token: z.string().max(128) });
 
 export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   const requireManager = (groupID: string, userID: string, errCode: number) => {
-    if (im.roleOf(groupID, userID) < 60) throw new Refusal(errCode, 'Only for the owner and admins of the group');
+    if (im.roleOf(groupID, userID) < ROLE_LEVEL.admin)
+      throw new Refusal(errCode, 'Only for the owner and admins of the group');
   };
 
   const linkOf = ({ linkToken, linkEnabled }: GroupExtras) => ({ token: linkToken, enabled: linkEnabled === 1 });
@@ -62,7 +63,7 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   });
 
   user('/group/dismiss_completely', groupBody, ({ groupID }, { userID }) => {
-    if (im.roleOf(groupID, userID) !== 100) throw new Refusal(20704, 'Only for the owner of the group');
+    if (im.roleOf(groupID, userID) !== ROLE_LEVEL.owner) throw new Refusal(20704, 'Only for the owner of the group');
     im.dismiss(groupID);
   });
 }

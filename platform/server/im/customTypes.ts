@@ -1,14 +1,14 @@
 import { parseRecord } from '@/base/records';
 import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
+import { CALL_SIGNAL_TYPES, CUSTOM_MESSAGE_TYPE as TYPE } from '@/messages/customTypes';
 import { CODE } from './codes';
 import { ImError } from './imError';
 
 const DEPTH_LIMIT = 40;
-const CALL_SIGNALS = ['200', '201', '202', '203', '204', '206'];
-const MONEY_AND_INVITATIONS = ['930', '931', 'group_invite_card'];
+const MONEY_AND_INVITATIONS = [TYPE.RedPacket, TYPE.Transfer, TYPE.GroupInviteCard];
+const FORWARDABLE = [TYPE.Collected, TYPE.Sticker, TYPE.PersonalCard];
 /** The app obeys or trusts all other types unseen: only the server may post them. */
-const FROM_CLIENTS = [...CALL_SIGNALS, '300', '902', 'personal_card', 'group_invite_card'];
-const FORWARDABLE = ['300', '902', 'personal_card'];
+const FROM_CLIENTS = [...Object.values(CALL_SIGNAL_TYPES), ...FORWARDABLE, TYPE.GroupInviteCard];
 
 export interface CustomPayload {
   /** as text: the app reads "930" as 930 */
@@ -22,9 +22,12 @@ export function parseCustom(data: string): CustomPayload | null {
   return payload && (typeof type === 'number' || typeof type === 'string') ? { type: String(type), payload } : null;
 }
 
-export const isCallSignal = ({ type }: CustomPayload) => CALL_SIGNALS.includes(type);
+export const isOfType = (custom: CustomPayload | null, ...types: readonly (number | string)[]) =>
+  types.some((type) => custom?.type === String(type));
 
-export const isForClients = ({ type }: CustomPayload) => FROM_CLIENTS.includes(type);
+export const isCallSignal = (custom: CustomPayload) => isOfType(custom, ...Object.values(CALL_SIGNAL_TYPES));
+
+export const isForClients = (custom: CustomPayload) => isOfType(custom, ...FROM_CLIENTS);
 
 interface Forwarding {
   /** what is collected goes to oneself and may be of nearly any kind */
@@ -46,10 +49,9 @@ export function checkForwarded(message: unknown, forwarding: Forwarding, depth =
 
 function checkForwardedCustom(element: ImMessage['customElem'], forwarding: Forwarding, depth: number): void {
   const custom = typeof element?.data === 'string' ? parseCustom(element.data) : null;
-  const type = custom?.type ?? '';
-  if (MONEY_AND_INVITATIONS.includes(type)) refuse(CODE.notForwardable);
-  if (!forwarding.toSelf && !FORWARDABLE.includes(type)) refuse(CODE.notForwardable);
-  if (type === '300') checkForwarded(custom?.payload.originalMsg, forwarding, depth + 1);
+  if (isOfType(custom, ...MONEY_AND_INVITATIONS)) refuse(CODE.notForwardable);
+  if (!forwarding.toSelf && !isOfType(custom, ...FORWARDABLE)) refuse(CODE.notForwardable);
+  if (isOfType(custom, TYPE.Collected)) checkForwarded(custom?.payload.originalMsg, forwarding, depth + 1);
 }
 
 function readInner(message: unknown, depth: number): Partial<ImMessage> & { contentType: number } {

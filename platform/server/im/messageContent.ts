@@ -2,8 +2,9 @@ import type { MessageContents, OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
 import { fieldsOf, parseRecord } from '@/base/records';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { CODE } from './codes';
-import { type CustomPayload, checkForwarded, isForClients, parseCustom } from './customTypes';
+import { type CustomPayload, checkForwarded, isForClients, isOfType, parseCustom } from './customTypes';
 import { groupRow } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
@@ -152,21 +153,21 @@ function readCustom(custom: MessageContents[110], sending: Sending): MessageCont
   const parsed = parseCustom(custom.data);
   if (!parsed) throw new ImError(CODE.badArgument, 'malformed custom data');
   if (!isForClients(parsed)) throw new ImError(CODE.noPermission, 'only the server posts this');
-  const { type, payload } = parsed;
-  if (type === '300') {
+  const { payload } = parsed;
+  if (isOfType(parsed, CUSTOM_MESSAGE_TYPE.Collected)) {
     // in any other chat it would speak in the name of whom its sender likes
     if (!toSelf) throw new ImError(CODE.notForwardable, 'only for oneself');
     checkForwarded(payload.originalMsg, { toSelf, byAdmin: im.host.isAdmin(senderID) });
   }
-  if (type === '902') {
+  if (isOfType(parsed, CUSTOM_MESSAGE_TYPE.Sticker)) {
     const sticker = z.looseObject({ url: z.string() }).safeParse(payload.data).data;
     if (!sticker) throw new ImError(CODE.badArgument, 'malformed sticker');
     requireOwnPath(im, sticker.url);
   }
   const data = fieldsOf(payload.data);
   const face =
-    (type === 'personal_card' && faceOf(sending, data.userID)) ||
-    (type === 'group_invite_card' && groupFaceOf(im, data.token));
+    (isOfType(parsed, CUSTOM_MESSAGE_TYPE.PersonalCard) && faceOf(sending, data.userID)) ||
+    (isOfType(parsed, CUSTOM_MESSAGE_TYPE.GroupInviteCard) && groupFaceOf(im, data.token));
   const shown = face ? { ...custom, data: JSON.stringify({ ...payload, data: { ...data, ...face } }) } : custom;
   return withOwnMedia(im, shown);
 }

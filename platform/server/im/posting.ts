@@ -1,16 +1,15 @@
 import type { ImPort, Post } from '@platform/server/ports';
 import { CHAT_CONTENT_TYPES } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { CODE } from './codes';
 import { openGroupConversation, openPair } from './conversations';
-import { parseCustom } from './customTypes';
+import { isOfType, parseCustom } from './customTypes';
 import { requireGroup } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { sentMessage, storeMessage } from './messages';
 import { keepForLater } from './signals';
 import { requireUser } from './users';
-
-const CALL_RECORD = '205';
 
 /** What the server itself writes into a conversation. */
 export function postMessage(im: Im, message: Post): ReturnType<ImPort['post']> {
@@ -24,7 +23,8 @@ export function postMessage(im: Im, message: Post): ReturnType<ImPort['post']> {
 
   const custom = contentType === CHAT_CONTENT_TYPES.custom ? parseCustom(content.data) : null;
   // a device that was away must learn that the call is over together with its invitation
-  if (custom?.type === CALL_RECORD && recvID) keepForLater(im, recvID, sentMessage(im, row).message, '');
+  if (isOfType(custom, CUSTOM_MESSAGE_TYPE.CallRecord) && recvID)
+    keepForLater(im, recvID, sentMessage(im, row).message, '');
   const { conversationID, seq, clientMsgID } = row;
   return { conversationID, seq, clientMsgID };
 }

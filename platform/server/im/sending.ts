@@ -2,10 +2,11 @@ import type { ImRequests } from '@platform/wire';
 import { z } from 'zod';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { CHAT_CONTENT_TYPES, GROUP_STATUS, ROLE_LEVEL } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import type { Caller } from './caller';
 import { CODE } from './codes';
 import { openGroupConversation, openPair } from './conversations';
-import { type CustomPayload, isCallSignal } from './customTypes';
+import { type CustomPayload, isCallSignal, isOfType } from './customTypes';
 import { areFriends, isBlocked } from './friends';
 import { groupRow, isManager, memberRow } from './groups';
 import { afterwards, type Im } from './im';
@@ -16,7 +17,6 @@ import { sentMessage, storeMessage } from './messages';
 import { type CallSignal, sendCallSignal } from './signals';
 import { existingUser } from './users';
 
-const CALL_INVITE = '200';
 const CALL_SIGNAL_MAX = 8192;
 
 /** 0, or the code that refuses an ordinary message to this person. */
@@ -51,7 +51,8 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   const { content, custom } = readContent(message, { im, senderID: userID, toSelf: recvID === userID });
   const call = custom && isCallSignal(custom) ? custom : undefined;
   // whoever has been called may answer, also somebody whom the caller has blocked
-  if (!call || call.type === CALL_INVITE) {
+  const isInvite = isOfType(custom, CUSTOM_MESSAGE_TYPE.CallInvite);
+  if (!call || isInvite) {
     const refusal = groupID ? refusalByGroup(im, userID, groupID) : refusalByPerson(im, userID, recvID);
     if (refusal) throw new ImError(refusal, 'this receiver takes no message from you');
   }
@@ -61,7 +62,6 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   if (call) {
     if (groupID) throw new ImError(CODE.noPermission, 'calls are between two people');
     const signal = readCall(call, userID, recvID);
-    const isInvite = call.type === CALL_INVITE;
     if (content.length > CALL_SIGNAL_MAX) throw new ImError(CODE.badArgument, 'too large for a signal');
     if (!im.host.passesCallSignal({ callID: signal.callID, senderID: userID, receiverID: recvID, isInvite })) {
       throw new ImError(CODE.noPermission, 'there is no such call');
@@ -104,15 +104,15 @@ const invitation = z.object({
 });
 
 /** The app believes the invitation inside a signal, so it must be about these two. */
-function readCall({ type, payload }: CustomPayload, senderID: string, recvID: string): CallSignal {
-  const { success, data } = invitation.safeParse(payload.data);
+function readCall(call: CustomPayload, senderID: string, recvID: string): CallSignal {
+  const { success, data } = invitation.safeParse(call.payload.data);
   if (!success) throw new ImError(CODE.badArgument, 'malformed invitation');
   const people = [data.inviterUserID, ...(data.inviteeUserIDList ?? [])];
   if (people.some((id) => id !== senderID && id !== recvID)) {
     throw new ImError(CODE.noPermission, 'an invitation between others');
   }
-  if (type === CALL_INVITE && data.inviterUserID !== senderID) {
+  if (isOfType(call, CUSTOM_MESSAGE_TYPE.CallInvite) && data.inviterUserID !== senderID) {
     throw new ImError(CODE.noPermission, 'not your invitation');
   }
-  return { customType: Number(type), callID: data.roomID };
+  return { customType: Number(call.type), callID: data.roomID };
 }

@@ -1,6 +1,7 @@
 import { newID } from '@platform/server/account/secrets';
 import type { Platform } from '@platform/server/platform';
 import type { MomentNotification } from '@/api/momentsApi';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { parseReplyMarker } from '@/moments/replyMarker';
 import { createAudience } from './audience';
 import { authorsOf, type Cursor, type MomentVideo, pageOf } from './moments';
@@ -34,7 +35,7 @@ export function notify(platform: Platform, { userID, type, actorID, momentID, co
   );
   if (changes === 0) return;
   const { unreadCount } = noticeSummary(platform, userID);
-  im.signal([userID], { customType: 'moments_notify_new', unreadCount, data: { unreadCount } });
+  im.signal([userID], { customType: CUSTOM_MESSAGE_TYPE.MomentsNotifyNew, unreadCount, data: { unreadCount } });
 }
 
 interface NoticeRow {
@@ -114,6 +115,6 @@ export function markNoticesRead(platform: Platform, userID: string, before: numb
     userID,
     before,
   );
-  if (changes > 0) im.signal([userID], { customType: 'moments_notify_read' });
+  if (changes > 0) im.signal([userID], { customType: CUSTOM_MESSAGE_TYPE.MomentsNotifyRead });
   return { unreadCount: noticeSummary(platform, userID).unreadCount };
 }

@@ -7,6 +7,7 @@ import { emitDraftEvent } from '@/im/appEvents';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage, RECEIVE_OPTION, REVOKED_TYPE, SESSION_TYPE } from '@/im/types';
 import { isCallSignalMessage } from '@/messages/customPayload';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { pushStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { isPageInUse } from '@/notifications/badges';
 import { showDesktopNotification } from '@/notifications/conversationNotifications';
@@ -34,7 +35,7 @@ const payloadOf = ({ contentType, customElem }: ImMessage) =>
 function parseDraftUpdate(message: ImMessage): DraftPush | null {
   const payload = payloadOf(message);
   const conversationID = textOf(payload?.conversationID);
-  if (payload?.customType !== 'draft_update' || !conversationID) return null;
+  if (payload?.customType !== CUSTOM_MESSAGE_TYPE.DraftUpdate || !conversationID) return null;
   const text = textOf(payload.text);
   const isCut = () => new TextEncoder().encode(text).length >= DRAFT_SIGNAL_BYTES;
   return {
@@ -82,19 +83,19 @@ export function handleIncomingMessage(message: ImMessage): void {
 /** Obeys the custom messages that are signals; false when there is nothing to list or to tell. */
 function isOrdinary(message: ImMessage, payload: JsonRecord, conversationID: string): boolean {
   switch (payload.customType) {
-    case 'pin_tip':
-    case 'pin_update':
+    case CUSTOM_MESSAGE_TYPE.PinTip:
+    case CUSTOM_MESSAGE_TYPE.PinUpdate:
       emitDraftEvent('REFRESH_PINNED', { conversationID: textOf(payload.conversationID) || conversationID });
-      return payload.customType === 'pin_tip';
-    case 'draft_update': {
+      return payload.customType === CUSTOM_MESSAGE_TYPE.PinTip;
+    case CUSTOM_MESSAGE_TYPE.DraftUpdate: {
       const update = parseDraftUpdate(message);
       if (update && maySyncDrafts(message)) void applyDraftPush(update);
       return false;
     }
-    case 'moments_notify_read':
+    case CUSTOM_MESSAGE_TYPE.MomentsNotifyRead:
       void useMomentNotifyStore.getState().refresh();
       return false;
-    case 'moments_notify_new':
+    case CUSTOM_MESSAGE_TYPE.MomentsNotifyNew:
       void useMomentNotifyStore.getState().applyNewNotifySignal(signalCountOf(payload));
       return false;
     default:
