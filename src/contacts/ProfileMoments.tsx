@@ -37,7 +37,7 @@ export function ProfileMoments({ userID, name, isSelf, isAlwaysShown, hint }: Pr
 
   const open = () => pushPage(`/moments/user/${encodeURIComponent(userID)}`);
   const emptyText = isSelf ? t('uirMomentsSelfEmptyTitle') : t('uirMomentsFriendEmptyTitle', { name });
-  const summary = text || (phase === 'ready' && isEmpty ? emptyText : undefined);
+  const summary = text || (phase === 'success' && isEmpty ? emptyText : undefined);
   return (
     <ListSection inset="text" testId="profile-moments">
       <EntryRow
@@ -47,7 +47,7 @@ export function ProfileMoments({ userID, name, isSelf, isAlwaysShown, hint }: Pr
         }
         onClick={open}
       />
-      {phase === 'loading' && isEmpty && (
+      {phase === 'pending' && isEmpty && (
         <div className="vq-tiles" aria-hidden="true" data-testid="profile-moments-skeleton">
           {TILES.map((tile) => (
             <span key={tile} className="vq-skel vq-skel--rect" />
