@@ -4,20 +4,20 @@ import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import type { ImMessage } from '@/im/types';
-import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { FIRST_NOTICE_TYPE, type ImMessage, ROLE_LEVEL } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE as TYPE } from '@/messages/customTypes';
 import { idOf, readersOf, receiverIn } from './conversationPeers';
 import { addPin, countPins, EVERYBODY, isPinned, pinsFor } from './pins';
 
 const PINS_MAX = 100;
 /** Money, calls and invitations change or run out: a pinned copy would mislead. */
-const NEVER_PINNED = new Set(['205', '930', '931', 'group_invite_card']);
+const NEVER_PINNED = [TYPE.CallRecord, TYPE.RedPacket, TYPE.Transfer, TYPE.GroupInviteCard];
 
 function isPinnable({ customElem, contentType }: ImMessage) {
-  if (contentType >= 1000) return false;
+  if (contentType >= FIRST_NOTICE_TYPE) return false;
   if (!customElem) return true;
   const { customType } = JSON.parse(customElem.data) as { customType?: string | number };
-  return !NEVER_PINNED.has(String(customType));
+  return !NEVER_PINNED.some((type) => String(type) === String(customType));
 }
 
 const pinBody = z.object({
@@ -35,12 +35,12 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
   /** In groups only owner and admins pin and unpin. */
   const mayPin = (conversationID: string, userID: string) => {
     const to = receiverIn(conversationID, userID);
-    return !('groupID' in to) || im.roleOf(to.groupID, userID) >= 60;
+    return !('groupID' in to) || im.roleOf(to.groupID, userID) >= ROLE_LEVEL.admin;
   };
 
   const announce = (conversationID: string, userID: string, ownerID: string) => {
     const readers = ownerID === EVERYBODY ? readersOf(im, conversationID, userID) : [userID];
-    im.signal(readers, { customType: CUSTOM_MESSAGE_TYPE.PinUpdate, conversationID });
+    im.signal(readers, { customType: TYPE.PinUpdate, conversationID });
   };
 
   user('/msg/pin', pinBody, ({ conversationID, messageSeq, pinType, notify }, { userID }) => {
@@ -65,7 +65,7 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
       if (!notify || ownerID !== EVERYBODY) return announce(conversationID, userID, ownerID);
       const senderName = findUser(db, userID)?.nickname ?? '';
       const text = `${senderName} pinned a message`;
-      const tip = { customType: CUSTOM_MESSAGE_TYPE.PinTip, conversationID, senderName, text };
+      const tip = { customType: TYPE.PinTip, conversationID, senderName, text };
       im.post({ sendID: userID, ...receiverIn(conversationID, userID), ...customMessage(tip, text) });
     });
   });
