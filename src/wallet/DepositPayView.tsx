@@ -27,6 +27,7 @@ import {
 } from './depositOrders';
 import './depositPayView.css';
 import { WALLET_ERR, walletErrorKey } from './walletErrors';
+import { wholeNumber } from './wholeNumber';
 
 function useEverySecond(): number {
   const [now, setNow] = useState(Date.now);
@@ -101,7 +102,7 @@ export function DepositPayView({ order, address, onSubmitted }: DepositPayViewPr
           {t('uirDepositPayableLabel')}
           <CoinNetworkBadge coin={coin} network={network} />
         </p>
-        <p className="vq-payable__amount" data-testid="deposit-pay-amount-value">
+        <p className="vq-payable__amount" style={wholeNumber(amount)} data-testid="deposit-pay-amount-value">
           {amount} <span>{coin}</span>
         </p>
         <Button

@@ -14,6 +14,7 @@ import { useSecureScreen } from './secureScreen';
 import { usePinDigits } from './usePinDigits';
 import type { PayBinding } from './walletApi';
 import { walletErrorKey } from './walletErrors';
+import { wholeNumber } from './wholeNumber';
 
 /** What the PIN is asked for, and what the person reads about it. */
 export interface PaySpec {
@@ -74,7 +75,7 @@ export function PinSheet({ spec, initialLockedSec, onSettle }: PinSheetProps) {
       </div>
       <div className="vq-pinsheet__what">
         <p>{spec.title}</p>
-        <p className="vq-pinsheet__amount vq-num" data-testid="paypwd-amount">
+        <p className="vq-pinsheet__amount vq-num" style={wholeNumber(spec.amountText)} data-testid="paypwd-amount">
           {spec.amountText}
         </p>
         {spec.summary && <p>{spec.summary}</p>}

@@ -14,6 +14,7 @@ import { usePagedWallet } from './usePagedWallet';
 import type { Bill } from './walletApi';
 import { useWalletCurrencyCode } from './walletCurrency';
 import { fetchWalletTransactions, useWalletSignal } from './walletData';
+import { wholeNumber } from './wholeNumber';
 
 function useBillView(bill: Bill, currency: string) {
   const t = useTexts();
@@ -27,7 +28,7 @@ function BillDetail({ bill, currency }: { bill: Bill; currency: string }) {
   return (
     <div className="vq-fsheet vq-bill" data-testid="bill-detail">
       <div className="vq-bill__head">
-        <p className="vq-bill__amount" data-tone={tone} data-testid="bill-detail-amount">
+        <p className="vq-bill__amount" style={wholeNumber(amount)} data-tone={tone} data-testid="bill-detail-amount">
           {amount}
         </p>
         <p>{type}</p>

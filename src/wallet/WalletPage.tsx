@@ -20,6 +20,7 @@ import { WalletUnavailable } from './WalletEmpty';
 import { useWalletCurrencyCode } from './walletCurrency';
 import { type Balance, useWalletBalance } from './walletData';
 import { WALLET_BARS, WALLET_PATHS } from './walletPaths';
+import { wholeNumber } from './wholeNumber';
 
 /** Two sets of rings, as on a banknote. */
 const RINGS = [
@@ -30,6 +31,7 @@ const RINGS = [
 function BalanceCard({ balance, currency }: { balance: Balance | undefined; currency: string }) {
   const t = useTexts();
   const { symbol } = currencyOf(currency);
+  const available = (balance && formatMoney(balance.available, currency)) ?? '';
   return (
     <section className="vq-balance" data-testid="wallet-balance-card">
       <svg className="vq-balance__rings" viewBox="0 0 358 168" preserveAspectRatio="xMaxYMid slice" aria-hidden="true">
@@ -37,9 +39,9 @@ function BalanceCard({ balance, currency }: { balance: Balance | undefined; curr
       </svg>
       <p className="vq-balance__label">{t('walletAvailable')}</p>
       {balance ? (
-        <p className="vq-balance__amount vq-num" data-testid="wallet-balance">
+        <p className="vq-balance__amount vq-num" style={wholeNumber(available)} data-testid="wallet-balance">
           <span>{symbol}</span>
-          {formatMoney(balance.available, currency)?.replace(symbol, '')}
+          {available.replace(symbol, '')}
         </p>
       ) : (
         <div className="vq-balance__loading" data-testid="wallet-balance-skeleton">
