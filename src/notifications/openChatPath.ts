@@ -1,3 +1,4 @@
+import { closeLayers } from '@/mobile/shell/frame/backHandlers';
 import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { claimPendingNavigation } from './serviceWorkerBridge';
@@ -13,8 +14,9 @@ function decoded(path: string): string {
   }
 }
 
-/** Opens the page on the current tab unless it is open there already. */
+/** Brings the chat of a notification into sight; on the current tab it is not opened a second time. */
 export function openChatPath(path: ReturnType<typeof chatPathOf>): void {
+  closeLayers();
   const { tab, stacks } = useNavStore.getState();
   if (decoded(stacks[tab].at(-1)?.path ?? '') !== decoded(path)) pushPage(path);
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { AppPlugin } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { usePageContext } from './pageContext';
@@ -32,8 +33,10 @@ export function watchBackHandlers(listener: () => void): () => void {
   };
 }
 
+const countLayers = () => registrations.filter(({ priority }) => priority > BACK_PRIORITY.keyboard).length;
+
 /** Whether something lies over the page that a back would close. */
-export const isLayerOpen = () => registrations.some(({ priority }) => priority > BACK_PRIORITY.keyboard);
+export const isLayerOpen = () => countLayers() > 0;
 
 /** Gives the function that removes this handler again. */
 export function registerBackHandler(priority: number, handler: BackHandler): () => void {
@@ -52,6 +55,20 @@ export function handleBack(above = Number.NEGATIVE_INFINITY): boolean {
     .reverse()
     .sort((a, b) => b.priority - a.priority)
     .some(({ handler }) => handler() !== false);
+}
+
+/** Closes all that lies over the page, as "back" would; what does not close by it stays. */
+export function closeLayers(): void {
+  // the first "back" may only hide the keyboard
+  for (let triesLeft = 2, open = countLayers(); triesLeft > 0 && open > 0; ) {
+    // the next layer answers only when the closed one has been taken away
+    flushSync(() => handleBack(BACK_PRIORITY.keyboard));
+    const left = countLayers();
+    // the layer has asked something, and waits for the answer
+    if (left > open) return;
+    if (left === open) triesLeft -= 1;
+    open = left;
+  }
 }
 
 /** Keeps the handler while the page that uses it is active and `enabled` holds. */

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BACK_PRIORITY, handleBack, registerBackHandler } from './backHandlers';
+import { BACK_PRIORITY, closeLayers, handleBack, isLayerOpen, registerBackHandler } from './backHandlers';
 import { createNavState, navDepths, popPage, pushPage, startNavigation, switchTab, useNavStore } from './useNavStore';
 
 const paths = () => {
@@ -145,6 +145,28 @@ test('one back press asks the highest layer, the latest first, and ends at the c
   expect(useNavStore.getState().tab).toBe('chats');
   for (const remove of removers) remove();
   await shows(['/chats']);
+});
+
+test('everything over the page closes at once, but for a layer that asks first', () => {
+  const lay = (onBack = () => {}) => {
+    const remove = registerBackHandler(BACK_PRIORITY.overlay, () => {
+      onBack();
+      remove();
+    });
+  };
+  lay();
+  lay();
+  closeLayers();
+  expect(isLayerOpen()).toBe(false);
+
+  const ask = vi.fn(() => lay());
+  const removeForm = registerBackHandler(BACK_PRIORITY.viewer, ask);
+  lay();
+  closeLayers();
+  expect(ask).toHaveBeenCalledOnce();
+  expect(isLayerOpen()).toBe(true);
+  handleBack();
+  removeForm();
 });
 
 test.each([
