@@ -15,7 +15,8 @@ test('a person without a pointer answers a message and finds the chat again; a s
 }) => {
   const [alice, ben] = await Promise.all([
     openPhone(browser, platform.url, 'alice'),
-    openPhone(browser, platform.url, 'ben'),
+    // at a desk, with a mouse
+    openPhone(browser, platform.url, 'ben', { hasTouch: false, isMobile: false }),
   ]);
   const { keyboard } = alice;
 
@@ -36,6 +37,7 @@ test('a person without a pointer answers a message and finds the chat again; a s
   await expect(bubble(alice, 'In the blue jar')).toContainText('Do you still have the key');
 
   await chatRow(ben, 'Alice Moor').click();
+  await expect(composerInput(ben)).toBeFocused();
   await composerInput(ben).fill('Found it');
   await sendButton(ben).click();
   await expect(alice.locator('[aria-live]').filter({ hasText: 'Ben Castor: Found it' })).toHaveCount(1);

@@ -9,6 +9,7 @@ import type { ChatSubject } from '@/conversations/useChatSubject';
 import { TEXT_MAX } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { hasScreenKeyboard, isReachedByKeyboard } from '@/mobile/shell/frame/keyboardStores';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useReloadHold } from '@/store/reloadHold';
 import './chatComposerArea.css';
@@ -80,6 +81,10 @@ function Composer(props: ChatComposerAreaProps) {
   useEffect(() => {
     if (replyTo) input.current?.focus();
   }, [replyTo]);
+  // At a desk one writes at once; on a phone the keyboard would cover the messages.
+  useEffect(() => {
+    if (active && !hasScreenKeyboard() && !isReachedByKeyboard(document.activeElement)) input.current?.focus();
+  }, [active]);
   const reportPanel = useRef(onPanelChange);
   useEffect(() => {
     if (!isPanelOpen) return;

@@ -1,4 +1,5 @@
 import { type FocusEvent, useEffect, useRef } from 'react';
+import { isReachedByKeyboard } from '@/mobile/shell/frame/keyboardStores';
 
 /**
  * Focus goes with the pages, for those who use the keyboard or a screen reader: to a page that opens, and back to
@@ -20,8 +21,7 @@ export function usePageFocus(isSettled: boolean) {
     ref: page,
     tabIndex: -1,
     onFocus: ({ target }: FocusEvent<HTMLElement>) => {
-      const isByKeyboard = target.matches('button:focus-visible, a:focus-visible, [role]:focus-visible');
-      lastControl.current = isByKeyboard ? target : null;
+      lastControl.current = isReachedByKeyboard(target) ? target : null;
     },
   };
 }

@@ -13,6 +13,10 @@ export const useKeyboardInsetStore = create<{
 /** A field that takes the focus brings up a keyboard on the screen. */
 export const hasScreenKeyboard = () => window.matchMedia('(pointer: coarse)').matches;
 
+/** Whether somebody who goes through the controls by keyboard is at this one. */
+export const isReachedByKeyboard = (element: Element | null): boolean =>
+  element?.matches('button:focus-visible, a:focus-visible, [role]:focus-visible') === true;
+
 export const isEditableElement = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLInputElement ||
   element instanceof HTMLTextAreaElement ||
