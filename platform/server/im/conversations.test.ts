@@ -46,6 +46,18 @@ test('unread counts follow new messages, deletions and reading, on all devices',
   expect(messages.map(({ isRead }) => isRead)).toEqual([true, true, true, true, false]);
 });
 
+test('what does not count as unread is read by whoever has nothing else to read', async () => {
+  const alice = await server.connect('alice');
+  const postQuietly = () =>
+    server.port.post({ sendID: 'alice', recvID: 'ben', contentType: 101, content: { content: 'a call' }, quiet: true });
+  const { seq } = postQuietly();
+  expect(await eventsOf(alice, 'read')).toMatchObject([{ conversationID: PAIR, hasReadSeq: seq }]);
+  write('alice', 'ben', 'unread');
+  postQuietly();
+  expect(await eventsOf(alice, 'read')).toEqual([]);
+  expect(stateOf('ben', PAIR)?.unreadCount).toBe(1);
+});
+
 test('being named shows until the group is read; only managers name everybody', () => {
   const { port } = server;
   const { groupID } = port.request('alice', 'createGroup', {
