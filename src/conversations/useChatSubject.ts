@@ -2,7 +2,7 @@ import { t } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { useChatGoneStatus } from '@/store/chatGone';
-import { useIsBlocked } from '@/store/contactViews';
+import { useIsNamedByRecord } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
 import { useKnownConversation } from '@/store/useConversationStore';
@@ -65,7 +65,7 @@ export function useChatSubject(conversationID: string): ChatSubject {
   const deleted = useChatGoneStatus(chat) === 'deletedAccount' && kind === 'single';
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
-  const isBlocked = useIsBlocked(peerID);
+  const isNamedByRecord = useIsNamedByRecord(peerID);
   const group = useGroupView(groupID);
   const { online } = usePresence(deleted ? undefined : peerID);
   const isVerified = useVerified((kind === 'single' && !deleted) || kind === 'official' ? userID : undefined);
@@ -74,8 +74,7 @@ export function useChatSubject(conversationID: string): ChatSubject {
 
   const titleOf = (): string => {
     if (deleted) return t('chatGone.deletedAccountName');
-    // The record keeps the remark of a friend who is blocked; the friend list leaves them out.
-    if (peer && !(isBlocked && conversation)) return peerName;
+    if (peer && !(isNamedByRecord && conversation)) return peerName;
     if (conversation) return resolveConversationTitle(conversation, selfUserID);
     if (kind === 'saved') return t('placeholder.savedMessages');
     return kind === 'group' ? group?.groupName || t('placeholder.groupChat') : '';

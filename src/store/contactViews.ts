@@ -121,6 +121,16 @@ export const markGroupApplicationsRead = (): void =>
 export const useIsBlocked = (userID: string | undefined): boolean =>
   useContactStore(({ blackList }) => blackList.some((user) => user.userID === userID));
 
+/**
+ * Whether only the record of the chat may know how the person named this friend: the friend list leaves out who is
+ * blocked, and it is read a while after the start.
+ */
+export const useIsNamedByRecord = (userID: string | undefined): boolean =>
+  useContactStore(
+    ({ friendList, friendListLoadState, blackList }) =>
+      (friendList.length === 0 && friendListLoadState !== 'ready') || blackList.some((user) => user.userID === userID),
+  );
+
 export type RelationKind = 'self' | 'official' | 'friend' | 'stranger';
 
 export function relationKind({

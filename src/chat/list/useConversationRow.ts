@@ -13,7 +13,7 @@ import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver'
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import type { ImConversation } from '@/im/types';
 import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/chatGone';
-import { useIsBlocked } from '@/store/contactViews';
+import { useIsNamedByRecord } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
 import { useUserView } from '@/store/entityViews';
@@ -64,7 +64,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const deleted = goneStatus === 'deletedAccount';
   const peer = useUserView(peerID);
   const peerName = useDisplayName(peerID);
-  const isBlocked = useIsBlocked(peerID);
+  const isNamedByRecord = useIsNamedByRecord(peerID);
   const verifiable = kind === 'official' ? userID || OFFICIAL_ACCOUNT_ID : peerID;
   const isVerified = useVerified(verifiable);
   const { online } = usePresence(deleted ? undefined : peerID);
@@ -73,8 +73,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const failed = useMemo(() => endsUnsent({ latestMsg }), [latestMsg]);
   useDayTurn();
 
-  // The record keeps the remark of a friend who is blocked; the friend list leaves them out.
-  const isNamedByPeer = peer && !deleted && !isBlocked;
+  const isNamedByPeer = peer && !deleted && !isNamedByRecord;
   const title = isNamedByPeer ? peerName : resolveConversationTitle(conversation, selfUserID, deleted);
   const goneKey = chatGonePreviewKey(goneStatus, groupLeaveKindOf(latestMsg, selfUserID));
   const tag = goneKey ? null : draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
