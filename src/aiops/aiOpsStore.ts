@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { type AiOverview, fetchAiOverview, invalidateAiOverview, peekAiOverview, setAiPaused } from '@/api/aiOpsApi';
 import { readErrCode } from '@/api/errorText';
 import { setAiReplyEnabled } from '@/api/managerApi';
+import { createGenerationCounter } from '@/base/singleFlight';
 
 interface AiOpsState {
   data: AiOverview | null;
@@ -24,14 +25,24 @@ const { getState, setState } = useAiOverview;
 const NO_PERMISSION = 1002;
 export const isAiPermissionDenied = (error: unknown): boolean => readErrCode(error) === NO_PERMISSION;
 
+/** Loads and changes in their order: what a load brings that began before a change is out of date. */
+const steps = createGenerationCounter();
+
+function noteChange(): void {
+  steps.bump();
+  invalidateAiOverview();
+}
+
 /** A silent load never fails for its caller and never shows the loading state. */
 export async function loadAiOverview(silent = false): Promise<void> {
   if (!silent && !getState().data) {
     const copy = peekAiOverview();
     setState(copy ? { data: copy, status: 'data' } : { status: 'loading' });
   }
+  const step = steps.bump();
   try {
     const overview = await fetchAiOverview(true);
+    if (!steps.isCurrent(step)) return;
     // whoever has lost the right sees nothing of it any more
     if (overview.isOperator) setState({ data: overview, status: 'data', permissionDenied: false });
     else setState({ data: null, status: 'error', permissionDenied: true });
@@ -51,7 +62,7 @@ export async function togglePauseAll(paused: boolean): Promise<boolean> {
   isPausing = true;
   try {
     const { data } = await setAiPaused(paused);
-    invalidateAiOverview();
+    noteChange();
     setState(({ data: overview }) => ({ data: overview && { ...overview, paused: data.paused } }));
     return true;
   } finally {
@@ -69,7 +80,8 @@ export async function setAiReplySwitch(enabled: boolean): Promise<void> {
   showAiReply(enabled);
   try {
     await setAiReplyEnabled(enabled);
-    invalidateAiOverview();
+    noteChange();
+    showAiReply(enabled);
   } catch (error) {
     showAiReply(before);
     throw error;

@@ -51,8 +51,10 @@ let inFlight: Promise<AiOverview> | null = null;
 /** The copy of the last half minute, without a request. */
 export const peekAiOverview = (): AiOverview | null => (copy && Date.now() - copy.at < FRESH_MS ? copy.value : null);
 
+/** Something has changed: what is on its way may tell how it was before. */
 export function invalidateAiOverview(): void {
   copy = null;
+  inFlight = null;
 }
 
 export function fetchAiOverview(force = false): Promise<AiOverview> {
@@ -61,8 +63,8 @@ export function fetchAiOverview(force = false): Promise<AiOverview> {
     if (fresh) return Promise.resolve(fresh);
     if (inFlight) return inFlight;
   }
-  const request = businessApi.post<AiOverview>('/manager/ai/overview', {}).then(({ data }) => {
-    copy = { at: Date.now(), value: data };
+  const request: Promise<AiOverview> = businessApi.post<AiOverview>('/manager/ai/overview', {}).then(({ data }) => {
+    if (inFlight === request) copy = { at: Date.now(), value: data };
     return data;
   });
   inFlight = request;
