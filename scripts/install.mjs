@@ -1,8 +1,9 @@
 // What every command needs before anything of the project can run. Plain Node.js: no package is there yet.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 
-export const ROOT = new URL('..', import.meta.url).pathname;
+export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 
 /** Runs a program in the project's folder and ends this one when it fails. */
 export function run(command, args, env = {}) {

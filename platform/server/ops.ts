@@ -1,7 +1,7 @@
 // Commands for the running platform: npx tsx platform/server/ops.ts suspend alice
 import { resolve } from 'node:path';
 import { COMMANDS } from './ops/commands';
-import { readOpsAccess } from './ops/opsRoute';
+import { findRunningServer, readOpsAccess } from './ops/opsRoute';
 
 const [command = '', ...words] = process.argv.slice(2);
 
@@ -11,7 +11,12 @@ if (!Object.hasOwn(COMMANDS, command)) {
   process.exit(1);
 }
 
-const { url, key } = readOpsAccess(resolve(process.env.DATA_DIR ?? 'data'));
+const dataDir = resolve(process.env.DATA_DIR ?? 'data');
+if (!(await findRunningServer(dataDir))) {
+  console.error(`No platform is running on ${dataDir}`);
+  process.exit(1);
+}
+const { url, key } = readOpsAccess(dataDir);
 const response = await fetch(`${url}/ops`, {
   method: 'POST',
   headers: { token: key, 'content-type': 'application/json' },
