@@ -127,6 +127,7 @@ export default function SettingsDevicesPage() {
       <TopBar back title={t('settings_devices.title')} />
       <PullToRefresh onRefresh={refresh}>
         <AsyncView
+          fill
           slot="devices"
           status={view ? 'data' : status === 'error' ? 'error' : 'loading'}
           skeleton={<SkeletonList variant="setting" count={3} card />}
