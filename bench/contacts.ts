@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { ALICE, signInAsAlice, startLongChat } from '../tests/app/longChat';
+import { signInAsAlice, startLongChat } from '../tests/app/longChat';
 import { launchBrowser, median, openPhone, timeToPaint } from './tools/browser';
 
 const FRIENDS = 2000;
@@ -46,9 +46,7 @@ export async function benchContacts() {
   const browser = await launchBrowser();
   try {
     for (let n = 0; n < FRIENDS; n += 1) {
-      const userID = `friend${n}`;
-      platform.im.putUser({ userID, nickname: `${FIRST_CHARS[n % FIRST_CHARS.length]}a ${n}`, faceURL: '' });
-      platform.im.befriend(userID, ALICE);
+      platform.befriend(`${FIRST_CHARS[n % FIRST_CHARS.length]}a ${n}`);
     }
     const page = await openPhone(browser);
     await signInAsAlice(page, platform.url);

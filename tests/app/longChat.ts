@@ -1,6 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { createUser } from '@platform/server/account/registration';
+import { openDatabase } from '@platform/server/database';
 import { startPlatform } from '@platform/server/main';
 import type { ImPort } from '@platform/server/ports';
 import type { Page } from '@playwright/test';
@@ -39,6 +41,7 @@ export async function startLongChat({ count, unread = 0 }: { count: number; unre
     settings: { demoPassword: DEMO_PASSWORD, enforceDevices: false },
   });
   const { im } = platform;
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
   const conversationID = `si_${ALICE}_${BEN}`;
   const picture = demoPicture(im, conversationID);
   const start = Date.now() - count * GAP_MS;
@@ -75,7 +78,12 @@ export async function startLongChat({ count, unread = 0 }: { count: number; unre
         im.post({ sendID: BEN, groupID, contentType: 101, content: { content }, quiet: true });
       }
     },
+    /** Somebody new, who is a friend of Alice. */
+    befriend(nickname: string) {
+      im.befriend(createUser({ db, im }, { nickname }), ALICE);
+    },
     async stop() {
+      db.close();
       await platform.close();
       rmSync(dataDir, { recursive: true, force: true });
     },

@@ -50,7 +50,7 @@ type NewUser = Pick<UserRow, 'nickname'> &
   >;
 
 /** A new account in both halves of the server. */
-export function createUser({ db, im }: Platform, user: NewUser) {
+export function createUser({ db, im }: Pick<Platform, 'db' | 'im'>, user: NewUser) {
   const userID = user.userID ?? newUserID(db);
   const createdAt = Date.now();
   db.run(
