@@ -14,5 +14,6 @@ export default defineConfig({
     // only there to end what hangs: on a busy machine all takes many times as long
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 60_000 } },
   },
 });

@@ -11,9 +11,6 @@ import {
   textsOf,
 } from './testDevices';
 
-// Every device brings its own SQLite, which busy machines take long to start.
-vi.setConfig({ testTimeout: 40_000 });
-
 let server: TestServer;
 
 beforeAll(async () => {
@@ -319,5 +316,5 @@ test('search finds what people wrote, not what the records hold', async () => {
   const tablet = await createTestDevice(server, ann.userID);
   devices.push(tablet);
   await tablet.login();
-  await expect.poll(() => find(tablet, ['letter']), { timeout: 20_000 }).toEqual(['the "content" of the letter']);
+  await expect.poll(() => find(tablet, ['letter'])).toEqual(['the "content" of the letter']);
 });

@@ -1,8 +1,5 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createTestDevice, newest, say, startStoredServer, type TestServer, textsOf } from './testDevices';
-
-// Every device brings its own SQLite, which busy machines take long to start.
-vi.setConfig({ testTimeout: 40_000 });
 
 let server: TestServer;
 

@@ -1,9 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createTestDevice, startStoredServer, type TestDevice, type TestServer, textsOf } from './testDevices';
 
-// Every device brings its own SQLite, which busy machines take long to start.
-vi.setConfig({ testTimeout: 40_000 });
-
 const OTHERS = 12;
 
 let server: TestServer;

@@ -10,9 +10,6 @@ import {
   textsOf,
 } from './testDevices';
 
-// Every device brings its own SQLite, which busy machines take long to start.
-vi.setConfig({ testTimeout: 40_000 });
-
 let server: TestServer;
 
 beforeAll(async () => {
@@ -127,7 +124,7 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
   const [eve, fay] = await Promise.all([write('eve', 'fay'), write('fay', 'eve'), restartServer()]);
   const written = new Set(['eve', 'fay'].flatMap((who) => Array.from({ length: texts }, (_, n) => `${who} ${n}`)));
   const sent = () => Promise.all([sentAfterAll(eve, 'fay', chat), sentAfterAll(fay, 'eve', chat)]);
-  await expect.poll(sent, { timeout: 30_000 }).toEqual([written.size, written.size]);
+  await expect.poll(sent).toEqual([written.size, written.size]);
   const seenByEve = await wholeHistory(eve, chat);
   const seenByFay = await wholeHistory(fay, chat);
   expect(new Set(textsOf(seenByEve))).toEqual(written);
@@ -380,7 +377,7 @@ test('a message that could not be stored is fetched again', async () => {
   await say(rae, { recvID: 'quin' }, 'first');
   await say(rae, { recvID: 'quin' }, 'second');
   const syncs = () => quin.names().filter((name) => name === 'OnSyncServerFinish').length;
-  await expect.poll(syncs, { timeout: 20_000 }).toBe(2);
+  await expect.poll(syncs).toBe(2);
   expect(textsOf(await wholeHistory(quin, 'si_quin_rae'))).toEqual(['first', 'second']);
   for (const device of [quin, rae]) device.end();
 });

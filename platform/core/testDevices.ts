@@ -242,7 +242,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
         const timer = setTimeout(() => {
           waiting.delete(check);
           reject(new Error(`${userID} saw no ${event}, but ${device.names().join(' ')}`));
-        }, 20_000);
+        }, 60_000);
         function check() {
           const found = events.find((seen) => seen.event === event && matches(seen.data as never));
           if (!found) return;

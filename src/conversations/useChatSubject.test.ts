@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { renderHook, waitFor } from '@testing-library/react';
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImBlockedUser, ImConversation, ImGroup } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
@@ -44,9 +44,10 @@ test.each([
   ['si_me_nobody', 'deletedPeer', true],
   ['si_one_another', 'normal', true],
 ])('the address %s alone tells whether one can write there', async (conversationID, mode, composeBlocked) => {
+  vi.useFakeTimers();
   const { result } = renderHook(() => useChatSubject(conversationID));
-  await waitFor(() => expect(result.current).toMatchObject({ composeMode: { mode }, composeBlocked }));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  vi.useRealTimers();
   expect(result.current).toMatchObject({ composeMode: { mode }, composeBlocked });
 });
 

@@ -72,9 +72,7 @@ test('a stranger is looked up with the business record, and becomes a friend wit
 test('an open profile that could not be read at first is filled without being opened again', async () => {
   findUsersFull.mockRejectedValueOnce(new Error('Network Error'));
   const { result } = renderHook(() => useUserView('eve'));
-  await waitFor(() => expect(result.current).toMatchObject({ nickname: 'Name eve', allowAddFriend: 1 }), {
-    timeout: 5000,
-  });
+  await waitFor(() => expect(result.current).toMatchObject({ nickname: 'Name eve', allowAddFriend: 1 }));
 });
 
 test('rows that appear together cost one request, and show the name in the group', async () => {

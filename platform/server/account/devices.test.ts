@@ -87,7 +87,7 @@ test('a recovery lets the device in when its time has come, unless the password 
   const first = (await call('/account/device/recovery/request', { challengeID })).data;
   expect((await call('/account/device/recovery/request', { challengeID })).data).toEqual(first);
   expect((await signIn('locked', 'last-resort')).data.recovery.eligibleAt).toBe(first.eligibleAt);
-  await expect.poll(async () => (await signIn('locked', 'last-resort')).errCode, { timeout: 5000 }).toBe(0);
+  await expect.poll(async () => (await signIn('locked', 'last-resort')).errCode).toBe(0);
 });
 
 test('one device too many pushes out the one that was idle longest', async () => {

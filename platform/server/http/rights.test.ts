@@ -42,5 +42,5 @@ test('a changed profile reaches friends, and a status that has run out reads 0',
   expect(friend).toMatchObject({ userID: alice.userID, nickname: 'Alice M' });
   const status = async () =>
     (await call('/user/find/full', { userIDs: [alice.userID] }, ben.chatToken)).data.users[0].status;
-  await expect.poll(status, { timeout: 3000 }).toBe(0);
+  await expect.poll(status).toBe(0);
 });

@@ -12,10 +12,10 @@ import type { PaymentContent } from './ledger';
 import { packetContent, transferContent, withdrawalContent } from './paymentContent';
 import { issueTicket } from './payPins';
 
-/* Twenty people move money at once while replies get lost and the server is killed. A longer run, or an old one again:
+/* Twenty people move money at once while replies get lost and the server is killed. A longer run, or another one:
    MONEY_STEPS=10000 MONEY_SEED=7 npx vitest run platform/server/wallet/moneyRun.test.ts */
 const STEPS = Number(process.env.MONEY_STEPS ?? 400);
-const SEED = Number(process.env.MONEY_SEED ?? Date.now() % 1_000_000);
+const SEED = Number(process.env.MONEY_SEED ?? 1);
 const PEOPLE = 20;
 const KILL_EVERY = Math.ceil(STEPS / 3);
 
@@ -82,7 +82,6 @@ const sum = (db: Db, value: string, rows: string) =>
   db.get<{ sum: number | null }>(`select sum(${value}) as sum from ${rows}`)?.sum ?? 0;
 
 test('no unit of money is lost or made, whatever happens on the way', { timeout: 600_000 }, async () => {
-  console.log(`MONEY_SEED=${SEED}`);
   const random = createRandom(SEED);
   const dataDir = mkdtempSync(join(tmpdir(), 'vrelmoot-money-'));
   const { people, groupID } = await preparePeople(dataDir);

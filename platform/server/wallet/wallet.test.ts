@@ -163,9 +163,7 @@ test('a withdrawal and a deposit wait for their review and tell their owner how 
   const { data } = await alice.pay('withdraw/apply', binding, {});
   expect(data).toMatchObject({ feeCents: 50, actualCents: 4951, replayed: false });
   expect((await screen.nextBusiness('vrel.wallet.changed')).kind).toBe('withdraw');
-  await expect
-    .poll(alice.balance, { timeout: 5000 })
-    .toEqual({ ...before, availableCents: before.availableCents - 5001 });
+  await expect.poll(alice.balance).toEqual({ ...before, availableCents: before.availableCents - 5001 });
 
   const order = async (idempotencyKey: string) =>
     (await alice.ask('deposit/order', { channelID: 'usdt-sol', amountUnits: 5e9, quoteID: '', idempotencyKey })).data;
@@ -181,10 +179,10 @@ test('a withdrawal and a deposit wait for their review and tell their owner how 
   const [second] = [await order('dp-second'), await hashOf()];
   const submit = (orderID: string, txHash: string) => alice.ask('deposit/order/tx', { orderID, txHash });
   expect((await submit(second.orderID, hash)).data.status).toBe(1);
-  await expect.poll(outcome(second.orderID), { timeout: 5000 }).toBe(3);
+  await expect.poll(outcome(second.orderID)).toBe(3);
   expect((await submit(first.orderID, hash)).data).toMatchObject({ status: 1, replayed: false });
   expect((await submit(first.orderID, hash)).data).toMatchObject({ replayed: true });
-  await expect.poll(outcome(first.orderID), { timeout: 5000 }).toBe(2);
+  await expect.poll(outcome(first.orderID)).toBe(2);
   expect((await submit(first.orderID, 'other')).errCode).toBe(20259);
   const third = await order('dp-third');
   expect((await submit(third.orderID, hash)).errCode).toBe(20242);

@@ -17,9 +17,6 @@ vi.mock('@/im/imsdk', () => ({
 vi.mock('./imLogin', () => ({ retryFailedLogin: vi.fn() }));
 vi.mock('@/diagnostics/watchdog', () => ({ markCheckpoint: vi.fn(), probeWatchdog: vi.fn() }));
 
-// Each test loads the modules anew, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
-
 const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)';
 const ANDROID = 'Mozilla/5.0 (Linux; Android 15)';
 

@@ -17,7 +17,7 @@ const shows = (stack: string[]) =>
         stack.length - 1,
       ]);
     },
-    { timeout: 4000, interval: 5 },
+    { interval: 5 },
   );
 
 /** Moves as the browser's buttons do, and waits for the events that this and the app's answer cause. */
