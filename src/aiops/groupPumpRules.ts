@@ -1,3 +1,4 @@
+import { padTwo } from '@/format/timeTexts';
 import type { GroupPumpConfig } from './groupPumpApi';
 
 /** Stored and sent as these words. */
@@ -41,7 +42,7 @@ export const pumpLanguageLabelKey = (language: string) => labelIn(PUMP_LANGUAGES
 
 export function formatWindowMinute(minute: number): string {
   const ofDay = ((Math.floor(minute) % DAY_MINUTES) + DAY_MINUTES) % DAY_MINUTES;
-  return [Math.floor(ofDay / 60), ofDay % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  return [Math.floor(ofDay / 60), ofDay % 60].map(padTwo).join(':');
 }
 
 type ActiveWindow = Pick<GroupPumpConfig, 'activeWindowPreset' | 'activeWindowStart' | 'activeWindowEnd'>;

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { raceWithDefault } from '@/base/timers';
 
 /** Milliseconds that a step may hold up the rest. */
 export const WIPE_TIMEOUTS = { shell: 1500, sdkLogout: 2000, deviceSignOut: 5500, snapshot: 1000, profile: 3000 };
@@ -19,19 +20,14 @@ export interface WipeSteps {
 
 /** Never rejects. A step that takes too long goes on by itself. */
 async function runWipeStep(name: string, timeoutMs: number, step: Step, log: Log): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<void>((resolve) => {
-    timer = setTimeout(() => {
-      log(`wipe: ${name} 超过 ${timeoutMs}ms 未返回，放弃等待继续清场`);
-      resolve();
-    }, timeoutMs);
-  });
+  const done = Promise.resolve()
+    .then(step)
+    .then(() => true);
   try {
-    await Promise.race([Promise.resolve().then(step), timeout]);
+    const isDone = await raceWithDefault(done, timeoutMs, false);
+    if (!isDone) log(`wipe: ${name} 超过 ${timeoutMs}ms 未返回，放弃等待继续清场`);
   } catch (error) {
     log(`wipe: ${name} 失败（${error instanceof Error ? error.message : String(error)}），继续清场`);
-  } finally {
-    clearTimeout(timer);
   }
 }
 

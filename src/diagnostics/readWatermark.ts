@@ -1,6 +1,11 @@
+import { raceWithDefault } from '@/base/timers';
+
 const READ_WATERMARK_WAIT_MS = 1500;
 
-type Outcome = 'ok' | 'invalid' | 'error' | 'timeout';
+interface Answer {
+  outcome: 'ok' | 'invalid' | 'error' | 'timeout';
+  seq: number | null;
+}
 type LogSink = (line: string, isEmpty: boolean) => void;
 
 const reads = new Map<string, Promise<number | null>>();
@@ -33,20 +38,13 @@ export function readWatermark(
 
 async function readOnce(key: string, fetchSeq: (key: string) => Promise<unknown>, limitMs: number) {
   const startedAt = Date.now();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<{ outcome: Outcome; seq: null }>((resolve) => {
-    timer = setTimeout(() => resolve({ outcome: 'timeout', seq: null }), limitMs);
-  });
-  const { outcome, seq } = await Promise.race([fetchOutcome(key, fetchSeq), timeout]);
-  clearTimeout(timer);
+  const late: Answer = { outcome: 'timeout', seq: null };
+  const { outcome, seq } = await raceWithDefault(fetchOutcome(key, fetchSeq), limitMs, late);
   log?.(`readWatermark ${key.slice(-12)} ${outcome} seq=${seq} ms=${Date.now() - startedAt}`, seq === null);
   return seq;
 }
 
-async function fetchOutcome(
-  key: string,
-  fetchSeq: (key: string) => Promise<unknown>,
-): Promise<{ outcome: Outcome; seq: number | null }> {
+async function fetchOutcome(key: string, fetchSeq: (key: string) => Promise<unknown>): Promise<Answer> {
   try {
     const seq = await fetchSeq(key);
     return typeof seq === 'number' && Number.isFinite(seq) && seq >= 0

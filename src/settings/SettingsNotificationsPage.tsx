@@ -4,7 +4,6 @@ import { subscribeWebPush } from '@/api/webPush';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useNotificationPermission } from '@/notifications/permission';
-import { postShowDetailToServiceWorker } from '@/notifications/serviceWorkerBridge';
 import { saveOwnProfile, useUserStore } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import { WaveIcon } from '@/ui/Icons';
@@ -48,10 +47,7 @@ function SystemRow() {
 /** The account's own switches hold for all its devices. */
 const saveAlert = (field: 'allowBeep' | 'allowVibration', on: boolean) => saveOwnProfile({ [field]: on ? 1 : 0 });
 
-function savePreview(showMessageDetail: boolean): void {
-  useUserStore.getState().updateAppSettings({ showMessageDetail });
-  void postShowDetailToServiceWorker(showMessageDetail);
-}
+const savePreview = (showMessageDetail: boolean) => useUserStore.getState().updateAppSettings({ showMessageDetail });
 
 /** An account that has never set a switch has it on. */
 const isOn = (flag: number | undefined) => Number(flag ?? 1) !== 0;

@@ -50,11 +50,4 @@ export function sleepOf(chronotype: string, quiet: DaySpan | null): DaySpan | nu
   };
 }
 
-/** The calendar day, such as "2026-03-09". */
-export const dayOf = (at: number): string => {
-  const date = new Date(at);
-  const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'));
-  return `${date.getFullYear()}-${month}-${day}`;
-};
-
 export const startOfDay = (at: number): number => new Date(at).setHours(0, 0, 0, 0);

@@ -4,10 +4,11 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { GroupPumpConfig, GroupPumpPatch } from '@/aiops/groupPumpApi';
 import { REPLY_LANGUAGES, type ReplyLanguage } from '@/aiops/reply/replyConfig';
+import { formatIsoDate } from '@/format/time';
 import { GROUP_STATUS } from '@/im/types';
 import { lastSaid, speak } from './activity';
 import { type AiAccount, aiAccountsOf, findAiAccount } from './aiAccounts';
-import { type DaySpan, dayOf, isWithin, lengthOf, liesInside, minuteOfDay, sleepOf, WINDOW_PRESETS } from './dayHours';
+import { type DaySpan, isWithin, lengthOf, liesInside, minuteOfDay, sleepOf, WINDOW_PRESETS } from './dayHours';
 import { groupSentence } from './groupTalk';
 import { mayAiSpeak } from './operators';
 import { languageOf } from './voiceKnowledge';
@@ -113,7 +114,7 @@ export function changePump(
 
 export function roundsToday(platform: Platform, groupID: string, ownerID: string): number {
   const row = pumpRow(platform, groupID, ownerID);
-  return row?.roundsDay === dayOf(platform.now()) ? row.rounds : 0;
+  return row?.roundsDay === formatIsoDate(platform.now()) ? row.rounds : 0;
 }
 
 /** The operator's groups as the overview shows them. */
@@ -178,7 +179,7 @@ function startRound(platform: Platform, row: PumpRow): void {
   db.transact(() => {
     db.run(
       'update groupPumps set roundsDay = ?, rounds = ?, nextRoundAt = ? where groupID = ?',
-      dayOf(now),
+      formatIsoDate(now),
       roundsToday(platform, row.groupID, row.userID) + 1,
       now + Math.round(gap * (0.7 + Math.random() * 0.5)),
       row.groupID,

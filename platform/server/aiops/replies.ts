@@ -1,11 +1,12 @@
 import { findUser, type UserRow } from '@platform/server/account/users';
 import type { Platform } from '@platform/server/platform';
 import type { AiReplyConfig } from '@/aiops/reply/replyConfig';
+import { formatIsoDate } from '@/format/time';
 import { pairConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { lastSaid, speak } from './activity';
 import { findAiAccount } from './aiAccounts';
-import { afterQuiet, type DaySpan, dayOf, sleepOf } from './dayHours';
+import { afterQuiet, type DaySpan, sleepOf } from './dayHours';
 import { aiSettingsOf, isAiOperator, mayAiSpeak } from './operators';
 import { accountVoice, operatorVoice } from './personaVoices';
 import { answerOf, firstWordsOf, type Voice } from './voice';
@@ -118,7 +119,7 @@ export function reachOut(platform: Platform, operatorID: string): void {
   const { db, im } = platform;
   const now = platform.now();
   const { replyConfig, reachedOutOn } = aiSettingsOf(db, operatorID);
-  if (!replyConfig?.enabled || !replyConfig.proactiveEnabled || reachedOutOn === dayOf(now)) return;
+  if (!replyConfig?.enabled || !replyConfig.proactiveEnabled || reachedOutOn === formatIsoDate(now)) return;
   const wasReached = (userID: string) =>
     db.get(
       "select 1 from aiActivity where targetID = ? and speakerID = ? and kind = 'dm_proactive' and createdAt > ?",
@@ -132,7 +133,7 @@ export function reachOut(platform: Platform, operatorID: string): void {
   });
   const speaker = silent ? speakerTo(platform, operatorID, silent) : null;
   db.transact(() => {
-    db.run('update aiSettings set reachedOutOn = ? where userID = ?', dayOf(now), operatorID);
+    db.run('update aiSettings set reachedOutOn = ? where userID = ?', formatIsoDate(now), operatorID);
     if (!silent || !speaker) return;
     const text = firstWordsOf(speaker.voice, countAnswers(platform, operatorID, silent));
     speak(platform, operatorID, { kind: 'dm_proactive', speakerID: operatorID, targetID: silent, text });

@@ -2,11 +2,12 @@ import { speak } from '@platform/server/aiops/activity';
 import { addAiAccount } from '@platform/server/aiops/aiAccounts';
 import { runErrands } from '@platform/server/aiops/aiClock';
 import { planComments } from '@platform/server/aiops/comments';
-import { dayOf, minuteOfDay } from '@platform/server/aiops/dayHours';
+import { minuteOfDay } from '@platform/server/aiops/dayHours';
 import { changePump } from '@platform/server/aiops/pumps';
 import { answerPerson } from '@platform/server/aiops/replies';
 import { storeMoment } from '@platform/server/moments/moments';
 import type { Platform } from '@platform/server/platform';
+import { formatIsoDate } from '@/format/time';
 import { groupConversationID } from '@/im/conversationIds';
 import type { Media } from './demoMedia';
 import { ines, linYue, olive, oskar } from './demoPeople';
@@ -126,7 +127,7 @@ export function playAi(platform: Platform, stage: Stage, pictures: Awaited<Retur
   db.run(
     'update groupPumps set nextRoundAt = ?, rounds = 1, roundsDay = ? where groupID = ?',
     Date.now() + NEXT_ROUND_MS,
-    dayOf(Date.now()),
+    formatIsoDate(Date.now()),
     groupID,
   );
   for (const [hoursAgo, speaker, text] of TALK) {
