@@ -23,3 +23,18 @@ export function createEmitter<Events extends object>() {
     },
   };
 }
+
+/** Those who want to hear of one thing; they are told in the order they came. */
+export function createListeners<Args extends unknown[] = []>() {
+  const listeners = new Set<(...args: Args) => void>();
+  return {
+    /** Gives the function that removes the listener again. */
+    listen(listener: (...args: Args) => void): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell(...args: Args): void {
+      for (const listener of [...listeners]) listener(...args);
+    },
+  };
+}

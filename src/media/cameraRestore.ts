@@ -1,3 +1,4 @@
+import { createListeners } from '@/base/emitter';
 import { type NativeCapture, phoneShell, VrelFile } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -12,11 +13,11 @@ interface CameraHandoff {
 
 /** What was taken before the phone ended the page, until the composer of its chat takes it. */
 let waiting: CameraHandoff | undefined;
-const listeners = new Set<() => void>();
+const handoffs = createListeners();
 
 export function putCameraHandoff(handoff: CameraHandoff): void {
   waiting = handoff;
-  for (const listener of [...listeners]) listener();
+  handoffs.tell();
 }
 
 /** Nothing when none waits for this chat. */
@@ -27,10 +28,7 @@ export function takeCameraHandoff(conversationID: string): CameraHandoff | undef
   return taken;
 }
 
-export function subscribeCameraHandoff(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeCameraHandoff = handoffs.listen;
 
 /** The phone refused the camera. Gives the function that stops listening. */
 export function onCameraDenied(listener: () => void): () => void {

@@ -1,3 +1,4 @@
+import { createListeners } from '@/base/emitter';
 import { resolveMediaUrl } from '@/format/mediaUrl';
 import type { ImMessage } from '@/im/types';
 
@@ -8,7 +9,7 @@ const GONE = 404;
 
 /** Objects that were asked for and are gone. */
 const expiredUrls = new Set<string>();
-const listeners = new Set<() => void>();
+const expiries = createListeners();
 
 /** A missing time (0) is never old. */
 export const isOlderThanDays = (time: number, days: number, now: number): boolean =>
@@ -32,10 +33,7 @@ export const isMediaExpired = (message: ImMessage): boolean =>
 /** Grows with every object that was found gone. */
 export const expiredVersion = (): number => expiredUrls.size;
 
-export function subscribeExpired(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeExpired = expiries.listen;
 
 /** Whether an object that could not be loaded is gone; anything but a clear answer is "no". */
 export async function probeExpiredUrl(url: string): Promise<boolean> {
@@ -49,6 +47,6 @@ export async function probeExpiredUrl(url: string): Promise<boolean> {
   );
   if (!isGone) return false;
   expiredUrls.add(url);
-  for (const listener of [...listeners]) listener();
+  expiries.tell();
   return true;
 }

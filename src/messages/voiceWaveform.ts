@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { createListeners } from '@/base/emitter';
 import { parseRecord } from '@/base/records';
 import { readLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
@@ -63,7 +64,7 @@ export const waveformBars = (values: readonly number[] | undefined, count: numbe
 const playedKey = (clientMsgID: string) => `vrel_voice_played_${clientMsgID}`;
 /** Holds for this run where storage refuses writes. */
 const played = new Set<string>();
-const listeners = new Set<() => void>();
+const playedChanges = createListeners();
 
 const isPlayed = (clientMsgID: string) => played.has(clientMsgID) || readLocal(playedKey(clientMsgID)) === '1';
 
@@ -71,13 +72,8 @@ export function markVoicePlayed({ clientMsgID }: Pick<ImMessage, 'clientMsgID'>)
   if (!clientMsgID || isPlayed(clientMsgID)) return;
   played.add(clientMsgID);
   writeLocal(playedKey(clientMsgID), '1');
-  for (const listener of [...listeners]) listener();
-}
-
-function subscribePlayed(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  playedChanges.tell();
 }
 
 export const useVoicePlayed = (clientMsgID: string): boolean =>
-  useSyncExternalStore(subscribePlayed, () => isPlayed(clientMsgID));
+  useSyncExternalStore(playedChanges.listen, () => isPlayed(clientMsgID));

@@ -1,16 +1,18 @@
+import { createListeners } from '@/base/emitter';
+
 const GROUP_ARRIVAL_WAIT_MS = 8000;
 const GROUP_FILTER_CONCURRENCY = 8;
 
 /** Groups whose own member record may still be on its way. */
 const recentlyJoined = new Set<string>();
-const joinListeners = new Set<(groupID: string) => void>();
+const joins = createListeners<[groupID: string]>();
 const arrivals = new Map<string, number>();
 const waiters = new Map<string, Set<() => void>>();
 
 export function markRecentlyJoinedGroup(groupID: string): void {
   if (!groupID) return;
   recentlyJoined.add(groupID);
-  for (const listener of [...joinListeners]) listener(groupID);
+  joins.tell(groupID);
 }
 
 export const isRecentlyJoinedGroup = (groupID: string): boolean => recentlyJoined.has(groupID);
@@ -20,10 +22,7 @@ export function clearRecentlyJoinedGroup(groupID: string): void {
   recentlyJoined.delete(groupID);
 }
 
-export function subscribeGroupJoined(listener: (groupID: string) => void): () => void {
-  joinListeners.add(listener);
-  return () => void joinListeners.delete(listener);
-}
+export const subscribeGroupJoined = joins.listen;
 
 /** The IM core has told about the group. */
 export function markGroupArrived(groupID: string, now = Date.now()): void {

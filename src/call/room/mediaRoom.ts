@@ -63,17 +63,3 @@ export interface MediaRoom {
   /** Gives the remover. */
   listen(listener: (signal: RoomSignal) => void): () => void;
 }
-
-/** Tells the listeners in their order. */
-export function createRoomListeners() {
-  const listeners = new Set<(signal: RoomSignal) => void>();
-  return {
-    listen(listener: (signal: RoomSignal) => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-    tell(signal: RoomSignal) {
-      for (const listener of [...listeners]) listener(signal);
-    },
-  };
-}

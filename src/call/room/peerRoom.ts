@@ -1,9 +1,10 @@
 import type { RoomMediaState, RoomPeer, RoomServerFrame } from '@platform/roomWire';
+import { createListeners } from '@/base/emitter';
 import { randomUuid } from '@/base/ids';
 import { afterPaint } from '@/base/timers';
 import { diagLog } from '@/diagnostics/diagLog';
 import { createLocalDevices } from './localDevices';
-import { createRoomListeners, createVideos, type MediaRoom } from './mediaRoom';
+import { createVideos, type MediaRoom, type RoomSignal } from './mediaRoom';
 import { createPeerConnection, type PeerConnection } from './peerConnection';
 import { createRoomLink, type RoomLink } from './roomLink';
 import { createRoomSound } from './roomSound';
@@ -20,7 +21,7 @@ const videoOf = createVideos<MediaStreamTrack>((track, element) => {
 
 /** Our own room: the two pages send to each other, and the server passes on how they find each other. */
 export function createPeerRoom(): MediaRoom {
-  const { listen, tell } = createRoomListeners();
+  const { listen, tell } = createListeners<[RoomSignal]>();
   const sound = createRoomSound();
   let link: RoomLink | undefined;
   let id = randomUuid();

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createListeners } from '@/base/emitter';
 import type { CallPhase } from '@/call/callState';
-import { createRoomListeners, type MediaRoom, NO_VIDEOS } from './mediaRoom';
+import { type MediaRoom, NO_VIDEOS, type RoomSignal } from './mediaRoom';
 import { createRoomPort } from './roomPort';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -8,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 
 /** A call in a room that only says what the test lets it say; `packets` grow by themselves while `isPeerHeard`. */
 function join(phase: CallPhase = 'active') {
-  const { listen, tell } = createRoomListeners();
+  const { listen, tell } = createListeners<[RoomSignal]>();
   const heard = { isPeerHeard: true, isTransportDown: false, packets: 0 };
   const room: MediaRoom = {
     listen,

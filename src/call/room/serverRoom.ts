@@ -9,7 +9,8 @@ import {
   Track,
   VideoPresets,
 } from 'livekit-client';
-import { createRoomListeners, createVideos, type MediaRoom, type RoomVideo } from './mediaRoom';
+import { createListeners } from '@/base/emitter';
+import { createVideos, type MediaRoom, type RoomSignal, type RoomVideo } from './mediaRoom';
 
 const CONNECT_MS = 10_000;
 
@@ -53,7 +54,7 @@ async function countSoundPackets(peer: RemoteParticipant | undefined): Promise<n
 /** A room on a media server. */
 export function createServerRoom(): MediaRoom {
   const room = createRoom();
-  const { listen, tell } = createRoomListeners();
+  const { listen, tell } = createListeners<[RoomSignal]>();
   const players = new Map<RemoteTrack, HTMLMediaElement>();
   let facing: 'user' | 'environment' = 'user';
   let wasConnected = false;

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { createListeners } from '@/base/emitter';
 import { useCallStore } from '@/call/useCallStore';
 
 const PROGRESS_STEPS = 64;
@@ -27,17 +28,14 @@ export class VoicePlayer {
   private playback = VOICE_PLAYBACK_IDLE;
   private frame = 0;
   private readonly failed = new Set<string>();
-  private readonly listeners = new Set<() => void>();
+  private readonly changes = createListeners();
   private readonly createAudio: () => HTMLAudioElement;
 
   constructor(createAudio = () => new Audio()) {
     this.createAudio = createAudio;
   }
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  subscribe = this.changes.listen;
 
   sliceOf(id: string): VoicePlayback {
     if (this.current?.id === id) return this.playback;
@@ -161,7 +159,7 @@ export class VoicePlayer {
   }
 
   private announce(): void {
-    for (const listener of [...this.listeners]) listener();
+    this.changes.tell();
   }
 }
 

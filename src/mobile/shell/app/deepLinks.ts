@@ -1,4 +1,5 @@
 import { deepLinkHosts } from '@/base/config';
+import { createListeners } from '@/base/emitter';
 import { AppPlugin } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
@@ -44,7 +45,7 @@ export function createLaunchUrlQueue(
 ) {
   let pending: { target: DeepLinkTarget; url: string } | null = null;
   let last = { url: '', at: Number.NEGATIVE_INFINITY };
-  const listeners = new Set<() => void>();
+  const { listen, tell } = createListeners();
 
   function consumed(): string[] {
     try {
@@ -64,7 +65,7 @@ export function createLaunchUrlQueue(
       if (url === last.url && at - last.at < DEEP_LINK_DEDUP_MS) return false;
       last = { url, at };
       pending = { target, url };
-      for (const listener of [...listeners]) listener();
+      tell();
       return true;
     },
     take(): DeepLinkTarget | null {
@@ -75,10 +76,7 @@ export function createLaunchUrlQueue(
       storage.write(CONSUMED_KEY, JSON.stringify(urls));
       return target;
     },
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listen,
   };
 }
 

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { minimizeShellApp } from '@/base/appLifecycle';
+import { createEmitter } from '@/base/emitter';
 import { BACK_PRIORITY, handleBack, isLayerOpen, registerBackHandler, watchBackHandlers } from './backHandlers';
 import {
   guardHistory,
@@ -113,14 +114,10 @@ export const popPage = (): boolean => popPages(1);
 export const popPageWith = (below?: string): boolean =>
   popPages(below && currentStack().at(-2)?.path === below ? 2 : 1);
 
-const reselectListeners = new Map<NavTab, Set<() => void>>();
+const reselections = createEmitter<Record<NavTab, undefined>>();
 
 /** Calls back when the current tab is chosen again; gives the function that stops it. */
-export function onTabReselect(tab: NavTab, callback: () => void): () => void {
-  const listeners = reselectListeners.get(tab) ?? new Set();
-  reselectListeners.set(tab, listeners.add(callback));
-  return () => void listeners.delete(callback);
-}
+export const onTabReselect: (tab: NavTab, callback: () => void) => () => void = reselections.on;
 
 /** Shows another tab as it was left, or takes the current one back to its root. */
 export function switchTab(tab: NavTab): void {
@@ -131,7 +128,7 @@ export function switchTab(tab: NavTab): void {
     return;
   }
   if (popToIndex(0, false)) void mirrorStackToHistory(pathsOf(currentStack()));
-  for (const callback of [...(reselectListeners.get(tab) ?? [])]) callback();
+  reselections.emit(tab, undefined);
 }
 
 /** How many pages each tab holds. */
