@@ -1,4 +1,5 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { onPressKey } from '@/ui/pressKeys';
 import { clamp01, type WindowOffset } from './callState';
 
 /** A shorter way is a tap. */
@@ -83,12 +84,6 @@ export function DragFloat({ offset, snap, className, label, vqRole, onMove, onTa
     }
   };
 
-  const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' && event.key !== ' ') return;
-    event.preventDefault();
-    onTap();
-  };
-
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button would not let go of the pointer while it is dragged
     <div
@@ -103,7 +98,7 @@ export function DragFloat({ offset, snap, className, label, vqRole, onMove, onTa
       onPointerMove={move}
       onPointerUp={(event) => finish(event, true)}
       onPointerCancel={(event) => finish(event, false)}
-      onKeyDown={press}
+      onKeyDown={onPressKey(onTap)}
     >
       {children}
     </div>

@@ -5,6 +5,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
+import { isPlainEnter } from '@/ui/composition';
 import { showToast } from '@/ui/feedback';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
@@ -72,7 +73,7 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   };
 
   const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (!isPlainEnter(event.nativeEvent)) return;
     event.preventDefault();
     void run(send);
   };

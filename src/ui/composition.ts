@@ -44,8 +44,8 @@ interface KeyFacts {
 }
 
 /** An Enter that belongs to no composition still running. Phones end one and send this when "Search" is tapped. */
-export const isPlainEnter = (key: KeyFacts, { composing }: CompositionState): boolean =>
-  key.key === 'Enter' && !key.shiftKey && !key.isComposing && key.keyCode !== 229 && !composing;
+export const isPlainEnter = (key: KeyFacts, state?: CompositionState): boolean =>
+  key.key === 'Enter' && !key.shiftKey && !key.isComposing && key.keyCode !== 229 && !state?.composing;
 
 /** For what cannot be taken back: an Enter right after a composition only confirmed it. */
 export const enterSubmits = (key: KeyFacts, state: CompositionState, now: number): boolean =>

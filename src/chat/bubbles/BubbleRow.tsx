@@ -1,10 +1,11 @@
 import { Check, CheckCheck, Clock } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { formatClock, formatDateTime } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { senderNameOrEmpty } from '@/messages/senderName';
 import { avatarPalette, avatarPaletteSlot } from '@/ui/avatarLook';
+import { onPressKey } from '@/ui/pressKeys';
 import { useLongPress } from '@/ui/pressShield';
 import './bubbleRow.css';
 import { type SendState, useSendState } from './sendState';
@@ -116,11 +117,7 @@ export function BubbleRow(props: BubbleRowProps) {
     tabIndex: 0,
     'aria-label': props.tapLabel,
     onClick: onTap,
-    onKeyDown: (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' && event.key !== ' ') return;
-      event.preventDefault();
-      onTap();
-    },
+    onKeyDown: onPressKey(onTap),
   };
 
   return (

@@ -1,8 +1,9 @@
-import { type KeyboardEvent, memo, type ReactNode, type Ref } from 'react';
+import { memo, type ReactNode, type Ref } from 'react';
 import type { MessageLayout } from '@/chat/bubbles/BubbleRow';
 import { PickerCheck } from '@/components/picker/PickerRow';
 import { formatListTime } from '@/format/time';
 import type { ImMessage } from '@/im/types';
+import { onPressKey } from '@/ui/pressKeys';
 import { useDayTurn } from '@/ui/useDayTurn';
 import type { RowLayout } from './rowLayout';
 
@@ -42,11 +43,7 @@ const checkboxOf = (message: ImMessage, checked: boolean, onToggle: (message: Im
   'aria-checked': checked,
   'data-selectable': 'true',
   onClick: () => onToggle(message),
-  onKeyDown: (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' && event.key !== ' ') return;
-    event.preventDefault();
-    onToggle(message);
-  },
+  onKeyDown: onPressKey(() => onToggle(message)),
 });
 
 function TimeDivider({ time }: { time: number }) {

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { readCssPx } from '@/base/cssValues';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { isPressKey } from '@/ui/pressKeys';
 import './holdToTalkBar.css';
 import type { HeldRecorder } from './useVoiceRecorder';
 import { barHeightOf, VOICE_BAR_COUNT, VOICE_MAX_SECONDS } from './voiceRules';
@@ -63,12 +64,12 @@ export function HoldToTalkBar({ recorder }: { recorder: HeldRecorder }) {
       event.stopPropagation();
       letGo(true);
     }
-    if (event.key !== ' ' && event.key !== 'Enter') return;
+    if (!isPressKey(event.key)) return;
     event.preventDefault();
     if (!event.repeat && !held.current) press({ startY: 0 });
   };
   const keyUp = ({ key }: KeyboardEvent) => {
-    if (key === ' ' || key === 'Enter') letGo(false);
+    if (isPressKey(key)) letGo(false);
   };
 
   return (
