@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LetterGroup } from '@/format/letterIndex';
-import { DISPLAY_NAME_FALLBACK_KEYS } from '@/format/names';
 import { loadPhaseOf } from '@/store/contactViews';
+import { fallbackNames } from '@/store/displayNames';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type LoadState, useContactStore } from '@/store/useContactStore';
 import { ensurePeople } from '@/store/usePeopleStore';
@@ -14,15 +14,7 @@ export function useContactIndex(): { phase: LoadState; groups: LetterGroup<Conta
   const friendList = useContactStore((state) => state.friendList);
   const loadState = useContactStore((state) => state.friendListLoadState);
   const settled = useConnectionStore((state) => state.firstSyncSettled);
-  const groups = useMemo(
-    () =>
-      buildContactIndex(friendList, {
-        official: t(DISPLAY_NAME_FALLBACK_KEYS.official),
-        deleted: t(DISPLAY_NAME_FALLBACK_KEYS.deleted),
-        unknown: t(DISPLAY_NAME_FALLBACK_KEYS.unknown),
-      }),
-    [friendList, t],
-  );
+  const groups = useMemo(() => buildContactIndex(friendList, fallbackNames(t)), [friendList, t]);
 
   const userIDs = useMemo(() => friendList.map(({ userID }) => userID).join(','), [friendList]);
   useEffect(() => {

@@ -1,8 +1,8 @@
 import { databaseMethod } from './openDatabase';
 import { type DbRecord, objectToRow, renameKeys, rowsToObjects } from './rows';
 import { insertGroupRow, selectGroups, selectSuperGroups } from './sharedStatements';
-import { __vqLike, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
-import { foundRecord, insertInTurn, run, selectRecords, selectValues, updateFound } from './statements';
+import { insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
+import { foundRecord, insertInTurn, run, searchRecords, selectRecords, selectValues, updateFound } from './statements';
 
 const GROUP = { booleans: ['displayIsRead'], columnKeys: { name: 'groupName' } };
 
@@ -79,16 +79,8 @@ export const groupMethods = {
   }),
 
   getAllGroupInfoByGroupIDOrGroupName: databaseMethod(
-    (database, keyword: string, byGroupID: boolean, byGroupName: boolean) => {
-      const columns = [byGroupID && 'group_id', byGroupName && 'name'].filter(Boolean);
-      const condition = columns.map((column) => `${column} LIKE ? ESCAPE '!'`).join(' OR ');
-      return selectRecords(
-        database,
-        `SELECT * FROM local_groups WHERE ${condition} ORDER BY create_time DESC`,
-        GROUP,
-        columns.map(() => __vqLike(keyword)),
-      );
-    },
+    (database, keyword: string, byGroupID: boolean, byGroupName: boolean) =>
+      searchRecords(database, 'local_groups', [byGroupID && 'group_id', byGroupName && 'name'], keyword, GROUP),
   ),
 
   subtractMemberCount: databaseMethod((database, groupID: string) =>

@@ -1,13 +1,8 @@
+import { openObjectStore, resultOf } from '@/base/indexedDb';
+
 const STORE = 'pages';
 const BLOCK_PAGES = 16;
 const BLOCKS_HELD = 4;
-
-function settled<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-}
 
 function completed(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -34,7 +29,7 @@ function lockFile(name: string): Promise<() => void> {
 
 /** Waits for whoever still closes it. */
 export async function deletePageFile(name: string): Promise<void> {
-  await settled(indexedDB.deleteDatabase(name));
+  await resultOf(indexedDB.deleteDatabase(name));
 }
 
 /**
@@ -63,10 +58,8 @@ export class PageFile {
   static async open(name: string): Promise<PageFile> {
     const unlock = await lockFile(name);
     try {
-      const opening = indexedDB.open(name, 1);
-      opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
-      const database = await settled(opening);
-      const last = await settled(database.transaction(STORE).objectStore(STORE).openCursor(null, 'prev'));
+      const database = await openObjectStore(name, STORE);
+      const last = await resultOf(database.transaction(STORE).objectStore(STORE).openCursor(null, 'prev'));
       const pageSize: number = last?.value.byteLength ?? 0;
       return new PageFile(database, unlock, last ? Number(last.key) + pageSize : 0, pageSize);
     } catch (failure) {
@@ -104,7 +97,7 @@ export class PageFile {
   async #loadBlock(first: number): Promise<Map<number, Uint8Array>> {
     const range = IDBKeyRange.bound(first, first + BLOCK_PAGES * this.#pageSize, false, true);
     const store = this.#database.transaction(STORE).objectStore(STORE);
-    const [offsets, pages] = await Promise.all([settled(store.getAllKeys(range)), settled(store.getAll(range))]);
+    const [offsets, pages] = await Promise.all([resultOf(store.getAllKeys(range)), resultOf(store.getAll(range))]);
     return new Map(offsets.map((offset, index) => [Number(offset), pages[index]]));
   }
 
@@ -155,7 +148,7 @@ export class PageFile {
 
   /** The whole file as last synced. */
   async image(): Promise<Blob> {
-    return new Blob(await settled(this.#database.transaction(STORE).objectStore(STORE).getAll()));
+    return new Blob(await resultOf(this.#database.transaction(STORE).objectStore(STORE).getAll()));
   }
 
   close(): void {

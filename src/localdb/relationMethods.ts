@@ -1,8 +1,8 @@
 import { databaseMethod } from './openDatabase';
 import { type DbRecord, objectToRow, renameKeys } from './rows';
 import { insertFriendRow } from './sharedStatements';
-import { __vqLike, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
-import { foundRecord, insertInTurn, run, selectRecords, selectValues } from './statements';
+import { insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
+import { foundRecord, insertInTurn, run, searchRecords, selectRecords, selectValues } from './statements';
 
 const FRIEND = { booleans: ['isPinned'], columnKeys: { friend_user_id: 'userID', name: 'nickname' } };
 
@@ -107,14 +107,8 @@ export const relationMethods = {
 
   searchFriendList: databaseMethod(
     (database, keyword: string, byUserID: boolean, byNickname: boolean, byRemark: boolean) => {
-      const columns = [byUserID && 'friend_user_id', byNickname && 'name', byRemark && 'remark'].filter(Boolean);
-      const condition = columns.map((column) => `${column} LIKE ? ESCAPE '!'`).join(' OR ');
-      return selectRecords(
-        database,
-        `SELECT * FROM local_friends WHERE ${condition} ORDER BY create_time DESC`,
-        FRIEND,
-        columns.map(() => __vqLike(keyword)),
-      );
+      const columns = [byUserID && 'friend_user_id', byNickname && 'name', byRemark && 'remark'];
+      return searchRecords(database, 'local_friends', columns, keyword, FRIEND);
     },
   ),
 

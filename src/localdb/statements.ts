@@ -1,7 +1,7 @@
 import { NoRecord, StatedFailure } from './dbResult';
 import { type DbRecord, type Renaming, rowsToObjects } from './rows';
 import type { ResultSet, SqliteDatabase, SqlValue } from './sqliteConnection';
-import { insertSql, type Row } from './sqlText';
+import { __vqLike, insertSql, type Row } from './sqlText';
 
 /** How a table's rows become records. */
 interface RecordShape {
@@ -18,6 +18,20 @@ export async function selectRecords(
 ): Promise<DbRecord[]> {
   const [result] = await database.exec(statement, parameters);
   return rowsToObjects(result, booleans, columnKeys);
+}
+
+/** The rows that hold the text in one of the columns, the newest first. */
+export function searchRecords(
+  database: SqliteDatabase,
+  table: string,
+  columns: readonly (string | false)[],
+  text: string,
+  shape: RecordShape,
+): Promise<DbRecord[]> {
+  const condition = columns.flatMap((column) => (column ? `${column} LIKE ?1 ESCAPE '!'` : [])).join(' OR ');
+  return selectRecords(database, `SELECT * FROM ${table} WHERE ${condition} ORDER BY create_time DESC`, shape, [
+    __vqLike(text),
+  ]);
 }
 
 /** The first column of every row. */

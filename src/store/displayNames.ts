@@ -8,13 +8,15 @@ import { findFriend, useContactStore } from './useContactStore';
 import { ensurePeople, usePeopleStore, usePerson } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
+/** How accounts are called that show no name of their own. */
+export const fallbackNames = (translate: (key: string) => string = t) => ({
+  official: translate(DISPLAY_NAME_FALLBACK_KEYS.official),
+  deleted: translate(DISPLAY_NAME_FALLBACK_KEYS.deleted),
+  unknown: translate(DISPLAY_NAME_FALLBACK_KEYS.unknown),
+});
+
 /** The one name under which a person is shown. */
-export const displayNameOf = (user: NamedUser): string =>
-  resolveDisplayName(user, {
-    official: t(DISPLAY_NAME_FALLBACK_KEYS.official),
-    deleted: t(DISPLAY_NAME_FALLBACK_KEYS.deleted),
-    unknown: t(DISPLAY_NAME_FALLBACK_KEYS.unknown),
-  });
+export const displayNameOf = (user: NamedUser): string => resolveDisplayName(user, fallbackNames());
 
 function namedPerson(userID: string, friend: ImFriend | undefined, person: BusinessUser | null | undefined) {
   if (person === null) return { userID, deleted: true };

@@ -23,12 +23,16 @@ function shelfOf({ method, url, destination }: Request): Shelf | undefined {
   return destination === 'image' && pathname.includes('/object/') ? PICTURES : undefined;
 }
 
+/** Stores the answer and lets go of the oldest ones beyond `max`. */
+export async function storeNewest(cache: Cache, request: Request, response: Response, max: number): Promise<void> {
+  await cache.put(request, response);
+  const oldest = (await cache.keys()).slice(0, -max);
+  await Promise.all(oldest.map((old) => cache.delete(old)));
+}
+
 async function keep({ open, max }: Shelf, request: Request, response: Response): Promise<void> {
   try {
-    const cache = await open();
-    await cache.put(request, response);
-    const oldest = (await cache.keys()).slice(0, -max);
-    await Promise.all(oldest.map((old) => cache.delete(old)));
+    await storeNewest(await open(), request, response, max);
   } catch (error) {
     // a full device shows the picture all the same
     warn('keeping a file failed:', error);

@@ -1,4 +1,5 @@
 import { sqliteModulePath } from '@/base/sqliteModulePath';
+import { storeNewest } from './keptFiles';
 import { warn } from './swScope';
 
 /** Where this build's database module lies, written by the build. */
@@ -13,22 +14,19 @@ const isFresh = (response: Response) => {
   return Number.isNaN(date) || Date.now() - date < MAX_AGE_MS;
 };
 
-/** The compiled modules carry their version in the address, so a stored one never goes stale. */
+/** The addresses of the compiled modules change with their content: without a network an old copy does as well. */
 export async function serveWasm(request: Request): Promise<Response> {
+  let stored: Response | undefined;
   try {
     const cache = await caches.open(WASM_CACHE);
-    const stored = await cache.match(request);
+    stored = await cache.match(request);
     if (stored && isFresh(stored)) return stored;
     const response = await fetch(request);
-    if (response.ok) {
-      await cache.put(request, response.clone());
-      const stale = (await cache.keys()).slice(0, -MAX_ENTRIES);
-      await Promise.all(stale.map((old) => cache.delete(old)));
-    }
+    if (response.ok) await storeNewest(cache, request, response.clone(), MAX_ENTRIES);
     return response;
   } catch (error) {
     warn('wasm cache failed:', error);
-    return fetch(request);
+    return stored ?? fetch(request);
   }
 }
 
