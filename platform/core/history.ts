@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
@@ -89,7 +90,7 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
 
   /** Gives the seq to go on with: `gapAt`, unless the server has nothing there either. */
   function fetchGap(conversationID: string, newer: boolean, gapAt: number, wanted: number): Promise<number> {
-    const count = Math.min(Math.max(wanted, FETCH_MIN), FETCH_MAX);
+    const count = clamp(wanted, FETCH_MIN, FETCH_MAX);
     const range = newer ? { after: gapAt - 1 } : { before: gapAt + 1 };
     return request(
       'history',

@@ -1,3 +1,5 @@
+import { clamp } from '@/base/numbers';
+
 /** In the order of the columns of the transition table. */
 export const CALL_PHASES = ['idle', 'dialing', 'ringingOut', 'ringingIn', 'connecting', 'active', 'ended'] as const;
 export type CallPhase = (typeof CALL_PHASES)[number];
@@ -110,4 +112,4 @@ export const initialCallMachineState: CallMachineState = {
 export const isVideoCall = ({ mediaType, media }: CallUi): boolean =>
   mediaType === 'video' || media.camOn || media.remoteCamOn;
 
-export const clamp01 = (value: number): number => Math.min(1, Math.max(0, value));
+export const clamp01 = (value: number): number => clamp(value, 0, 1);

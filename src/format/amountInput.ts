@@ -1,3 +1,5 @@
+import { clamp } from '@/base/numbers';
+
 /** Most integer digits of an amount, unless a field says otherwise. */
 export const AMOUNT_INT_DIGITS = 8;
 
@@ -26,8 +28,6 @@ interface AmountInput {
   rejected: boolean;
 }
 
-const clamp = (caret: number, value: string) => Math.min(Math.max(caret, 0), value.length);
-
 /** Filters one change of an amount field; a refused one leaves `previous` and puts the caret back. */
 export function filterAmountInput(
   previous: string,
@@ -38,7 +38,11 @@ export function filterAmountInput(
 ): AmountInput {
   const value = sanitizeAmountText(normalizeAmountText(raw), decimals, intDigits);
   if (value === undefined || (value === previous && normalizeAmountText(raw) !== previous)) {
-    return { value: previous, caret: clamp(caret - (raw.length - previous.length), previous), rejected: true };
+    return {
+      value: previous,
+      caret: clamp(caret - (raw.length - previous.length), 0, previous.length),
+      rejected: true,
+    };
   }
-  return { value, caret: clamp(caret + (value.length - raw.length), value), rejected: false };
+  return { value, caret: clamp(caret + (value.length - raw.length), 0, value.length), rejected: false };
 }

@@ -1,3 +1,5 @@
+import { clamp } from '@/base/numbers';
+
 const KB = 1024;
 const MB = KB * KB;
 const GB = MB * KB;
@@ -15,7 +17,7 @@ export function formatFileSize(bytes: number | undefined): string {
 
 /** 0 to 1; undefined without a known total. */
 export const progressFraction = (received: number, total?: number): number | undefined =>
-  total && total > 0 ? Math.min(Math.max(received / total, 0), 1) : undefined;
+  total && total > 0 ? clamp(received / total, 0, 1) : undefined;
 
 /** "25% · 512 B / 2.0 KB", or the received size alone. */
 export function progressDetailText(received: number, total?: number): string {

@@ -1,4 +1,5 @@
 import { apiBase, imApiBase, mediaHosts } from '@/base/config';
+import { clamp } from '@/base/numbers';
 
 const OBJECT_PATH_PREFIX = '/object/';
 const STICKER_PATH_PREFIX = '/object/sticker/';
@@ -63,7 +64,7 @@ const splitQuery = (url: string): [path: string, query: string] => {
 
 function pickImageWidth(px: number, dpr = 1): number | undefined {
   if (!Number.isFinite(px) || px <= 0) return undefined;
-  const ratio = Math.min(Math.max(Number.isFinite(dpr) ? dpr : 1, 1), MAX_IMAGE_PIXEL_RATIO);
+  const ratio = clamp(Number.isFinite(dpr) ? dpr : 1, 1, MAX_IMAGE_PIXEL_RATIO);
   const needed = Math.ceil(px * ratio);
   return IMAGE_WIDTH_LADDER.find((width) => width >= needed);
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import type { Size } from './drawScaled';
 import type { CropSquare } from './image';
 
@@ -10,14 +11,12 @@ export interface CropView {
 
 const MAX_ZOOM = 4;
 
-const between = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
-
 /** The smallest scale at which the picture covers the stage. */
 const fitScale = ({ width, height }: Size, side: number) => side / Math.min(width, height);
 
 const limitScale = (picture: Size, side: number, scale: number) => {
   const fit = fitScale(picture, side);
-  return between(scale, fit, MAX_ZOOM * fit);
+  return clamp(scale, fit, MAX_ZOOM * fit);
 };
 
 /** The picture always covers the whole stage. */
@@ -25,8 +24,8 @@ function covering(picture: Size, side: number, { scale, x, y }: CropView): CropV
   const limited = limitScale(picture, side, scale);
   return {
     scale: limited,
-    x: between(x, side - picture.width * limited, 0),
-    y: between(y, side - picture.height * limited, 0),
+    x: clamp(x, side - picture.width * limited, 0),
+    y: clamp(y, side - picture.height * limited, 0),
   };
 }
 
@@ -59,8 +58,8 @@ export const zoomPercent = (picture: Size, side: number, { scale }: CropView): n
 export function shownSquare({ width, height }: Size, stageSide: number, { scale, x, y }: CropView): CropSquare {
   const side = Math.min(width, height, Math.round(stageSide / scale));
   return {
-    left: between(Math.round(-x / scale), 0, width - side),
-    top: between(Math.round(-y / scale), 0, height - side),
+    left: clamp(Math.round(-x / scale), 0, width - side),
+    top: clamp(Math.round(-y / scale), 0, height - side),
     side,
   };
 }

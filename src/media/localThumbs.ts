@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { heicToJpeg } from './decodePicture';
 import { createSurface, encodeSurface, fitToEdge, freeSurface } from './drawScaled';
 import { isMediaProcessError, MediaProcessError } from './mediaErrors';
@@ -14,7 +15,7 @@ export const isBlobUrl = (url: unknown): url is string => typeof url === 'string
 
 export function thumbPxFor(cssSize: number | undefined, pixelRatio: number): number {
   const size = cssSize && cssSize > 0 ? cssSize : 1;
-  const ratio = Number.isFinite(pixelRatio) ? Math.min(Math.max(pixelRatio, 1), THUMB_MAX_PIXEL_RATIO) : 1;
+  const ratio = Number.isFinite(pixelRatio) ? clamp(pixelRatio, 1, THUMB_MAX_PIXEL_RATIO) : 1;
   const needed = Math.ceil(size * ratio);
   return THUMB_SIZES.find((px) => px >= needed) ?? 2048;
 }

@@ -1,5 +1,6 @@
 import PhotoSwipe, { type SlideData } from 'photoswipe';
 import { readCssTime } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 import { isIos } from '@/base/runtime';
 import { t, tMobile } from '@/i18n/i18n';
 import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
@@ -219,7 +220,7 @@ export function showPhotoViewer(request: ViewerRequest): void {
   const { entries, index, host, onClosed } = request;
   const viewer = new PhotoSwipe({
     dataSource: entries.map(({ type = 'image', ...entry }) => ({ ...entry, type })),
-    index: Math.min(Math.max(index, 0), entries.length - 1),
+    index: clamp(index, 0, entries.length - 1),
     appendToEl: host,
     mainClass: 'vq-viewer',
     bgOpacity: 1,

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { clamp } from '@/base/numbers';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
 import { noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
 import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
@@ -63,7 +64,7 @@ const pixelRatio = () => window.devicePixelRatio || 1;
 
 /** The longer side in which a picture has to come to fill the element. */
 function shownSideOf(box: DOMRectReadOnly, { width, height, fit }: MediaProps): number {
-  const largestUseful = MAX_SCALED_PX / Math.min(Math.max(pixelRatio(), 1), MAX_PIXEL_RATIO);
+  const largestUseful = MAX_SCALED_PX / clamp(pixelRatio(), 1, MAX_PIXEL_RATIO);
   const scales = width && height ? [box.width / width, box.height / height] : [];
   const scale = fit === 'contain' ? Math.min(...scales) : Math.max(...scales);
   const side = scales.length > 0 ? scale * Math.max(width ?? 0, height ?? 0) : Math.max(box.width, box.height);

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { afterFrames, delay } from '@/base/timers';
 import { createSurface, encodeSurface, fitToEdge, freeSurface, type Size } from './drawScaled';
 import { MediaProcessError } from './mediaErrors';
@@ -89,7 +90,7 @@ async function seekTo(video: HTMLVideoElement, time: number): Promise<void> {
 export function coverTimesOf(duration: number): number[] {
   const last = Math.max(0, duration - 0.05);
   const times = [Math.min(3, duration * 0.1), duration * 0.25, duration * 0.5];
-  return [...new Set(times.map((time) => Math.min(Math.max(time, 0), last)))];
+  return [...new Set(times.map((time) => clamp(time, 0, last)))];
 }
 
 export function isDarkFrame(rgba: Uint8ClampedArray): boolean {

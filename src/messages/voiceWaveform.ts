@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { createListeners } from '@/base/emitter';
+import { clamp } from '@/base/numbers';
 import { parseRecord } from '@/base/records';
 import { readLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
@@ -30,7 +31,7 @@ export function peakLevelOf(samples: ArrayLike<number>): number {
   return decibels >= 0 ? 1 : 1 - decibels / SILENCE_DB;
 }
 
-const clampLevel = (level: number) => (Number.isFinite(level) ? Math.min(Math.max(level, 0), 1) : 0);
+const clampLevel = (level: number) => (Number.isFinite(level) ? clamp(level, 0, 1) : 0);
 
 /** Nothing for a recording without any sound. */
 export function encodeWaveform(levels: readonly number[]): string | undefined {

@@ -2,6 +2,7 @@ import { isUnanswered, readErrCode } from '@/api/errorText';
 import { type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
 import { withRetry } from '@/api/withRetry';
 import { newOperationID } from '@/base/ids';
+import { clamp } from '@/base/numbers';
 import { raceWithDefault } from '@/base/timers';
 import { selfUserID } from '@/store/useUserStore';
 import { FEED_KEY } from './momentsState';
@@ -69,7 +70,7 @@ export function createMomentsPublisher({ upload, publish, newID, selfUserID, sle
       const total = cover.file.size + file.file.size || 1;
       let shown = 0;
       const report = (bytes: number) => {
-        shown = Math.min(1, Math.max(shown, bytes / total));
+        shown = clamp(bytes / total, shown, 1);
         onProgress({ kind: 'video', fraction: shown });
       };
       report((cover.url ? cover.file.size : 0) + (file.url ? file.file.size : 0));

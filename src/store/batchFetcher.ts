@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { describeError } from '@/diagnostics/diagLog';
 
 /** More IDs at once are refused by the servers. */
@@ -149,7 +150,7 @@ export class BatchFetcher {
 
   private backoffMs(): number {
     const { initialBackoffMs = 1000, maxBackoffMs = 30_000 } = this.options;
-    const doublings = Math.min(Math.max(this.consecutiveFailures - 1, 0), 20);
+    const doublings = clamp(this.consecutiveFailures - 1, 0, 20);
     return Math.round(Math.min(initialBackoffMs * 2 ** doublings, maxBackoffMs) * (0.8 + Math.random() * 0.4));
   }
 

@@ -1,4 +1,5 @@
 import { createListeners } from '@/base/emitter';
+import { clamp } from '@/base/numbers';
 
 const GROUP_ARRIVAL_WAIT_MS = 8000;
 const GROUP_FILTER_CONCURRENCY = 8;
@@ -76,6 +77,6 @@ export async function filterGroupsByMembership<T extends { groupID: string }>(
       if (isMember === false) denied.add(index);
     }
   };
-  await Promise.all(Array.from({ length: Math.min(Math.max(concurrency, 1), groups.length) }, work));
+  await Promise.all(Array.from({ length: clamp(concurrency, 1, groups.length) }, work));
   return groups.filter((_, index) => !denied.has(index));
 }

@@ -1,5 +1,6 @@
 import { type PointerEvent, useRef } from 'react';
 import { haptics } from '@/base/haptics';
+import { clamp } from '@/base/numbers';
 import { useTexts } from './useTexts';
 
 interface IndexBarProps {
@@ -21,7 +22,7 @@ export function IndexBar({ letters, active, onActiveChange, onJump, vqId }: Inde
     const { top, height } = event.currentTarget.getBoundingClientRect();
     if (height <= 0) return;
     const index = Math.floor(((event.clientY - top) / height) * letters.length);
-    const letter = letters[Math.min(Math.max(index, 0), letters.length - 1)];
+    const letter = letters[clamp(index, 0, letters.length - 1)];
     if (!letter || letter === lastPicked.current) return;
     lastPicked.current = letter;
     onActiveChange(letter);

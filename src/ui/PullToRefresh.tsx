@@ -1,6 +1,7 @@
 import { ArrowDown } from 'lucide-react';
 import { createContext, type ReactNode, type Ref, useCallback, useContext, useEffect, useRef, useState } from 'react';
 import { readCssPx } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 import './pullToRefresh.css';
 import { assignRef } from './assignRef';
 import { isPressShieldUp } from './pressShield';
@@ -92,7 +93,7 @@ function usePull(
         if (gesture === 'none') return;
       }
       if (event.cancelable) event.preventDefault();
-      offset = Math.min(Math.max(dy * PULL_DAMPING, 0), threshold * MAX_PULL);
+      offset = clamp(dy * PULL_DAMPING, 0, threshold * MAX_PULL);
       setPull({ phase: 'pulling', offset });
     };
     const onEnd = (event: TouchEvent) => {

@@ -1,5 +1,6 @@
 import { type PointerEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { readCssPx } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 import './swipeRow.css';
 import { useClosingItem } from './motion';
 import { isPressShieldUp } from './pressShield';
@@ -124,7 +125,7 @@ export function SwipeRow({ rowKey, actions, disabled = false, defaultOpen = fals
     if (elapsed > 0) current.speed = ((event.clientX - current.lastX) / elapsed) * 1000;
     current.lastX = event.clientX;
     current.lastTime = event.timeStamp;
-    setOffset(Math.min(0, Math.max(-openWidth(), current.startOffset + dx)));
+    setOffset(clamp(current.startOffset + dx, -openWidth(), 0));
   };
 
   const endGesture = (event: PointerEvent<HTMLElement>) => {

@@ -1,3 +1,5 @@
+import { clamp } from '@/base/numbers';
+
 /** Rows of a group that are in the document: from `start` up to but without `end`. */
 export interface WindowRange {
   start: number;
@@ -28,8 +30,8 @@ export function windowRange(box: GroupBox): WindowRange {
   const room = Math.max(0, (MOST_ROWS * rowHeight - visibleHeight) / 2);
   const overscan = Math.min(visibleHeight * overscanHeights, room);
   const firstTop = groupTop + headHeight;
-  const start = Math.min(Math.max(Math.floor((-overscan - firstTop) / rowHeight), 0), count);
-  const end = Math.min(Math.max(Math.ceil((visibleHeight + overscan - firstTop) / rowHeight), start), count);
+  const start = clamp(Math.floor((-overscan - firstTop) / rowHeight), 0, count);
+  const end = clamp(Math.ceil((visibleHeight + overscan - firstTop) / rowHeight), start, count);
   return { start, end };
 }
 

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react';
+import { clamp } from '@/base/numbers';
 import { useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
 import { measureInkBox } from './inkBox';
 
@@ -44,7 +45,7 @@ export function useOpticalCenter(
             ? (availableHeight - footerHeight) / 2 - middle
             : shell.clientHeight / 2 - middle - fillOffset;
         const most = Math.max(0, availableHeight - blockHeight - footerHeight);
-        const margin = `${Math.round(Math.min(Math.max(wanted, 0), most) * 100) / 100}px`;
+        const margin = `${Math.round(clamp(wanted, 0, most) * 100) / 100}px`;
         if (blockEl.style.marginTop !== margin) blockEl.style.marginTop = margin;
       }
       fillEl.dataset.centered = 'true';

@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
+import { clamp } from '@/base/numbers';
 import { sliderFraction, sliderKeyValue, snapSliderValue } from './sliderRules';
 import './traitSlider.css';
 
@@ -30,7 +31,7 @@ export function TraitSlider({ value, onChange, label, lowText, highText }: Trait
     const { left = 0, width = 0 } = element?.getBoundingClientRect() ?? {};
     if (!element || width <= 0) return;
     const fromLeft = (event.clientX - left) / width;
-    const fraction = Math.min(1, Math.max(0, isRtl(element) ? 1 - fromLeft : fromLeft));
+    const fraction = clamp(isRtl(element) ? 1 - fromLeft : fromLeft, 0, 1);
     change(snapSliderValue(RANGE.min + fraction * (RANGE.max - RANGE.min), RANGE));
   };
   const press = (event: PointerEvent<HTMLDivElement>) => {

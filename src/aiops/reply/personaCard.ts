@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { fieldsOf } from '@/base/records';
 import { normalizeLanguageAbility, sameLanguageAbility } from './languageAbility';
 import {
@@ -15,7 +16,7 @@ export function normalizeTraits(value: unknown): PersonaTraits {
   const traitOf = (trait: keyof PersonaTraits) => {
     const number = given[trait];
     const isNumber = typeof number === 'number' && Number.isFinite(number);
-    return isNumber ? Math.min(5, Math.max(1, Math.round(number))) : 3;
+    return isNumber ? clamp(Math.round(number), 1, 5) : 3;
   };
   return {
     warmth: traitOf('warmth'),

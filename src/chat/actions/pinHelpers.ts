@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { parseRecord } from '@/base/records';
 import type { ImMessage } from '@/im/types';
 import type { ChatKind } from '@/messages/chatKind';
@@ -20,7 +21,7 @@ export const sortPins = <T extends PinPlace>(pins: readonly T[]): T[] =>
       (a.messageID < b.messageID ? -1 : Number(a.messageID > b.messageID)),
   );
 
-const clampIndex = (index: number, count: number) => Math.min(Math.max(index, 0), Math.max(count - 1, 0));
+const clampIndex = (index: number, count: number) => clamp(index, 0, Math.max(count - 1, 0));
 
 /** The next older pin; after the oldest comes the newest again. */
 export function previousPinIndex(index: number, count: number): number {
@@ -44,7 +45,7 @@ export const pinnedListTitle = (count: number): TextRef =>
 
 /** The marks of the bar: one for each pin, or for each share of many. */
 export function pinnedBarSegments(index: number, count: number): { segments: number; active: number } {
-  const segments = Math.min(Math.max(count, 1), MAX_SEGMENTS);
+  const segments = clamp(count, 1, MAX_SEGMENTS);
   const active = count <= segments ? index : Math.floor((index * segments) / count);
   return { segments, active: clampIndex(active, segments) };
 }

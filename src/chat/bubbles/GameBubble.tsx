@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { clamp } from '@/base/numbers';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { customPayloadData, customPayloadOf, customTypeOf } from '@/messages/customPayload';
@@ -18,7 +19,7 @@ export function gameOf(message: ImMessage): Game | undefined {
   const value = customPayloadData(message).value ?? customPayloadOf(message).value;
   const [least, most] = isDice ? [1, 6] : [0, 2];
   const thrown = typeof value === 'number' || typeof value === 'string' ? Math.round(Number(value)) : least;
-  const known = Number.isFinite(thrown) ? Math.min(most, Math.max(least, thrown)) : least;
+  const known = Number.isFinite(thrown) ? clamp(thrown, least, most) : least;
   return { game: isDice ? 'dice' : 'rps', value: known };
 }
 

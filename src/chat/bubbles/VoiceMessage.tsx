@@ -1,6 +1,7 @@
 import { MicOff } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { readCssPx } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 import { StickerImage } from '@/chat/stickers/StickerImage';
 import { VoiceBubble } from '@/chat/voice/VoiceBubble';
 import { resolveImageUrl } from '@/format/mediaUrl';
@@ -56,7 +57,7 @@ function stickerDisplaySize(width: number | undefined, height: number | undefine
   if (max <= 0) return undefined;
   if (!width || !height) return { width: max, height: max };
   const longer = Math.max(width, height);
-  const shown = Math.min(Math.max(longer / pixelRatio, Math.min(limits.min, max)), max);
+  const shown = clamp(longer / pixelRatio, Math.min(limits.min, max), max);
   const scale = shown / longer;
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 
 /** One throw: faces that change quickly, slow down onto the result, and a small pop. */
 interface GameRun {
@@ -64,12 +65,12 @@ export function gameFaceAt(run: GameRun, elapsed: number): number {
   return result;
 }
 
-const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
-const easeOutCubic = (t: number) => 1 - (1 - clampUnit(t)) ** 3;
+const easeOutCubic = (t: number) => 1 - (1 - clamp(t, 0, 1)) ** 3;
 /** Up and down again while `t` goes from 0 to 1. */
 const swell = (t: number) => Math.sin(Math.PI * t);
 
-const popOf = ({ loopMs, decelMs, popMs }: GameRun, elapsed: number) => clampUnit((elapsed - loopMs - decelMs) / popMs);
+const popOf = ({ loopMs, decelMs, popMs }: GameRun, elapsed: number) =>
+  clamp((elapsed - loopMs - decelMs) / popMs, 0, 1);
 
 /** Turns once quickly and once slowly. */
 export const diceMotion: GameMotion = (run, elapsed) => {
@@ -115,7 +116,7 @@ export function useGameAnimation(
     const total = run.loopMs + run.decelMs + run.popMs;
     const start = performance.now();
     let frame = requestAnimationFrame(function step(now) {
-      const elapsed = Math.min(total, Math.max(0, now - start));
+      const elapsed = clamp(now - start, 0, total);
       box.current?.style.setProperty('--vq-game-t', motion(run, elapsed));
       setFace(gameFaceAt(run, elapsed));
       if (elapsed < total) frame = requestAnimationFrame(step);

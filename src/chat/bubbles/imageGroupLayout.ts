@@ -1,3 +1,5 @@
+import { clamp } from '@/base/numbers';
+
 const GROUP_MAX_COLS = 3;
 /** A group that is wider than high on average is cut to wide cells, any other to high ones. */
 const LANDSCAPE_MEAN = 1.1;
@@ -33,7 +35,6 @@ interface GroupLayoutOptions {
 }
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
-const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 
 function aspectsOf(images: readonly ImageSize[]): number[] {
   const aspects = images.map(({ width = 0, height = 0 }) => {

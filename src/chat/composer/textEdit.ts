@@ -1,3 +1,4 @@
+import { clamp } from '@/base/numbers';
 import { splitGraphemes } from '@/format/graphemes';
 
 /** The counter shows from this share of the longest text on. */
@@ -10,7 +11,7 @@ export interface EditedText {
 }
 
 function aroundSelection(text: string, start: number, end: number): [before: string, after: string] {
-  const from = Math.min(Math.max(0, start), text.length);
+  const from = clamp(start, 0, text.length);
   return [text.slice(0, from), text.slice(Math.max(from, end))];
 }
 

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { readCssPx } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 import type { ImConversation } from '@/im/types';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { shiftOfRows } from './steadyOrder';
@@ -19,7 +20,7 @@ interface View {
 }
 
 function rangeOf({ above, height }: View, rowHeight: number, count: number): RowRange {
-  const start = Math.min(Math.max(Math.floor(above / rowHeight) - SPARE_ROWS, 0), count);
+  const start = clamp(Math.floor(above / rowHeight) - SPARE_ROWS, 0, count);
   const end = Math.min(Math.ceil((above + height) / rowHeight) + SPARE_ROWS, count);
   return { start, end: Math.max(start, end) };
 }

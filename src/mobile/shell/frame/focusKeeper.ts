@@ -1,4 +1,5 @@
 import { readCssPx } from '@/base/cssValues';
+import { clamp } from '@/base/numbers';
 import { isEditableElement, useKeyboardStore } from './keyboardStores';
 
 const KEEP_VISIBLE_MIN_MS = 250;
@@ -84,7 +85,7 @@ export function createFocusKeeper() {
     const target = targetBox(field, container, band, margin);
     const { scrollTop, scrollHeight, clientHeight } = container;
     const wanted = keepVisiblePosition(target, band, margin, scrollTop, anchors.get(container) ?? scrollTop);
-    const position = Math.max(0, Math.min(wanted, scrollHeight - clientHeight));
+    const position = clamp(wanted, 0, scrollHeight - clientHeight);
     if (Math.abs(position - scrollTop) > 0.5) container.scrollTop = position;
   }
 
