@@ -78,9 +78,10 @@ function Composer(props: ChatComposerAreaProps) {
 
   useImperativeHandle(props.ref, () => ({ closePanel: close, focus: () => input.current?.focus() }));
   useEffect(() => warmUpEmojiCatalog(), []);
+  const repliedID = replyTo?.clientMsgID;
   useEffect(() => {
-    if (replyTo) input.current?.focus();
-  }, [replyTo]);
+    if (repliedID) input.current?.focus();
+  }, [repliedID]);
   // At a desk one writes at once; on a phone the keyboard would cover the messages.
   useEffect(() => {
     if (active && !hasScreenKeyboard() && !isReachedByKeyboard(document.activeElement)) input.current?.focus();

@@ -75,6 +75,9 @@ export default function ChatPage() {
   const list = useRef<MessageListHandle>(null);
   const composer = useRef<ChatComposerHandle>(null);
   const [writingAbout, setWritingAbout] = useWritingAbout();
+  // Quoted as it reads now: it may have been edited since.
+  const replyTo =
+    items.find(({ clientMsgID }) => clientMsgID === writingAbout.replyTo?.clientMsgID) ?? writingAbout.replyTo;
   const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
   const { locate, find } = useLocate(list, { messages: items, imageGroups, load: history.locate });
@@ -201,7 +204,7 @@ export default function ChatPage() {
           ref={composer}
           subject={subject}
           target={target}
-          replyTo={writingAbout.replyTo}
+          replyTo={replyTo}
           onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
           editing={writingAbout.editing}
           onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
