@@ -123,7 +123,8 @@ async function createImageMessages(files: readonly File[], original: boolean, ca
 
 // Everything else
 
-async function createVideoMessage(file: File): Promise<ImMessage> {
+async function createVideoMessage(picked: File): Promise<ImMessage> {
+  const file = await withoutCameraNotes(picked);
   const video = await prepareVideo(file, { whitelist: VIDEO_UPLOAD_EXTENSIONS });
   const duration = Math.floor(video.duration);
   const { coverFile } = video;

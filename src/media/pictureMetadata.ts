@@ -1,3 +1,5 @@
+import { isBoxed, withoutBoxedNotes } from './boxedNotes';
+
 /*
  * Cameras write into a picture where and when it was taken, and by whom. None of that leaves the device; only which
  * way up the picture is stays, since browsers turn it by that.
@@ -174,9 +176,11 @@ function cleanerFor(head: Uint8Array): ((bytes: Uint8Array) => Uint8Array[]) | u
   return text.startsWith('RIFF') && text.slice(8, 12) === 'WEBP' ? cleanWebp : undefined;
 }
 
-/** The same picture without what the camera noted; any other file, and a picture without notes, is returned as it is. */
+/** The same picture or film without what the camera noted; any other file, and one without notes, is returned as it is. */
 export async function withoutCameraNotes(file: File): Promise<File> {
-  const clean = cleanerFor(new Uint8Array(await file.slice(0, 12).arrayBuffer()));
+  const head = new Uint8Array(await file.slice(0, 12).arrayBuffer());
+  if (isBoxed(head)) return withoutBoxedNotes(file);
+  const clean = cleanerFor(head);
   if (!clean) return file;
   const cleaned = join(clean(new Uint8Array(await file.arrayBuffer())));
   if (cleaned.length === file.size) return file;
