@@ -212,8 +212,9 @@ export function createOutbox(parts: OutboxParts): Outbox {
     }
   }
 
-  async function withUploads(message: ImMessage, since: number): Promise<ImMessage> {
+  async function withUploads(message: ImMessage, since: number, written: Promise<unknown>): Promise<ImMessage> {
     const uploaded = await uploadPatiently(message, since);
+    await written;
     const { content } = toRow(uploaded);
     try {
       await lane(() => tables.update(message.conversationID ?? '', message.clientMsgID, { content }));
@@ -224,19 +225,20 @@ export function createOutbox(parts: OutboxParts): Outbox {
     return uploaded;
   }
 
-  async function deliverWithFiles(message: ImMessage): Promise<ImMessage> {
+  async function deliverWithFiles(message: ImMessage, written: Promise<unknown>): Promise<ImMessage> {
     const since = env.now();
     const { delivered } = await uploadInOrder(message.conversationID ?? '', async () => ({
-      delivered: deliver(await withUploads(message, since), false),
+      delivered: deliver(await withUploads(message, since, written), false),
     }));
     return delivered;
   }
 
   /** A message without files is handed over at once, so that the next one cannot overtake it. */
-  async function finish(message: ImMessage): Promise<ImMessage> {
+  async function finish(message: ImMessage, written: Promise<unknown> = Promise.resolve()): Promise<ImMessage> {
     try {
-      return await (hasLocalMedia(message) ? deliverWithFiles(message) : deliver(message, false));
+      return await (hasLocalMedia(message) ? deliverWithFiles(message, written) : deliver(message, false));
     } catch (error) {
+      await written;
       // What the end of the session interrupts is taken up by the next one.
       const arrived = closed ? null : await lane(() => fail(message));
       if (arrived) return arrived;
@@ -249,15 +251,20 @@ export function createOutbox(parts: OutboxParts): Outbox {
     const { clientMsgID, conversationID = '', recvID, groupID } = message;
     await openConversation({ userID: recvID, groupID }, { named: false });
     const isStored = (await tables.find(conversationID, clientMsgID)) !== null;
-    unsentFiles.store(message);
+    const kept = unsentFiles.store(message);
     if (isStored) {
       const sent = await lane(() => takeUp(message));
       return { written: Promise.resolve(), outcome: sent ? Promise.resolve(sent) : finish(message) };
     }
     // It leaves meanwhile; its answer is handled after that, in the lane.
-    const written = writeDown(message).catch((error) => env.logError('im: a message was not written down', error));
+    // Whoever finds it in the chat, as the next page does, finds its files too.
+    const writing = kept ? kept.then(() => writeDown(message)) : writeDown(message);
+    const written = writing.catch((error) => env.logError('im: a message was not written down', error));
     const shown = lane(() => showUnsent(message)).catch((error) => env.logError('im: a chat was not stored', error));
-    return { written, outcome: Promise.all([finish(message), written, shown]).then(([delivered]) => delivered) };
+    return {
+      written,
+      outcome: Promise.all([finish(message, written), written, shown]).then(([delivered]) => delivered),
+    };
   }
 
   function send({ recvID, groupID, message }: SendArgument): Sending {

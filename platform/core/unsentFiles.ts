@@ -4,14 +4,15 @@ import type { CoreEnvironment, StoredFiles } from './environment';
 
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_BYTES = 300 * 1024 * 1024;
+const STORED_WITHIN_MS = 10_000;
 
 /** The picked files of messages that are not sent yet. Those of messages that stand in a chat outlive the page. */
 export interface UnsentFiles {
   /** For a message that was built just now. */
   hold(clientMsgID: string, files: MessageFiles): void;
   get(clientMsgID: string): MessageFiles | undefined;
-  /** The message stands in its chat: from now on it can be sent after a reload too. */
-  store(message: ImMessage): void;
+  /** For a message that is about to stand in its chat; ends when it can be sent after a reload too, or never can. */
+  store(message: ImMessage): Promise<void> | undefined;
   /** What earlier pages have stored, the oldest first. */
   load(): Promise<StoredFiles[]>;
   forget(clientMsgID: string): void;
@@ -40,12 +41,15 @@ export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFi
     get: (clientMsgID) => held.get(clientMsgID),
     store({ clientMsgID, conversationID = '' }) {
       const files = held.get(clientMsgID);
-      if (!files || stored.has(clientMsgID)) return;
+      if (!files || stored.has(clientMsgID)) return undefined;
       const size = sizeOf(files);
       const total = [...stored.values()].reduce((sum, entry) => sum + entry.size, size);
-      if (total > KEPT_BYTES) return;
+      if (total > KEPT_BYTES) return undefined;
       stored.set(clientMsgID, { conversationID, size });
-      env.files.write(owner, { clientMsgID, conversationID, storedAt: env.now(), files }).catch(logFailure);
+      const writing = env.files.write(owner, { clientMsgID, conversationID, storedAt: env.now(), files });
+      // A storage that does not answer holds no message back.
+      const late = new Promise<void>((resolve) => env.after(STORED_WITHIN_MS, resolve));
+      return Promise.race([writing.catch(logFailure), late]);
     },
     async load() {
       const entries = await env.files.read(owner).catch((error): StoredFiles[] => {

@@ -10,3 +10,30 @@ export function openObjectStore(database: string, store: string): Promise<IDBDat
   opening.onupgradeneeded = () => opening.result.createObjectStore(store);
   return resultOf(opening);
 }
+
+// A store that is open only while it is used
+
+const BRIEF_STORE = 'files';
+
+type UseObjects = <T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>) => Promise<T>;
+
+/** Objects in a database that is open only while it is used, so that a sign-out can delete it at any time. */
+export function createBriefStore(name: string): UseObjects {
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function use<T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+    const database = await openObjectStore(name, BRIEF_STORE);
+    try {
+      return await resultOf(run(database.transaction(BRIEF_STORE, mode).objectStore(BRIEF_STORE)));
+    } finally {
+      // Ends what has begun first.
+      database.close();
+    }
+  }
+
+  return (mode, run) => {
+    const result = last.then(() => use(mode, run));
+    last = result.catch(() => {});
+    return result;
+  };
+}

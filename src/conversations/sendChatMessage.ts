@@ -18,6 +18,7 @@ import { createIdempotencyRegistry } from './idempotency';
 import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './mediaMessages';
 import { resendChatMessage } from './messageChanges';
 import { echoMessage, findLocalMessage, type SendOutcome, sendPrepared } from './sendPrepared';
+import { type HeldMedia, holdMedia } from './unstoredMedia';
 import { type HeldText, holdText } from './unstoredTexts';
 
 export type SendInput = TextInput | MediaInput;
@@ -112,15 +113,34 @@ async function sendText(target: SendTarget, input: TextInput): Promise<SendResul
   }
 }
 
+/** Hands them to the core all at once, so that none goes with the page: it sends them one after the other. */
+export function sendHeldMedia(
+  target: SendTarget,
+  messages: readonly ImMessage[],
+  held: HeldMedia,
+): { settled: Promise<SendOutcome[]>; released: Promise<void> } {
+  const { conversationID } = target;
+  for (const message of messages) echoMessage(conversationID, message);
+  const settled = Promise.all(messages.map((message) => sendPrepared(target, message)));
+  const release = async () => {
+    const stored = await Promise.all(messages.map(({ clientMsgID }) => findLocalMessage(conversationID, clientMsgID)));
+    // A page that goes away counts what it was sending as failed: the next one has to see to it.
+    if (stored.every(Boolean) || areAllSent(await settled)) await held.release();
+  };
+  return { settled, released: release() };
+}
+
 async function sendMedia(target: SendTarget, input: MediaInput): Promise<SendResult> {
-  // What is still being made ready is kept nowhere else.
+  // A reload would begin anew with what is still being made ready.
   const releaseReload = holdReload();
+  const held = holdMedia(target, input);
   try {
     const messages = await createMediaMessages(input);
-    for (const message of messages) echoMessage(target.conversationID, message);
-    // All at once, so that none goes with the page: the core sends them one after the other.
-    return { ok: true, messages, settled: Promise.all(messages.map((message) => sendPrepared(target, message))) };
+    held.builtAs(messages);
+    return { ok: true, messages, settled: sendHeldMedia(target, messages, held).settled };
   } catch (error) {
+    if (isPageExitError(error)) return { ok: true, messages: [], settled: new Promise(() => {}) };
+    void held.release();
     if (error instanceof ImagesTooLargeError) return { ok: false, reason: 'tooLarge', tooLargeCount: error.count };
     diagLog(`messages: 建媒体消息失败 kind=${input.kind} ${describeError(error)}`, 'warn');
     return { ok: false, reason: 'createFailed' };

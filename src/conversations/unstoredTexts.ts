@@ -4,6 +4,7 @@ import { isRecord, parseRecord } from '@/base/records';
 import { localKeysStarting, readLocal, removeLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
 import type { SendTarget, TextInput } from './buildMessages';
+import { leftByEndedPages, PAGE_ID } from './endedPages';
 
 /** A text that was sent and that the IM core has not written down yet: it would go with the page. */
 export interface UnstoredText {
@@ -21,24 +22,6 @@ export interface HeldText {
   builtAs(message: ImMessage): void;
   /** The core has it, or the person. */
   release(): void;
-}
-
-const PAGE_ID = randomUuid();
-/** A page that reloads takes this long, at most, to let go of its lock. */
-const RELOAD_MS = 2000;
-
-const locks: LockManager | undefined = globalThis.navigator?.locks;
-const lockOf = (pageID: string) => `vrelmoot.texts.${pageID}`;
-// As long as this page lives it sends its texts itself.
-locks?.request(lockOf(PAGE_ID), () => new Promise(() => {})).catch(() => {});
-
-async function isGone(pageID: string): Promise<boolean> {
-  try {
-    await locks?.request(lockOf(pageID), { signal: AbortSignal.timeout(RELOAD_MS) }, () => {});
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 /** An entry for each text: windows that write one list at the same time would lose each other's. */
@@ -65,14 +48,6 @@ const readAll = (): UnstoredText[] =>
     .map((key): unknown => parseRecord(readLocal(key)))
     .filter(isUnstoredText);
 
-/** What earlier pages have left, oldest first; not what another window is about to send. */
-export async function leftTexts(): Promise<UnstoredText[]> {
-  const pages = new Set(readAll().map(({ pageID }) => pageID));
-  pages.delete(PAGE_ID);
-  const gone = new Set<string>();
-  await Promise.all([...pages].map(async (pageID) => (await isGone(pageID)) && gone.add(pageID)));
-  return readAll()
-    .filter(({ pageID }) => gone.has(pageID))
-    .sort((a, b) => a.sentAt - b.sentAt);
-}
+/** What earlier pages have left, oldest first. */
+export const leftTexts = (): Promise<UnstoredText[]> => leftByEndedPages(readAll);
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);

@@ -123,3 +123,34 @@ test('photos that a reload caught on their way arrive all the same, once and in 
   await expect.poll(() => sizeOfPicture(olive)).toEqual([300, 400]);
   await expect(role(ben, 'imggroup-cell')).toHaveCount(2);
 });
+
+test('a file outlives a page that ends while it is still made ready, and arrives once', async ({ browser }) => {
+  const [chen, olive] = await Promise.all([signIn(browser, 'chen'), signIn(browser, 'olive')]);
+  await Promise.all([openChat(chen, 'Olive Hart'), openChat(olive, '陈知遥')]);
+  // never ready on this page
+  await chen.evaluate(() => {
+    Blob.prototype.arrayBuffer = () => new Promise(() => {});
+  });
+  await pick(chen, 'file', [{ name: 'route.txt', mimeType: 'text/plain', buffer: Buffer.from('Up the hill') }]);
+  const keptFiles = () =>
+    chen.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          const opening = indexedDB.open('vrelmoot-unsent-files', 1);
+          opening.onupgradeneeded = () => opening.transaction?.abort();
+          opening.onerror = () => resolve(0);
+          opening.onsuccess = () => {
+            const counting = opening.result.transaction('files').objectStore('files').count();
+            opening.result.close();
+            counting.onsuccess = () => resolve(counting.result);
+          };
+        }),
+    );
+  await expect.poll(keptFiles).toBe(1);
+  await chen.reload();
+  await expect(olive.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
+  await expect.poll(keptFiles).toBe(0);
+  await chen.reload();
+  await expect(chen.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
+  await expect(olive.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
+});

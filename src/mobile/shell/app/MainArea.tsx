@@ -4,6 +4,7 @@ import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { CallLayer } from '@/call/CallLayer';
 import { preloadCalls } from '@/call/callHost';
+import { sendLeftMedia } from '@/conversations/sendLeftMedia';
 import { sendLeftTexts } from '@/conversations/sendLeftTexts';
 import { startDateLocale } from '@/i18n/dateLocale';
 import { restoreCameraCapture, watchCameraResume } from '@/media/cameraRestore';
@@ -62,7 +63,10 @@ function MainTabsHost() {
     messageSoundPlayer.arm();
     return () => messageSoundPlayer.disarm();
   }, []);
-  useEffect(() => void sendLeftTexts(), []);
+  useEffect(() => {
+    void sendLeftTexts();
+    void sendLeftMedia();
+  }, []);
   useEffect(() => {
     void restoreCameraCapture();
     return watchCameraResume();
