@@ -8,8 +8,8 @@ import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
 
-/** What the servers tell again: names of groups, and how packets and transfers ended. */
-const CACHE_KEYS = ['vrel:groupnames:', 'vrel_packet_status_v1:', 'vrel_transfer_truth_v1:'];
+/** What the servers tell again: names of groups, and how packets and transfers ended. Marks go with their chats. */
+const CACHE_KEYS = ['vrel:groupnames:', 'vrel_packet_status_v1:', 'vrel_transfer_truth_v1:', 'vq.unreadMarks.'];
 
 let clearing: Promise<void> = Promise.resolve();
 

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ImConversation } from '@/im/types';
 
@@ -21,6 +22,21 @@ test('a chat that was marked as unread can be marked as read again, though the c
   expect(listed().unreadCount).toBe(1);
   expect(sdk.markConversationMessageAsRead).not.toHaveBeenCalled();
   await toggleReadState(listed());
+  expect(listed().unreadCount).toBe(0);
+});
+
+test('the mark outlives what the core tells of the chat, until it is read or somebody writes', async () => {
+  const pinned = { ...chat(0), isPinned: true };
+  updateConversationList([chat(0)], 'push');
+  await toggleReadState(listed());
+  updateConversationList([pinned], 'filter');
+  expect(listed()).toMatchObject({ isPinned: true, unreadCount: 1 });
+  updateConversationList([{ ...pinned, latestMsgSendTime: 6 }], 'filter');
+  expect(listed().unreadCount).toBe(0);
+
+  await toggleReadState(listed());
+  await toggleReadState(listed());
+  updateConversationList([{ ...pinned, latestMsgSendTime: 6 }], 'filter');
   expect(listed().unreadCount).toBe(0);
 });
 

@@ -6,6 +6,7 @@ import { type ImConversation, RECEIVE_OPTION } from '@/im/types';
 import { clearStoredConversation } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { writeDeletionTombstone } from '@/store/deletionTombstone';
+import { forgetUnreadMark, markAsUnread } from '@/store/unreadMarks';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { isGroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -32,14 +33,16 @@ export async function setConversationMuted(conversationID: string, muted: boolea
 export const toggleConversationMute = (conversation: ImConversation): Promise<void> =>
   setConversationMuted(conversation.conversationID, !isConversationMuted(conversation));
 
-/** Marking as unread is a mark on this device alone; the next message or reading replaces it. */
+/** Marking as unread is a mark on this device alone; it stays until the next message or until the chat is read. */
 export async function toggleReadState(conversation: ImConversation): Promise<void> {
   const { conversationID, unreadCount } = conversation;
   const { updateConversationList } = useConversationStore.getState();
   if (!unreadCount) {
+    markAsUnread(conversation);
     updateConversationList([{ ...conversation, unreadCount: 1 }], 'push');
     return;
   }
+  forgetUnreadMark(conversationID);
   const marked = findConversation(conversationID);
   await IMSDK.markConversationMessageAsRead(conversationID);
   // The core has nothing to tell of a chat that was only marked here.

@@ -5,6 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
 import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
+import { forgetUnreadMark } from '@/store/unreadMarks';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { fetchHasReadSeq } from './firstUnread';
@@ -20,6 +21,7 @@ export async function markConversationRead(conversationID: string): Promise<void
   if (!isOpenAndVisible(conversationID)) return;
   const conversation = findConversation(conversationID);
   if (conversation && conversation.unreadCount > 0) {
+    forgetUnreadMark(conversationID);
     useConversationStore.getState().updateConversationList([{ ...conversation, unreadCount: 0 }], 'push');
   }
   try {

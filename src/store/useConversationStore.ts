@@ -9,6 +9,7 @@ import { isSoftDeleted } from './deletionTombstone';
 import { resetGroupJoinMarks } from './groupJoinMarks';
 import { groupNameCache } from './groupNameCache';
 import { keepUnchanged } from './keepUnchanged';
+import { withUnreadMarks } from './unreadMarks';
 import { ensurePeople } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
@@ -139,7 +140,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       // A newer load says how it goes on, or the user has signed out.
       if (load !== generation) return true;
       pagedCount = count;
-      const kept = hideConversationsDeletedElsewhere(read);
+      const kept = withUnreadMarks(hideConversationsDeletedElsewhere(read));
       set((state) => ({
         conversationList: keepUnchanged(state.conversationList, withChangesSince(kept), conversationIDOf),
         conversationLoadFailed: false,
@@ -159,7 +160,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     },
 
     updateConversationList: (changed, mode) => {
-      const kept = hideConversationsDeletedElsewhere(changed);
+      const kept = withUnreadMarks(hideConversationsDeletedElsewhere(changed));
       if (kept.length < changed.length) {
         const keptIDs = new Set(kept.map(conversationIDOf));
         get().removeConversationsFromList(changed.map(conversationIDOf).filter((id) => !keptIDs.has(id)));
