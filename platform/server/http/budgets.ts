@@ -12,6 +12,9 @@ export const UPLOAD_BUDGET: Budget = [
   [3000, 86_400_000, TOO_FREQUENT],
 ];
 
+/** Of files that are kept: a hundred of the longest videos a day, and not the whole disk. */
+export const STORED_BYTES_BUDGET: Budget = [[10 * 1024 ** 3, 86_400_000, TOO_FREQUENT]];
+
 /** IDs that name nothing: an app has a few of them, somebody who tries all numbers has nothing else. */
 const UNKNOWN_IDS = 100;
 const UNKNOWN_WITHIN_MS = 60_000;

@@ -4,6 +4,7 @@ import { mkdir, open, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { newID } from '@platform/server/account/secrets';
 import type { Db } from '@platform/server/database';
+import { STORED_BYTES_BUDGET } from '@platform/server/http/budgets';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { fileTypeOf } from './fileTypes';
@@ -91,6 +92,7 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
     throw new Refusal(1702, 'The picture is too large');
   }
 
+  platform.budgets.spend(`stored bytes ${upload.ownerID}`, STORED_BYTES_BUDGET, bytes);
   const place = upload.place ?? new Date().toISOString().slice(0, 7).replace('-', '');
   const key = `${place}/${randomBytes(18).toString('base64url')}.${type.extension}`;
   const target = objectFile(platform, key);
