@@ -45,7 +45,8 @@ async function serve(shelf: Shelf, event: FetchEvent): Promise<Response> {
     .then((cache) => cache.match(event.request))
     .catch(() => undefined);
   if (stored) return stored;
-  const response = await fetch(event.request);
+  // Without a network the page gets what it would get without this worker; no fault of the worker is logged.
+  const response = await fetch(event.request).catch(() => Response.error());
   if (response.status === 200) event.waitUntil(keep(shelf, event.request, response.clone()));
   return response;
 }
