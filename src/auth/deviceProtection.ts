@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { formatRoundedDuration } from '@/format/duration';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 
@@ -89,10 +90,7 @@ const pageClock = {
 export function useProtectionCountdown(onExpired?: () => void): { protectedNow: boolean; text: string } {
   const { protectionUntil } = useDeviceProtection();
   const [, setTick] = useState(0);
-  const latest = useRef(onExpired);
-  useEffect(() => {
-    latest.current = onExpired;
-  });
+  const latest = useLatest(onExpired);
 
   useEffect(() => {
     const ticker = createProtectionTicker({

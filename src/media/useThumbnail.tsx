@@ -1,5 +1,6 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useState } from 'react';
 import { clamp } from '@/base/numbers';
+import { useLatest } from '@/base/useLatest';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
 import { noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
 import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
@@ -79,10 +80,7 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
   const [load, setLoad] = useState(() => startLoad(url));
   if (load.url !== url) setLoad(startLoad(url, load.phase === 'ready' ? load.src : load.before));
 
-  const latest = useRef(props);
-  useEffect(() => {
-    latest.current = props;
-  });
+  const latest = useLatest(props);
   const { retriedAt } = load;
   useEffect(() => {
     const shown = element.current;

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { BACK_PRIORITY, type BackHandler, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { type BarColorSpec, pushBarColors } from '@/mobile/shell/frame/barColors';
 import './fullscreenLayer.css';
@@ -30,10 +31,7 @@ export function registerFullscreenLayer({
 }
 
 export function FullscreenLayer({ bars: { top, bottom }, backPriority, onBack, children }: FullscreenLayerProps) {
-  const latestOnBack = useRef(onBack);
-  useEffect(() => {
-    latestOnBack.current = onBack;
-  });
+  const latestOnBack = useLatest(onBack);
   useEffect(
     () => registerFullscreenLayer({ bars: { top, bottom }, backPriority, onBack: () => latestOnBack.current() }),
     [top, bottom, backPriority],

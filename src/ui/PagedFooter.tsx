@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { readCssPx } from '@/base/cssValues';
+import { useLatest } from '@/base/useLatest';
 import './pagedFooter.css';
 import { useScrollHost } from './PullToRefresh';
 import { Spinner } from './Spinner';
@@ -35,10 +36,7 @@ export function PagedFooter(props: PagedFooterProps) {
   const scrollHost = useScrollHost();
   const footer = useRef<HTMLDivElement>(null);
   const isNear = useRef(false);
-  const latest = useRef({ status, onLoadMore });
-  useEffect(() => {
-    latest.current = { status, onLoadMore };
-  });
+  const latest = useLatest({ status, onLoadMore });
 
   useEffect(() => {
     const element = footer.current;

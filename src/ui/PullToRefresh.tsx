@@ -2,6 +2,7 @@ import { ArrowDown } from 'lucide-react';
 import { createContext, type ReactNode, type Ref, useCallback, useContext, useEffect, useRef, useState } from 'react';
 import { readCssPx } from '@/base/cssValues';
 import { clamp } from '@/base/numbers';
+import { useLatest } from '@/base/useLatest';
 import './pullToRefresh.css';
 import { assignRef } from './assignRef';
 import { isPressShieldUp } from './pressShield';
@@ -47,11 +48,8 @@ function usePull(
   props: Pick<PullToRefreshProps, 'onRefresh' | 'refreshing' | 'disabled'>,
 ) {
   const [pull, setPull] = useState<Pull>({ phase: 'idle', offset: 0 });
-  const latest = useRef(props);
+  const latest = useLatest(props);
   const isRefreshing = useRef(false);
-  useEffect(() => {
-    latest.current = props;
-  });
 
   useEffect(() => {
     if (!scroller) return;

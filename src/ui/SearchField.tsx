@@ -1,5 +1,6 @@
 import { CircleX, Search } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import './field.css';
 import { type CompositionEvent, createCompositionState, isPlainEnter, reduceComposition } from './composition';
 import { createDebouncedQuery, type DebouncedQuery } from './debouncedQuery';
@@ -44,10 +45,7 @@ export function SearchField(props: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null);
   const composition = useRef(createCompositionState());
   const [hasText, setHasText] = useState(value !== '');
-  const latest = useRef(props);
-  useEffect(() => {
-    latest.current = props;
-  });
+  const latest = useLatest(props);
   const query = useRef<DebouncedQuery | null>(null);
   useEffect(() => {
     query.current = createDebouncedQuery({

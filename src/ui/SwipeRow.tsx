@@ -1,6 +1,7 @@
-import { type PointerEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { readCssPx } from '@/base/cssValues';
 import { clamp } from '@/base/numbers';
+import { useLatest } from '@/base/useLatest';
 import './swipeRow.css';
 import { useClosingItem } from './motion';
 import { isPressShieldUp } from './pressShield';
@@ -76,10 +77,7 @@ export function SwipeRow({ rowKey, actions, disabled = false, defaultOpen = fals
     setOffset(-openWidth());
     registerOpenRow({ key: rowKey, element: row.current, close: () => latest.current.close() });
   };
-  const latest = useRef({ close, open });
-  useLayoutEffect(() => {
-    latest.current = { close, open };
-  });
+  const latest = useLatest({ close, open });
 
   const opensAtMount = useRef(defaultOpen && !disabled);
   useEffect(() => {

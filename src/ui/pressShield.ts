@@ -1,5 +1,6 @@
 import { type MouseEvent, type TouchEvent, useEffect, useRef } from 'react';
 import { readCssTime } from '@/base/cssValues';
+import { useLatest } from '@/base/useLatest';
 import './pressShield.css';
 
 const LONG_PRESS_SLOP_PX = 10;
@@ -86,10 +87,7 @@ export function useLongPress(
   onLongPress: ((element: HTMLElement) => void) | undefined,
   { rightClick = false }: LongPressOptions = {},
 ): LongPressHandlers {
-  const latest = useRef(onLongPress);
-  useEffect(() => {
-    latest.current = onLongPress;
-  });
+  const latest = useLatest(onLongPress);
   const press = useRef<Press | null>(null);
   const lastTouch = useRef(Number.NEGATIVE_INFINITY);
 

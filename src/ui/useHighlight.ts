@@ -1,13 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { readCssTime } from '@/base/cssValues';
+import { useLatest } from '@/base/useLatest';
 
 /** True for a moment after `highlight` became true. */
 export function useHighlight(highlight: boolean, onEnd: (() => void) | undefined) {
   const [isShown, setIsShown] = useState(false);
-  const latestOnEnd = useRef(onEnd);
-  useEffect(() => {
-    latestOnEnd.current = onEnd;
-  });
+  const latestOnEnd = useLatest(onEnd);
   useEffect(() => {
     setIsShown(highlight);
     if (!highlight) return;

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { openLayer } from './layerStack';
 
 interface OverlayLayerOptions {
@@ -13,10 +14,7 @@ interface OverlayLayerOptions {
 
 /** Gives a modal layer its place in the stack: focus, Escape, back button, and everything else out of reach. */
 export function useOverlayLayer(layer: RefObject<HTMLElement | null>, options: OverlayLayerOptions): void {
-  const latest = useRef(options);
-  useEffect(() => {
-    latest.current = options;
-  });
+  const latest = useLatest(options);
   useLayoutEffect(() => {
     const element = layer.current;
     if (!options.open || !element) return;

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { type CompositionEvent, createCompositionState, enterSubmits, reduceComposition } from './composition';
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
@@ -31,10 +32,7 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
   const control = useRef<T>(null);
   const composition = useRef(createCompositionState());
   const [text, setText] = useState(options.defaultValue);
-  const latest = useRef(options);
-  useEffect(() => {
-    latest.current = options;
-  });
+  const latest = useLatest(options);
 
   const takeInput = () => {
     const element = control.current;

@@ -1,7 +1,8 @@
 import { X } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 import { delay } from '@/base/timers';
+import { useLatest } from '@/base/useLatest';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
@@ -41,7 +42,7 @@ function usePacketOpening({ packetID, onLeave }: RedPacketOpenSheetProps) {
   const [errorKey, setErrorKey] = useState('walletPacketLoadFailed');
   const [amountCents, setAmountCents] = useState<number>();
   const { run } = useExclusive();
-  const leave = useRef(onLeave);
+  const leave = useLatest(onLeave);
 
   const load = useCallback(async () => {
     try {

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { readErrCode } from '@/api/errorText';
+import { useLatest } from '@/base/useLatest';
 import { formatCryptoAmount, formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
 import { showConfirm } from '@/ui/feedback';
@@ -44,15 +45,12 @@ export function useDepositFlow(options: DepositFlowOptions) {
   const { channel, input } = options;
   const [state, setState] = useState(INITIAL_DEPOSIT);
   const [submitError, setSubmitError] = useState('');
-  const latest = useRef(options);
+  const latest = useLatest(options);
   const machine = useRef(INITIAL_DEPOSIT);
   const key = useRef(makeIdempotencyKey('dp'));
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const settledWaiters = useRef<(() => void)[]>([]);
   const isClosed = useRef(false);
-  useEffect(() => {
-    latest.current = options;
-  });
 
   const dispatch = useCallback((event: DepositEvent) => {
     const run = async (effect: DepositEffect): Promise<void> => {

@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { fieldsOf } from '@/base/records';
 import { createGenerationCounter } from '@/base/singleFlight';
+import { useLatest } from '@/base/useLatest';
 import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessSignals';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { useSelfInfo } from '@/store/entityViews';
@@ -51,10 +52,7 @@ async function fetchWalletBalance(): Promise<Balance> {
 
 /** Calls the latest handler whenever money of this user has moved, on any device. */
 export function useWalletSignal(handler: (signal: WalletSignal) => void): void {
-  const latest = useRef(handler);
-  useEffect(() => {
-    latest.current = handler;
-  });
+  const latest = useLatest(handler);
   useEffect(() => subscribeWalletSignal((signal) => latest.current(signal)), []);
 }
 

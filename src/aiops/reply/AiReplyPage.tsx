@@ -2,6 +2,7 @@ import { Fragment, useEffect, useRef, useState } from 'react';
 import { AI_REPLY_PATH, aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
 import { CARD_BARS } from '@/aiops/cardBars';
 import { showPicker } from '@/aiops/showPicker';
+import { useLatest } from '@/base/useLatest';
 import { listedNameCount } from '@/format/names';
 import { i18n, t, tMobile } from '@/i18n/i18n';
 import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
@@ -280,10 +281,7 @@ function useLeave() {
     ask();
     return true;
   };
-  const latest = useRef(holdsBack);
-  useEffect(() => {
-    latest.current = holdsBack;
-  });
+  const latest = useLatest(holdsBack);
   // even while a page is still sliding away over this one, or a quick second "back" would lose everything
   useEffect(() => registerBackHandler(BACK_PRIORITY.route + 1, () => isOnTop() && latest.current()), []);
   return holdsBack;

@@ -1,7 +1,8 @@
 import { ImageOff, ImagePlus } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { createGenerationCounter } from '@/base/singleFlight';
+import { useLatest } from '@/base/useLatest';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pickMediaWithSheet } from '@/media/pickMedia';
 import { useObjectUrl } from '@/media/useObjectUrl';
@@ -27,10 +28,7 @@ export function UploadTile({ kind, label, hint, fileID, onChange }: UploadTilePr
   const [taken, setTaken] = useState<File>();
   const preview = useObjectUrl(taken);
   const [uploads] = useState(createGenerationCounter);
-  const report = useRef(onChange);
-  useEffect(() => {
-    report.current = onChange;
-  });
+  const report = useLatest(onChange);
 
   const upload = async (file: File) => {
     const generation = uploads.bump();

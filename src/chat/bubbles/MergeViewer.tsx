@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useLatest } from '@/base/useLatest';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -8,7 +9,7 @@ import { Media } from '@/media/Media';
 import { bubbleKindOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
-import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { showOverlay } from '@/ui/feedback';
 import { mergedMessagesOf, mergeTitleOf } from './cardData';
 import './mergeViewer.css';
@@ -81,15 +82,11 @@ export function MergeViewerStack({ message, onTitle, onOpenImage }: MergeViewerS
   const top = stack.at(-1) ?? message;
   const below = stack.at(-2);
   const title = mergeTitleOf(top);
-  const reportTitle = useRef(onTitle);
+  const reportTitle = useLatest(onTitle);
   useEffect(() => reportTitle.current(title), [title]);
-  const isNested = below !== undefined;
   const goBack = () => setStack((current) => current.slice(0, -1));
-  useEffect(() => {
-    if (!isNested) return;
-    // before the overlay, which would close
-    return registerBackHandler(BACK_PRIORITY.overlay + 1, () => setStack((current) => current.slice(0, -1)));
-  }, [isNested]);
+  // before the overlay, which would close
+  useBackHandler(BACK_PRIORITY.overlay + 1, goBack, below !== undefined);
   return (
     <>
       {below && (

@@ -2,6 +2,7 @@ import { Keyboard, Mic, Plus, Smile } from 'lucide-react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
+import { useLatest } from '@/base/useLatest';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { flushAllDrafts } from '@/conversations/draftSaver';
 import { reportTyping } from '@/conversations/typing';
@@ -86,7 +87,7 @@ function Composer(props: ChatComposerAreaProps) {
   useEffect(() => {
     if (active && !hasScreenKeyboard() && !isReachedByKeyboard(document.activeElement)) input.current?.focus();
   }, [active]);
-  const reportPanel = useRef(onPanelChange);
+  const reportPanel = useLatest(onPanelChange);
   useEffect(() => {
     if (!isPanelOpen) return;
     reportPanel.current(true);

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { messageTextOf } from '@/chat/bubbles/RichText';
 import { draftTextOf, flushAllDrafts, saveDraft, useDraftState } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
@@ -25,10 +26,7 @@ export function useComposerDraft(
   const known = useRef(draft.text);
   const typedAt = useRef(Number.NEGATIVE_INFINITY);
   const wasEditing = useRef(false);
-  const edited = useRef(editing);
-  useLayoutEffect(() => {
-    edited.current = editing;
-  });
+  const edited = useLatest(editing);
 
   useEffect(() => {
     if (!editing && !wasEditing.current) return;

@@ -1,4 +1,5 @@
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { codePointCount } from '@/format/graphemes';
 import { type CompositionEvent, createCompositionState, reduceComposition } from '@/ui/composition';
 import { COUNTER_SHOW_RATIO, deleteBackward, type EditedText, insertAtSelection } from './textEdit';
@@ -51,10 +52,7 @@ export function useComposerText(options: ComposerTextOptions) {
   const committed = useRef(initialDraft);
   const [hasText, setHasText] = useState(!isBlank(initialDraft));
   const [count, setCount] = useState(() => countNearLimit(initialDraft, maxChars));
-  const latest = useRef(options);
-  useLayoutEffect(() => {
-    latest.current = options;
-  });
+  const latest = useLatest(options);
 
   const compose = (event: CompositionEvent): string | null => {
     const { state, write } = reduceComposition(composition.current, event);

@@ -1,11 +1,9 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
+import { useLatest } from '@/base/useLatest';
 
 /** Files that are dropped anywhere on the page, while `active`. */
 export function useDroppedFiles(active: boolean, take: (files: File[]) => void): void {
-  const latest = useRef(take);
-  useEffect(() => {
-    latest.current = take;
-  });
+  const latest = useLatest(take);
   useEffect(() => {
     if (!active) return;
     const drop = ({ dataTransfer }: DragEvent) => latest.current([...(dataTransfer?.files ?? [])]);

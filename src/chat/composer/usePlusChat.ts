@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { subscribeCameraHandoff, takeCameraHandoff } from '@/media/cameraRestore';
 import { useImageSendFlow } from './ImageSendSheet';
 import { type PlusChat, sendCaptured } from './plusActions';
@@ -16,10 +17,7 @@ export function usePlusChat({ subject, target, input, onSent }: PlusChatOptions)
     input.current?.focus();
   };
   const chat: PlusChat = { subject, target, openImages: open, replaceText, onSent };
-  const latest = useRef(chat);
-  useEffect(() => {
-    latest.current = chat;
-  });
+  const latest = useLatest(chat);
   const { conversationID } = target;
   useEffect(() => {
     const take = () => {

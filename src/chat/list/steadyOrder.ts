@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import type { ImConversation } from '@/im/types';
 
 /** After scrolling people look for a chat and tap it. */
@@ -38,10 +39,7 @@ export function shiftOfRows(
 export function useSteadyOrder(latest: ImConversation[], scroller: HTMLElement | null): ImConversation[] {
   const [held, setHeld] = useState<ImConversation[]>();
   const list = useMemo(() => (held ? inOldPlaces(held, latest) : latest), [held, latest]);
-  const shown = useRef(list);
-  useEffect(() => {
-    shown.current = list;
-  });
+  const shown = useLatest(list);
 
   useEffect(() => {
     if (!scroller) return;

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { readCssTime } from '@/base/cssValues';
 import { afterFrames } from '@/base/timers';
+import { useLatest } from '@/base/useLatest';
 import { isBadgeOverflow } from '@/format/fileSize';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -117,10 +118,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { range, isAtBottom, newCount } = state;
   const blocks = useRowBlocks(messages, range);
 
-  const actions = useRef({ scrollToBottom, scrollToMessage, light });
-  useEffect(() => {
-    actions.current = { scrollToBottom, scrollToMessage, light };
-  });
+  const actions = useLatest({ scrollToBottom, scrollToMessage, light });
   useImperativeHandle(
     ref,
     () => ({

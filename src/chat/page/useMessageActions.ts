@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { useMemo } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { forwardWithPicker } from '@/chat/actions/forward';
 import { openFailedMessageMenu } from '@/chat/actions/messageMenu';
 import { openMergedMessages } from '@/chat/bubbles/MergeViewer';
@@ -23,10 +24,7 @@ export function useMessageActions(
   onLongPressMessage: MessageActions['onLongPressMessage'],
 ): MessageActions {
   const { peerID, groupID, canStartCall } = subject;
-  const latestSubject = useRef(subject);
-  useEffect(() => {
-    latestSubject.current = subject;
-  });
+  const latestSubject = useLatest(subject);
   const openMember = useOpenMember(groupID);
   return useMemo(
     () => ({

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef } from 'react';
+import { useCallback } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { type MessageMenuContext, openFailedMessageMenu, openMessageMenu } from '@/chat/actions/messageMenu';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
@@ -12,10 +13,7 @@ interface MenuFacts {
 
 /** What a long press does; always the same function, so that no bubble is drawn anew for it. */
 export function useMessageMenu(facts: MenuFacts): (message: ImMessage, bubble: HTMLElement) => void {
-  const latest = useRef(facts);
-  useEffect(() => {
-    latest.current = facts;
-  });
+  const latest = useLatest(facts);
   return useCallback((message, bubble) => {
     const { menu, target, imageGroups } = latest.current;
     const [first = message, ...others] = imageGroups.get(message.clientMsgID) ?? [];

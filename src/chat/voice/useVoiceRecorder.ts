@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { useCallStore } from '@/call/useCallStore';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useReloadHold } from '@/store/reloadHold';
@@ -16,10 +17,7 @@ export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
   const [recorder] = useState(() => new VoiceRecorder());
   const snapshot = useSyncExternalStore(recorder.subscribe, recorder.getSnapshot);
   const isRecording = snapshot.phase === 'recording';
-  const latest = useRef(events);
-  useLayoutEffect(() => {
-    latest.current = events;
-  });
+  const latest = useLatest(events);
   useEffect(() => {
     const abortWhenHidden = () => document.hidden && recorder.release({ cancel: true });
     document.addEventListener('visibilitychange', abortWhenHidden);

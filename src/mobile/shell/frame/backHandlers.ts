@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { AppPlugin } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
+import { useLatest } from '@/base/useLatest';
 import { usePageContext } from './pageContext';
 
 /** Any number between two levels is allowed. */
@@ -74,10 +75,7 @@ export function closeLayers(): void {
 /** Keeps the handler while the page that uses it is active and `enabled` holds. */
 export function useBackHandler(priority: number, handler: BackHandler, enabled = true): void {
   const { active } = usePageContext();
-  const latest = useRef(handler);
-  useEffect(() => {
-    latest.current = handler;
-  });
+  const latest = useLatest(handler);
   const listening = active && enabled;
   useEffect(() => {
     if (!listening) return;

@@ -1,12 +1,10 @@
 import { type RefCallback, useCallback, useEffect, useRef } from 'react';
 import { prefersReducedMotion } from '@/base/cssValues';
+import { useLatest } from '@/base/useLatest';
 import { type NavTab, onTabReselect } from './useNavStore';
 
 function useTabReselect(tab: NavTab, callback: () => void): void {
-  const latest = useRef(callback);
-  useEffect(() => {
-    latest.current = callback;
-  });
+  const latest = useLatest(callback);
   useEffect(() => onTabReselect(tab, () => latest.current()), [tab]);
 }
 
