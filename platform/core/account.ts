@@ -1,4 +1,5 @@
 import type { ByeFrame, EventFrame, WelcomeFrame } from '@platform/wire';
+import { createLane } from '@/base/lane';
 import type { ImUser } from '@/im/types';
 import type { PickedFile } from './attachments';
 import { createBackfill } from './backfill';
@@ -13,7 +14,6 @@ import { createFriends } from './friends';
 import { createGroups } from './groups';
 import { createHistory } from './history';
 import { createIncoming } from './incoming';
-import { createLane } from './lane';
 import { createLocalDatabase } from './localDatabase';
 import { createMembers } from './members';
 import { createMessageTables } from './messageTables';

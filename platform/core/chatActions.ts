@@ -1,9 +1,9 @@
+import type { Lane } from '@/base/lane';
 import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { DatabaseCall } from '@/localdb/methods';
 import type { Connection } from './connection';
 import { parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
-import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import type { MessageTables } from './messageTables';
 import type { OpenConversation, Target } from './openConversation';

@@ -1,8 +1,8 @@
 import type { HelloFrame, ImRequests } from '@platform/wire';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createLane } from '@/base/lane';
 import { createConnection } from './connection';
 import type { CoreEnvironment, Socket, SocketHandlers } from './environment';
-import { createLane } from './lane';
 
 interface TestOptions {
   isAwaited?: () => boolean;

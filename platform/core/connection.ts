@@ -10,9 +10,9 @@ import type {
   WelcomeFrame,
 } from '@platform/wire';
 import { randomUuid } from '@/base/ids';
+import type { Lane } from '@/base/lane';
 import { CODE, CoreError, noConnection } from './coreError';
 import type { CoreEnvironment, Socket } from './environment';
-import type { Lane } from './lane';
 
 const RETRY_SECONDS = [0, 1, 2, 4, 8, 15, 30];
 /** No longer while somebody waits for it: a text would be given up although the server has come back. */

@@ -1,8 +1,8 @@
 import type { ByeFrame } from '@platform/wire';
+import { createLane } from '@/base/lane';
 import { type Account, type Credentials, openAccount, type SessionHandlers } from './account';
 import { CODE, CoreError, noConnection } from './coreError';
 import type { CoreEnvironment } from './environment';
-import { createLane } from './lane';
 
 const OFFLINE_START_AFTER_MS = 5000;
 const LOGIN_WITHIN_MS = 40_000;

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { createLane } from '@/base/lane';
 import type { ImMessage } from '@/im/types';
 import type { DbResult } from '@/localdb/dbResult';
 import { methods } from '@/localdb/methods';
@@ -6,7 +7,6 @@ import type { Connection } from './connection';
 import { createConversations } from './conversations';
 import { noConnection } from './coreError';
 import { createHistory } from './history';
-import { createLane } from './lane';
 import { createLocalDatabase } from './localDatabase';
 import { createMessageTables } from './messageTables';
 import { conversationRecord } from './records';

@@ -1,9 +1,9 @@
+import type { Lane } from '@/base/lane';
 import { clamp } from '@/base/numbers';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection } from './coreError';
-import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import { type StoredRow, toMessage } from './messageRows';
 import type { MessageTables } from './messageTables';

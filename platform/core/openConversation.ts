@@ -1,8 +1,8 @@
+import type { Lane } from '@/base/lane';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImConversation, ImFriend, ImGroup, ImUser } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
-import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import { conversationRecord } from './records';
 

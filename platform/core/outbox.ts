@@ -1,4 +1,5 @@
 import type { ConvState, ImRequests } from '@platform/wire';
+import { createLanes, type Lane } from '@/base/lane';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { hasLocalMedia, type UploadFile, uploadAttachments, withLocalAddresses } from './attachments';
@@ -7,7 +8,6 @@ import { mergeState, parseLatest } from './conversationState';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection, noConnection } from './coreError';
 import type { CoreEnvironment, StoredFiles } from './environment';
-import { createLanes, type Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import { toRow } from './messageRows';
 import type { MessageTables } from './messageTables';

@@ -1,8 +1,8 @@
+import type { Lane } from '@/base/lane';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
 import { isNoConnection } from './coreError';
 import type { CoreEnvironment } from './environment';
-import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 
 const UNTOLD = 'reads';

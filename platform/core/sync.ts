@@ -1,4 +1,5 @@
 import type { SyncAnswer, SyncPart, WelcomeFrame } from '@platform/wire';
+import type { Lane } from '@/base/lane';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
@@ -7,7 +8,6 @@ import type { CoreEnvironment } from './environment';
 import type { createFriends } from './friends';
 import type { createGroups } from './groups';
 import type { Incoming } from './incoming';
-import type { Lane } from './lane';
 import type { LocalDatabase } from './localDatabase';
 import type { MessageTables } from './messageTables';
 import { conversationRecord } from './records';

@@ -9,6 +9,7 @@ import { startTestServer } from '@platform/server/im/testServer';
 import type { ImPort, RefusedSession } from '@platform/server/ports';
 import { vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { createLane } from '@/base/lane';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { DbResult } from '@/localdb/dbResult';
 import type { Operations } from './account';
@@ -16,7 +17,6 @@ import { noConnection } from './coreError';
 import { createCore } from './createCore';
 import type { CoreEnvironment, FileStorage, StoredFiles } from './environment';
 import { createFacade } from './facade';
-import { createLane } from './lane';
 
 export interface TestServer {
   port(): ImPort;

@@ -1,9 +1,9 @@
+import type { Lane } from '@/base/lane';
 import type { ImMessage } from '@/im/types';
 import type { DbResult } from '@/localdb/dbResult';
 import type { DatabaseCall } from '@/localdb/methods';
 import { CODE, CoreError } from './coreError';
 import type { CoreEnvironment, DatabaseClaim } from './environment';
-import type { Lane } from './lane';
 import { isDamage, isFull } from './localDatabase';
 import { type MessageRow, toMessage } from './messageRows';
 

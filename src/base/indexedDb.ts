@@ -1,3 +1,5 @@
+import { createLane } from './lane';
+
 export const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
@@ -19,7 +21,7 @@ type UseObjects = <T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) =
 
 /** Objects in a database that is open only while it is used, so that a sign-out can delete it at any time. */
 export function createBriefStore(name: string): UseObjects {
-  let last: Promise<unknown> = Promise.resolve();
+  const inOrder = createLane();
 
   async function use<T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>): Promise<T> {
     const database = await openObjectStore(name, BRIEF_STORE);
@@ -31,9 +33,5 @@ export function createBriefStore(name: string): UseObjects {
     }
   }
 
-  return (mode, run) => {
-    const result = last.then(() => use(mode, run));
-    last = result.catch(() => {});
-    return result;
-  };
+  return (mode, run) => inOrder(() => use(mode, run));
 }

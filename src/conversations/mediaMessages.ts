@@ -1,4 +1,5 @@
 import { randomUuid } from '@/base/ids';
+import { createLane } from '@/base/lane';
 import { isDesktopShell } from '@/base/runtime';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { fileExtension } from '@/format/fileNames';
@@ -69,14 +70,14 @@ async function shrinkPicture(file: File): Promise<ReadyPicture> {
 }
 
 const compressed = new WeakMap<File, Promise<ReadyPicture>>();
-let lastCompressed: Promise<unknown> = Promise.resolve();
+const oneByOne = createLane();
 
 /** One at a time: a decoded photo takes some 50 MB. */
 function compressPicture(file: File): Promise<ReadyPicture> {
   const known = compressed.get(file);
   if (known) return known;
-  const ready = lastCompressed.then(() => shrinkPicture(file));
-  lastCompressed = ready.catch(() => compressed.delete(file));
+  const ready = oneByOne(() => shrinkPicture(file));
+  ready.catch(() => compressed.delete(file));
   compressed.set(file, ready);
   return ready;
 }

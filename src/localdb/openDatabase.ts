@@ -1,3 +1,4 @@
+import { createLane } from '@/base/lane';
 import { __vqWrapExec, type DbResult, dbResult, failureResult } from './dbResult';
 import { deleteSqlite, loadSqlite, openSqlite } from './openSqlite';
 import { CREATE_TABLES, MIGRATIONS } from './schema';
@@ -11,17 +12,11 @@ let opened: Promise<SqliteDatabase> | undefined;
 /** The database while `initDB`'s transaction is open. */
 export let __vqDb: SqliteDatabase | undefined;
 
-let lastTurn: Promise<unknown> = Promise.resolve();
-
 /**
  * Statements wait for the storage, so one method could run between two statements of another. Each takes its turn
  * instead, in the order of the calls.
  */
-export function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const turn = lastTurn.then(work);
-  lastTurn = turn.catch(() => {});
-  return turn;
-}
+export const inTurn = createLane();
 
 async function open(fileName: string): Promise<SqliteDatabase> {
   const database = await openSqlite(fileName, wasmPath);

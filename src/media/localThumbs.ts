@@ -1,3 +1,4 @@
+import { createLane } from '@/base/lane';
 import { clamp } from '@/base/numbers';
 import { heicToJpeg } from './decodePicture';
 import { createSurface, encodeSurface, fitToEdge, freeSurface } from './drawScaled';
@@ -105,17 +106,17 @@ export function createThumbCache({ make, revoke }: ThumbCacheParts) {
   const entries = new Map<string, ThumbEntry>();
   /** unused ones, the oldest first */
   const idle = new Set<string>();
-  let queue: Promise<unknown> = Promise.resolve();
+  const oneByOne = createLane();
 
   function createEntry(key: string, source: string, px: number): ThumbEntry {
-    const job = queue.then(() => {
+    const job = oneByOne(() => {
       // whoever asked has gone before it was begun, and maybe the picture too
       if (entry.users === 0) throw new Error('no longer wanted');
       return make(source, px);
     });
     const entry: ThumbEntry = { users: 0, job };
     entries.set(key, entry);
-    queue = job.then(
+    job.then(
       (url) => {
         entry.url = url;
       },

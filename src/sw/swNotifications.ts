@@ -1,3 +1,4 @@
+import { createLane } from '@/base/lane';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { type PushEvent, scope, type WindowClient, warn } from './swScope';
 import { readDisplayName, readLocale, readShowDetail, savePendingNavigation } from './swState';
@@ -137,14 +138,8 @@ async function setBadge(count: unknown): Promise<void> {
   }
 }
 
-let lastWork: Promise<unknown> = Promise.resolve();
-
 /** A phone that comes online gets its pushes at once: handled side by side, each would count only itself. */
-function inTurn(work: () => Promise<void>): Promise<void> {
-  const done = lastWork.then(work);
-  lastWork = done.catch(() => undefined);
-  return done;
-}
+const inTurn = createLane();
 
 export const handlePush = (event: PushEvent) => inTurn(() => showPush(event));
 

@@ -1,3 +1,5 @@
+import { createLane } from '@/base/lane';
+
 const PICTURE = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate: { ideal: 15, max: 30 } };
 type Facing = 'user' | 'environment';
 type Kind = 'mic' | 'cam';
@@ -35,15 +37,11 @@ export function createLocalDevices({ onChange, onCameraLost }: DeviceEvents) {
   const tracks: Record<Kind, MediaStreamTrack | null> = { mic: null, cam: null };
   let facing: Facing = 'user';
   let isClosed = false;
-  let queue: Promise<unknown> = Promise.resolve();
-
-  const inTurn = (work: () => Promise<unknown>): Promise<void> => {
-    const turn = queue.then(async () => {
+  const lane = createLane();
+  const inTurn = (work: () => Promise<unknown>): Promise<void> =>
+    lane(async () => {
       if (!isClosed) await work();
     });
-    queue = turn.catch(() => {});
-    return turn;
-  };
 
   async function put(kind: Kind, track: MediaStreamTrack | null): Promise<void> {
     if (isClosed) return track?.stop();

@@ -39,7 +39,7 @@ interface MessageListProps extends ListScrollOptions {
 }
 
 /** Lights a row for a moment, or until the person scrolls on. */
-function useHighlight(scroller: { current: HTMLElement | null }) {
+function useLitRow(scroller: { current: HTMLElement | null }) {
   const [highlight, setHighlight] = useState<{ id: string; count: number }>();
   useEffect(() => {
     if (!highlight) return;
@@ -114,7 +114,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { t } = useTranslation(MOBILE_NS);
   const layout = useListLayout(messages, props.rowKindOf);
   const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
-  const { highlight, light } = useHighlight(refs.scroller);
+  const { highlight, light } = useLitRow(refs.scroller);
   const { range, isAtBottom, newCount } = state;
   const blocks = useRowBlocks(messages, range);
 

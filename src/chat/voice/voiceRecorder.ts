@@ -1,3 +1,4 @@
+import { createListeners } from '@/base/emitter';
 import { stopStream } from '@/call/mediaDevices';
 import { type MicFailure, probeMicrophone } from '@/call/micProbe';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -50,7 +51,7 @@ export class VoiceRecorder {
   /** Raised by every press and release: the microphone may open when the finger has long gone. */
   private presses = 0;
   private events?: RecorderEvents;
-  private readonly watchers = new Set<() => void>();
+  private readonly changes = createListeners();
   private readonly probe;
   private readonly startTake;
 
@@ -59,10 +60,7 @@ export class VoiceRecorder {
     this.startTake = startTake;
   }
 
-  subscribe = (watcher: () => void): (() => void) => {
-    this.watchers.add(watcher);
-    return () => this.watchers.delete(watcher);
-  };
+  subscribe = this.changes.listen;
   getSnapshot = (): RecorderSnapshot => this.snapshot;
 
   listen(events: RecorderEvents): () => void {
@@ -148,6 +146,6 @@ export class VoiceRecorder {
 
   private show(snapshot: RecorderSnapshot): void {
     this.snapshot = snapshot;
-    for (const watcher of [...this.watchers]) watcher();
+    this.changes.tell();
   }
 }

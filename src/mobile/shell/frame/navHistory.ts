@@ -1,3 +1,5 @@
+import { createLane } from '@/base/lane';
+
 /**
  * The browser's history holds one entry for each page of the visible stack: its address is the page's path,
  * its state the page's index. All changes run one after the other, since a move back completes only with
@@ -17,7 +19,7 @@ interface OwnMove {
 /** Where the app's own moves lead to, until the browser has answered them. */
 let ownMoves: OwnMove[] = [];
 let endMove: (() => void) | undefined;
-let chain: Promise<void> = Promise.resolve();
+const inOrder = createLane();
 let isGuarded = false;
 
 const indexOf = (state: unknown): number => {
@@ -25,12 +27,10 @@ const indexOf = (state: unknown): number => {
   return typeof index === 'number' ? index : 0;
 };
 
-function enqueue(operation: () => void | Promise<void>): Promise<void> {
-  chain = chain.then(operation).catch(() => {
-    // A browser that refuses one change of its history must not block the next.
+const enqueue = (operation: () => void | Promise<void>): Promise<void> =>
+  inOrder(operation).catch(() => {
+    // A browser may refuse a change of its history.
   });
-  return chain;
-}
 
 function go(delta: number): Promise<void> {
   return new Promise((resolve) => {
