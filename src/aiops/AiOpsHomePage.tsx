@@ -20,6 +20,7 @@ import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
 import { ActivityRow } from './ActivityRow';
 import './aiOpsHomePage.css';
+import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { loadAiOverview, setAiReplySwitch, togglePauseAll, useAiOverview } from './aiOpsStore';
 import {
   AI_ACCOUNTS_PATH,
@@ -38,7 +39,6 @@ import {
   purposeLabelKey,
 } from './aiOverview';
 import { CARD_BARS } from './cardBars';
-import { useReturnToPage } from './useReturnToPage';
 import { listZombieUserIDs } from './zombieStore';
 
 const loadShown = () => void loadAiOverview().catch(() => {}); // the page shows the state of the store

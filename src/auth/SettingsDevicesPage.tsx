@@ -1,10 +1,10 @@
 import { Globe, MonitorSmartphone } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DeviceEntry } from '@/api/deviceApi';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageVisible } from '@/mobile/shell/frame/pageContext';
+import { useReturn } from '@/mobile/shell/frame/useReturnToPage';
 import { AsyncView } from '@/ui/AsyncView';
 import { EntryRow } from '@/ui/EntryRow';
 import { closeFormSheet, showFormSheet } from '@/ui/feedback';
@@ -24,16 +24,6 @@ import './devices.css';
 
 /** What is shown stays when it cannot be renewed. */
 const refresh = () => reloadDeviceTrust(true).catch(() => {});
-
-/** Devices come and go while nobody looks at the page. */
-function useRefreshOnReturn(): void {
-  const isVisible = usePageVisible();
-  const wasHidden = useRef(false);
-  useEffect(() => {
-    if (isVisible && wasHidden.current) void refresh();
-    wasHidden.current = !isVisible;
-  }, [isVisible]);
-}
 
 function DeviceRow({ device, view }: { device: DeviceEntry; view: DeviceTrustView }) {
   const { t } = useTranslation(MOBILE_NS);
@@ -120,7 +110,8 @@ function DeviceSections({ view }: { view: DeviceTrustView }) {
 export default function SettingsDevicesPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { status, view, reload } = useDeviceTrust();
-  useRefreshOnReturn();
+  // devices come and go while nobody looks at the page
+  useReturn(usePageVisible(), () => void refresh());
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <>

@@ -266,11 +266,10 @@ export class CallController {
     }
   }
 
-  private async reportFinish({ reason }: EffectOf<'reportFinish'>): Promise<void> {
-    const { callId, durationSec } = this.machine.ui;
-    if (!callId) return;
+  private async reportFinish({ reason, durationSec }: EffectOf<'reportFinish'>): Promise<void> {
+    if (!this.callId) return;
     await this.ports.signaling
-      .reportFinish(callId, reason, durationSec)
+      .reportFinish(this.callId, reason, durationSec)
       .catch((error) => this.ports.log(`call finish report failed: ${errorText(error)}`));
   }
 

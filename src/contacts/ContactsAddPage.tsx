@@ -2,7 +2,6 @@ import { SearchX } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FoundUser } from '@/api/userApi';
-import { openGroupConversation } from '@/conversations/openChat';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroup } from '@/im/types';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -17,8 +16,8 @@ import { ListSection } from '@/ui/ListSection';
 import { SearchField } from '@/ui/SearchField';
 import { TopBar } from '@/ui/TopBar';
 import './contactsAddPage.css';
+import { enterGroupChat } from './enterGroupChat';
 import { openProfile } from './profilePath';
-import { showRelationFailure } from './relationFailure';
 import { useContactSearch } from './useContactSearch';
 
 const TEXTS = {
@@ -63,7 +62,7 @@ function GroupRow({ group: { groupID, groupName, faceURL } }: { group: ImGroup }
   const isJoined = useContactStore(({ groupList }) => groupList.some((group) => group.groupID === groupID));
   const open = () => {
     if (!isJoined) pushPage(`/group-profile/${encodeURIComponent(groupID)}`);
-    else openGroupConversation(groupID).catch((error) => showRelationFailure('opening a group', error));
+    else void enterGroupChat(groupID);
   };
   return (
     <EntryRow

@@ -1,5 +1,4 @@
 import { Ellipsis, MessageCircle, Phone, UserPlus } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { callOrTell } from '@/call/callHost';
 import type { CallPeer } from '@/call/callState';
@@ -9,6 +8,7 @@ import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useCapabilities } from '@/store/useCapabilities';
@@ -28,16 +28,6 @@ import { profileNames, profileParts } from './profileRules';
 import { showRelationFailure } from './relationFailure';
 import { useRelation } from './relationViews';
 import { showVerificationCard } from './verificationCard';
-
-/** The own profile may have been changed on the page that covered it. */
-function useSelfReload(isSelf: boolean): void {
-  const { active } = usePageContext();
-  const wasCovered = useRef(false);
-  useEffect(() => {
-    if (active && wasCovered.current && isSelf) void useUserStore.getState().getSelfInfoByReq();
-    wasCovered.current = !active;
-  }, [active, isSelf]);
-}
 
 interface ProfileActionProps {
   action: 'message' | 'addFriend';
@@ -93,7 +83,10 @@ export default function ProfilePage() {
   const closePage = useClosePage();
   const { kind, deleted, blocked } = relation;
   useVerifiedPolling(userID, active);
-  useSelfReload(kind === 'self');
+  // the own profile may have been changed on the page that covered it
+  useReturnToPage(() => {
+    if (kind === 'self') void useUserStore.getState().getSelfInfoByReq();
+  });
   useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const { nickname = '', faceURL = '' } = view ?? {};

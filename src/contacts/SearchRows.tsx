@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { openChat, openGroupConversation } from '@/conversations/openChat';
+import { openChat } from '@/conversations/openChat';
 import { formatFileSize } from '@/format/fileSize';
 import { formatListDay } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -12,6 +12,7 @@ import { Avatar } from '@/ui/Avatar';
 import { IconTile } from '@/ui/IconTile';
 import { ListRow } from '@/ui/ListRow';
 import { VerifiedBadge } from '@/ui/VerifiedBadge';
+import { enterGroupChat } from './enterGroupChat';
 import { openProfile } from './profilePath';
 import { showRelationFailure } from './relationFailure';
 import type { FriendHit, GroupHit, MessageHit } from './searchSources';
@@ -65,7 +66,7 @@ export function GroupHitRow({ hit, keyword }: HitRowProps<GroupHit>) {
       leading={<Avatar id={groupID} name={groupName} src={faceURL} isGroup size="md" />}
       title={<HitText parts={splitAtHit(groupName || groupID, keyword)} />}
       subtitle={t('uirChatMembers', { v1: memberCount, count: memberCount })}
-      onClick={() => openGroupConversation(groupID).catch((error) => showRelationFailure('opening a group', error))}
+      onClick={() => void enterGroupChat(groupID)}
     />
   );
 }

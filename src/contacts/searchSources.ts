@@ -2,12 +2,10 @@ import { businessApi } from '@/api/client';
 import { readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
 import { IMSDK } from '@/im/imsdk';
-import { CHAT_CONTENT_TYPES, type ImMessage, SESSION_TYPE } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, SEARCH_FROM_NEWEST, SESSION_TYPE } from '@/im/types';
 import { useContactStore } from '@/store/useContactStore';
 import { selfUserID } from '@/store/useUserStore';
 
-/** 2100-01-01 in seconds: every stored message lies before it. */
-const LOCAL_SEARCH_TIME_BOUND = 4_102_444_800;
 const MESSAGES_MAX = 40;
 const SERVER_FRIENDS_MAX = 10;
 
@@ -136,7 +134,7 @@ export async function searchMessagesSource(
     const { data } = await onceLoggedIn(() =>
       IMSDK.searchLocalMessages({
         conversationID,
-        searchTimePosition: LOCAL_SEARCH_TIME_BOUND,
+        searchTimePosition: SEARCH_FROM_NEWEST,
         keywordList: [keyword],
         messageTypeList: CONTENT_TYPES[kind],
         pageIndex: 1,

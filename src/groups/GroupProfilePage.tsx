@@ -1,7 +1,6 @@
 import { CloudOff, RotateCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { showRelationFailure } from '@/contacts/relationFailure';
-import { openGroupConversation } from '@/conversations/openChat';
+import { enterGroupChat } from '@/contacts/enterGroupChat';
 import { isBlankName } from '@/format/text';
 import { formatDate } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -80,8 +79,7 @@ function GroupCards({ group, members }: { group: GroupView; members: ImGroupMemb
 function GroupAction({ groupID, joined }: { groupID: string; joined: boolean }) {
   const { t } = useTranslation(MOBILE_NS);
   const { busy, run } = useExclusive();
-  const open = () =>
-    void run(() => openGroupConversation(groupID).catch((error) => showRelationFailure('opening a chat', error)));
+  const open = () => void run(() => enterGroupChat(groupID));
   return (
     <BottomBar plain>
       {joined ? (

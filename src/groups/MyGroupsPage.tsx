@@ -2,9 +2,8 @@ import { MessageCirclePlus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
+import { enterGroupChat } from '@/contacts/enterGroupChat';
 import { startCreateGroup } from '@/contacts/newEntryMenu';
-import { showRelationFailure } from '@/contacts/relationFailure';
-import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -27,9 +26,6 @@ const EMPTY_TEXTS = {
   joined: { titleKey: 'uirGroupListJoinedEmptyTitle', descriptionKey: 'uirGroupListJoinedEmptyDesc' },
 } as const;
 
-const openChat = (groupID: string) =>
-  void openGroupConversation(groupID).catch((error) => showRelationFailure('opening a chat', error));
-
 function GroupRow({ group: { groupID, groupName, faceURL, memberCount } }: { group: GroupView }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
@@ -38,7 +34,7 @@ function GroupRow({ group: { groupID, groupName, faceURL, memberCount } }: { gro
       leading={<Avatar id={groupID} name={groupName} src={faceURL} isGroup size="md" />}
       title={isBlankName(groupName) ? t('uirUnnamedGroup') : groupName}
       subtitle={<span className="vq-num">{t('nPerson', { v1: memberCount, count: memberCount })}</span>}
-      onClick={() => openChat(groupID)}
+      onClick={() => void enterGroupChat(groupID)}
     />
   );
 }

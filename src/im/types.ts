@@ -52,6 +52,9 @@ export type SessionType = ValueOf<typeof SESSION_TYPE>;
 export const MESSAGE_STATUS = { sending: 1, sent: 2, failed: 3, deleted: 4 } as const;
 export type MessageStatus = ValueOf<typeof MESSAGE_STATUS>;
 
+/** In seconds; later than every message: a search from here on looks at all of them. */
+export const SEARCH_FROM_NEWEST = 4_102_444_800;
+
 /** What a chat does with new messages. */
 export const RECEIVE_OPTION = { notify: 0, nothing: 1, silently: 2 } as const;
 

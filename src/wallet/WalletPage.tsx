@@ -6,6 +6,7 @@ import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { Button } from '@/ui/Button';
 import { EntryRow } from '@/ui/EntryRow';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -77,14 +78,8 @@ export default function WalletPage() {
   const currency = useWalletCurrencyCode();
   const { balance, errorKey, unavailable, refresh } = useWalletBalance();
   const open = useOpenOnce();
-  const { active } = usePageContext();
-  const wasCovered = useRef(false);
+  useReturnToPage(() => void refresh());
   useBarColors(WALLET_BARS);
-
-  useEffect(() => {
-    if (active && wasCovered.current) void refresh();
-    wasCovered.current = !active;
-  }, [active, refresh]);
 
   return (
     <>

@@ -1,7 +1,7 @@
 import { safeDownloadName } from '@/format/fileNames';
 import { firstLinkOf } from '@/format/findLinks';
 import { IMSDK } from '@/im/imsdk';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, SEARCH_FROM_NEWEST } from '@/im/types';
 import { expandCollected } from '@/messages/collectedMessage';
 import type { ChatMediaKind } from './chatMediaKinds';
 
@@ -19,8 +19,6 @@ export interface ChatMediaItem {
 
 const MEDIA_PAGE_SIZE = 50;
 const MEDIA_MAX_PAGES = 6;
-/** Later than every message, in seconds. */
-const SEARCH_FROM = 4_102_444_800;
 
 /** Nothing for a message that this kind of list does not hold. */
 export function mediaItemOf(stored: ImMessage, { key, contentTypes }: ChatMediaKind): ChatMediaItem | undefined {
@@ -84,7 +82,7 @@ export const fetchMediaItems = ({ conversationID, kind, isSaved }: MediaQuery, s
         conversationID,
         keywordList: [],
         messageTypeList: isSaved ? [...kind.contentTypes, CHAT_CONTENT_TYPES.custom] : [...kind.contentTypes],
-        searchTimePosition: SEARCH_FROM,
+        searchTimePosition: SEARCH_FROM_NEWEST,
         pageIndex,
         count: MEDIA_PAGE_SIZE,
       });
