@@ -2,7 +2,7 @@ import { ArrowUpRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import type { ImGroupApplication } from '@/im/types';
+import { type ImGroupApplication, JOIN_SOURCE } from '@/im/types';
 import type { LoadState } from '@/store/useContactStore';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import { Button } from '@/ui/Button';
@@ -21,13 +21,11 @@ export function listStatusOf(phase: LoadState, count: number): AsyncStatus {
   return count > 0 ? 'data' : 'empty';
 }
 
-const BY_INVITATION = 2;
-
 export const inviterOf = ({ inviterUserID }: Pick<ImGroupApplication, 'inviterUserID'>): string => inviterUserID || '';
 
 /** A member asked for this person to be let in. */
 export const isMemberInvite = (request: Pick<ImGroupApplication, 'joinSource' | 'inviterUserID'>): boolean =>
-  request.joinSource === BY_INVITATION && inviterOf(request) !== '';
+  request.joinSource === JOIN_SOURCE.invitation && inviterOf(request) !== '';
 
 interface ApplicationRowProps {
   avatar: ReactNode;

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { JOIN_SOURCE } from '@/im/types';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
@@ -16,7 +17,6 @@ import { sendFriendApplication } from './relationOps';
 
 /** in graphemes */
 const VERIFY_MESSAGE_MAX = 20;
-const FOUND_BY_SEARCH = 3;
 
 const FAILURE_TEXTS = {
   fallback: RELATION_ACTION_FALLBACK_KEYS.send,
@@ -38,7 +38,9 @@ export default function SendVerificationPage() {
     void run(async () => {
       const message = field.current?.getValue().trim() ?? '';
       try {
-        await (groupID ? applyToJoinGroup(groupID, message, FOUND_BY_SEARCH) : sendFriendApplication(userID, message));
+        await (groupID
+          ? applyToJoinGroup(groupID, message, JOIN_SOURCE.search)
+          : sendFriendApplication(userID, message));
         closePage();
         showToast(t('sendSuccessfully'), 'success');
       } catch (error) {

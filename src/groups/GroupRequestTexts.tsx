@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
 import { inviterOf, isMemberInvite } from '@/contacts/ApplicationRow';
 import { MOBILE_NS } from '@/i18n/i18n';
-import type { ImGroupApplication } from '@/im/types';
+import { type ImGroupApplication, JOIN_SOURCE } from '@/im/types';
 import { useDisplayName } from '@/store/displayNames';
 import './groupRequestTexts.css';
 
@@ -38,16 +38,13 @@ export function RequestSummary({ request }: { request: ImGroupApplication }) {
   );
 }
 
-const BY_INVITATION = 2;
-const BY_QR_CODE = 4;
-
 /** How the person found the group. */
 export function RequestSource({ request }: { request: ImGroupApplication }) {
   const { t } = useTranslation(MOBILE_NS);
   const inviter = useInviterName(request);
   const { joinSource } = request;
-  const isInvited = joinSource === BY_INVITATION;
-  const way = t(isInvited ? 'byMemberInvite' : joinSource === BY_QR_CODE ? 'byScanQrcode' : 'bySearch');
+  const isInvited = joinSource === JOIN_SOURCE.invitation;
+  const way = t(isInvited ? 'byMemberInvite' : joinSource === JOIN_SOURCE.qrCode ? 'byScanQrcode' : 'bySearch');
   return (
     <p className="vq-greq__source" data-testid="process-source">
       {t('sourceFrom', { v1: '' })}

@@ -63,6 +63,9 @@ export const GROUP_STATUS = { dismissed: 2, muted: 3 } as const;
 
 export const ROLE_LEVEL = { member: 20, admin: 60, owner: 100 } as const;
 
+/** How somebody came to a group. */
+export const JOIN_SOURCE = { invitation: 2, search: 3, qrCode: 4 } as const;
+
 export interface ImPicture {
   uuid: string;
   type: string;
@@ -329,7 +332,6 @@ export interface ImGroupApplication {
   reqTime: number;
   handleUserID: string;
   handledTime: number;
-  /** 2 invitation, 3 search, 4 QR code */
   joinSource: number;
   inviterUserID: string;
   ex: string;

@@ -5,6 +5,7 @@ import type { PublicUser, RequestName } from '@platform/wire';
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import { pairConversationID } from '@/im/conversationIds';
+import { JOIN_SOURCE } from '@/im/types';
 import { dropUser, groupsOf, putUser } from './accounts';
 import { CODE } from './codes';
 import { serveConnection } from './connection';
@@ -144,7 +145,7 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     wasRemoved: (groupID, userID) => wasRemoved(im, groupID, userID),
     addMember(groupID, userID) {
       spendOnOne(im, userID, 'join', groupID);
-      db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, 2));
+      db.transact(() => enter(im, requireGroup(im, groupID).groupID, userID, JOIN_SOURCE.invitation));
     },
     setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
     dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/wire';
 import { groupConversationID } from '@/im/conversationIds';
-import { type ImGroup, type ImGroupMember, NOTICE_TYPE, ROLE_LEVEL } from '@/im/types';
+import { type ImGroup, type ImGroupMember, JOIN_SOURCE, NOTICE_TYPE, ROLE_LEVEL } from '@/im/types';
 import { CODE } from './codes';
 import { askToJoin, refuseOpenRequests, settleRequest, showOpenRequests } from './groupRequests';
 import {
@@ -53,7 +53,10 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
     groupInfo.applyMemberFriend ?? 0,
     ver,
   );
-  admit(im, groupID, [userID, ...reachable(im, userID, memberUserIDs)], { joinSource: 2, inviterUserID: userID });
+  admit(im, groupID, [userID, ...reachable(im, userID, memberUserIDs)], {
+    joinSource: JOIN_SOURCE.invitation,
+    inviterUserID: userID,
+  });
   postGroupNotice(im, groupID, userID, NOTICE_TYPE.groupCreated);
   return groupRecord(requireGroup(im, groupID));
 }
@@ -74,11 +77,11 @@ export function inviteToGroup(im: Im, userID: string, { groupID, reason, userIDL
   if (group.needVerification === 1 && !isManager(inviter)) {
     for (const invitedID of invited) {
       if (memberRow(im, groupID, invitedID)) continue;
-      askToJoin(im, groupID, invitedID, { reqMsg: reason, joinSource: 2, inviterUserID: userID });
+      askToJoin(im, groupID, invitedID, { reqMsg: reason, joinSource: JOIN_SOURCE.invitation, inviterUserID: userID });
     }
     return;
   }
-  const added = admit(im, groupID, invited, { joinSource: 2, inviterUserID: userID });
+  const added = admit(im, groupID, invited, { joinSource: JOIN_SOURCE.invitation, inviterUserID: userID });
   if (added.length === 0) return;
   for (const addedID of added) {
     settleRequest(im, groupID, addedID, { handleResult: 1, handleUserID: userID, handledMsg: '' });

@@ -2,6 +2,7 @@ import { addPin, EVERYBODY } from '@platform/server/chats/pins';
 import type { Platform } from '@platform/server/platform';
 import { expiredPackets, grabPacket, sendPacket } from '@platform/server/wallet/packets';
 import { groupConversationID } from '@/im/conversationIds';
+import { JOIN_SOURCE } from '@/im/types';
 import { custom, quote, text } from './demoChats';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
@@ -116,7 +117,9 @@ export function playGroup(platform: Platform, stage: Stage, media: Awaited<Retur
   at(30 * HOUR, () => im.request(alice, 'setGroupInfo', { groupID, notification }));
   at(29 * HOUR, () => im.request(alice, 'setGroupInfo', { groupID, needVerification: 1 }));
   playPackets(platform, stage, groupID);
-  at(6 * HOUR, () => im.request(dana, 'joinGroup', { groupID, reqMsg: 'Oskar told me about you', joinSource: 3 }));
+  at(6 * HOUR, () =>
+    im.request(dana, 'joinGroup', { groupID, reqMsg: 'Oskar told me about you', joinSource: JOIN_SOURCE.search }),
+  );
 
   const ridge = say(4 * HOUR, oskar, group, media.ridge);
   const question = say(4 * HOUR - 3, alice, group, quote('Is the path past the chapel open?', ridge));
