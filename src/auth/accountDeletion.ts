@@ -1,10 +1,10 @@
 import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, positiveWholeOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
 import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { applyAccountDeletion } from './accountApi';
-import type { DeletionTimes } from './accountErrors';
+import { type DeletionTimes, deletionTimesOf } from './accountErrors';
 import { setDeviceProtection } from './deviceProtection';
 import { runLocalSessionEnd } from './session';
 
@@ -24,20 +24,17 @@ export interface DeletionPrecheck {
   deadlineDays?: number;
 }
 
-const positiveWhole = (value: unknown): number | undefined =>
-  typeof value === 'number' && value >= 1 ? Math.trunc(value) : undefined;
-
 export function normalizeDeletionPrecheck(data: unknown): DeletionPrecheck {
   const { blockers, eligible, coolOffDays, deadlineDays } = fieldsOf(data);
   const known = (Array.isArray(blockers) ? blockers : []).flatMap((entry) => {
     const { code, groupCount } = fieldsOf(entry);
-    return typeof code === 'string' ? [{ code, groupCount: positiveWhole(groupCount) }] : [];
+    return typeof code === 'string' ? [{ code, groupCount: positiveWholeOf(groupCount) }] : [];
   });
   return {
     blockers: known,
     eligible: eligible === true && known.length === 0,
-    coolOffDays: positiveWhole(coolOffDays),
-    deadlineDays: positiveWhole(deadlineDays),
+    coolOffDays: positiveWholeOf(coolOffDays),
+    deadlineDays: positiveWholeOf(deadlineDays),
   };
 }
 
@@ -104,18 +101,9 @@ export function classifyDeletionError(error: unknown): DeletionFailure {
   if (code === WRONG_PASSWORD) return { kind: 'wrongPassword' };
   if (code === BLOCKED) return { kind: 'blocked' };
   if (code === FRESH_DEVICE) {
-    return { kind: 'fresh', allowedAt: positiveWhole(fieldsOf(fieldsOf(error).data).allowedAt) };
+    return { kind: 'fresh', allowedAt: positiveWholeOf(fieldsOf(fieldsOf(error).data).allowedAt) };
   }
   return { kind: isNetworkError(error) ? 'network' : 'other' };
-}
-
-function timesOf(data: unknown): DeletionTimes | undefined {
-  const { createdAt, coolOffEndsAt, deadlineAt } = fieldsOf(data);
-  const times = [createdAt, coolOffEndsAt, deadlineAt].map(positiveWhole);
-  const [created, coolOff, deadline] = times;
-  return created && coolOff && deadline
-    ? { createdAt: created, coolOffEndsAt: coolOff, deadlineAt: deadline }
-    : undefined;
 }
 
 export type DeletionOutcome =
@@ -130,7 +118,7 @@ export async function requestAccountDeletion(password: string): Promise<Deletion
     const [data, isCommitted] = await runLocalSessionEnd('accountDeleted', () =>
       applyAccountDeletion(transformPassword(password)),
     );
-    return isCommitted ? { kind: 'submitted', times: timesOf(data) } : { kind: 'endedElsewhere' };
+    return isCommitted ? { kind: 'submitted', times: deletionTimesOf(data) } : { kind: 'endedElsewhere' };
   } catch (error) {
     const failure = classifyDeletionError(error);
     diagLog(`accountDeletion: apply failed: ${failure.kind}`, 'warn');

@@ -1,6 +1,6 @@
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { errorTextKey, isNetworkError, readErrCode, toErrCode } from '@/api/errorText';
-import { fieldsOf, recordOf } from '@/base/records';
+import { fieldsOf, finiteOf, recordOf } from '@/base/records';
 
 /** Keys of the `mobile` texts by the account server's codes. */
 const ACCOUNT_ERROR_KEYS: Readonly<Record<number, string>> = {
@@ -63,8 +63,6 @@ export function retryAfterOf(error: unknown): number | undefined {
   return seconds !== undefined && Number.isInteger(seconds) && seconds > 0 ? seconds : undefined;
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
-
 export interface DeletionTimes {
   createdAt: number;
   coolOffEndsAt: number;
@@ -81,11 +79,11 @@ export type LoginFailure =
   | { kind: 'network' }
   | { kind: 'error'; key: string };
 
-function deletionTimesOf(data: unknown): DeletionTimes | undefined {
+export function deletionTimesOf(data: unknown): DeletionTimes | undefined {
   const fields = fieldsOf(data);
-  const createdAt = finite(fields.createdAt);
-  const coolOffEndsAt = finite(fields.coolOffEndsAt);
-  const deadlineAt = finite(fields.deadlineAt);
+  const createdAt = finiteOf(fields.createdAt);
+  const coolOffEndsAt = finiteOf(fields.coolOffEndsAt);
+  const deadlineAt = finiteOf(fields.deadlineAt);
   if (createdAt === undefined || coolOffEndsAt === undefined || deadlineAt === undefined) return undefined;
   return { createdAt, coolOffEndsAt, deadlineAt };
 }
@@ -137,19 +135,19 @@ export function classifyVerifyError(error: unknown): VerifyFailure {
     case 21502:
       return { kind: 'limitReached', data: data as DeviceLimit };
     case 21503:
-      return { kind: 'fresh', allowedAt: finite(allowedAt) };
+      return { kind: 'fresh', allowedAt: finiteOf(allowedAt) };
     case 21504:
       return { kind: 'challengeGone', reason: 'invalid' };
     case 21506:
       return { kind: 'challengeGone', reason: 'exceeded' };
     case 21505:
-      return { kind: 'codeWrong', attemptsLeft: finite(attemptsLeft) };
+      return { kind: 'codeWrong', attemptsLeft: finiteOf(attemptsLeft) };
     case 21507:
-      return { kind: 'tooFrequent', retryAfterSec: finite(retryAfterSec) };
+      return { kind: 'tooFrequent', retryAfterSec: finiteOf(retryAfterSec) };
     case 20018:
       return { kind: 'answerWrong' };
     case 20019:
-      return { kind: 'locked', retryAfterSec: finite(retryAfterSec) };
+      return { kind: 'locked', retryAfterSec: finiteOf(retryAfterSec) };
     default:
       return { kind: isNetworkError(error) ? 'network' : 'other' };
   }

@@ -13,7 +13,7 @@ import { clearDeviceBound } from '@/api/deviceBinding';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { postQuietly } from '@/api/quietPost';
-import { isRecord } from '@/base/records';
+import { isRecord, positiveWholeOf } from '@/base/records';
 import { createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
@@ -55,11 +55,6 @@ export type RemovalResult =
 const useDeviceTrustStore = create<DeviceTrustState>()(() => ({ status: 'idle', epoch: 0 }));
 const { getState, setState } = useDeviceTrustStore;
 
-function positiveWhole(value: unknown): number | undefined {
-  const whole = typeof value === 'number' ? Math.floor(value) : Number.NaN;
-  return Number.isFinite(whole) && whole > 0 ? whole : undefined;
-}
-
 const isDeviceEntry = (value: unknown): value is DeviceEntry => isRecord(value) && typeof value.deviceID === 'string';
 
 /** Puts this device first and the others in the order of their last use. */
@@ -74,11 +69,11 @@ export function shapeDeviceTrustView(reply: Partial<DeviceList>): DeviceTrustVie
   const [first] = sorted;
   const own = first && isThisDevice(first) ? first : undefined;
   return {
-    limit: positiveWhole(reply.limit),
-    freshHours: positiveWhole(reply.freshHours),
-    inactiveDays: positiveWhole(reply.inactiveDays),
+    limit: positiveWholeOf(reply.limit),
+    freshHours: positiveWholeOf(reply.freshHours),
+    inactiveDays: positiveWholeOf(reply.inactiveDays),
     enforce: reply.enforce === true,
-    protectionUntil: positiveWhole(current?.protectionUntil) ?? 0,
+    protectionUntil: positiveWholeOf(current?.protectionUntil) ?? 0,
     needBind: current?.needBind === true || reply.needBind === true || currentDeviceID === '',
     currentDeviceID,
     current: own,
@@ -90,7 +85,7 @@ function classifyDeviceTrustError(error: unknown): DeviceTrustFailure {
   const errCode = readErrCode(error);
   if (errCode === 21503) {
     const { data } = error as { data?: { allowedAt?: unknown } | null };
-    return { kind: 'fresh', allowedAt: positiveWhole(data?.allowedAt) };
+    return { kind: 'fresh', allowedAt: positiveWholeOf(data?.allowedAt) };
   }
   if (errCode === 1001) return { kind: 'needBind' };
   return isNetworkError(error) ? { kind: 'network' } : { kind: 'other', errCode };
@@ -194,7 +189,7 @@ export async function revokeOtherDevices(): Promise<RemovalResult> {
     dropOthers(() => true);
     return {
       ok: true,
-      removed: positiveWhole(reply?.removed) ?? shown,
+      removed: positiveWholeOf(reply?.removed) ?? shown,
       degraded: reply?.revokeDegraded === true,
     };
   } catch (error) {

@@ -1,6 +1,7 @@
 import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
+import { GROUP_NAMES_PREFIX, PACKET_STATES_PREFIX, TRANSFERS_PREFIX, UNREAD_MARKS_PREFIX } from '@/store/ownerStorage';
 
 /**
  * The messages that this browser has kept of somebody who is no longer signed in. They go, unless his session merely
@@ -9,7 +10,7 @@ import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
 const EXPIRED_USER_KEY = 'vrel_expired_user';
 
 /** What the servers tell again: names of groups, and how packets and transfers ended. Marks go with their chats. */
-const CACHE_KEYS = ['vrel:groupnames:', 'vrel_packet_status_v1:', 'vrel_transfer_truth_v1:', 'vq.unreadMarks.'];
+const CACHE_KEYS = [GROUP_NAMES_PREFIX, PACKET_STATES_PREFIX, TRANSFERS_PREFIX, UNREAD_MARKS_PREFIX];
 
 let clearing: Promise<void> = Promise.resolve();
 

@@ -9,6 +9,15 @@ export const fieldsOf = (value: unknown): JsonRecord => (isRecord(value) ? value
 
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
+export const finiteOf = (value: unknown): number | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+
+/** A count, a time or a deadline that is there; 0 stands for none. */
+export function positiveWholeOf(value: unknown): number | undefined {
+  const whole = Math.floor(finiteOf(value) ?? 0);
+  return whole > 0 ? whole : undefined;
+}
+
 /** The record that a JSON text holds. */
 export function parseRecord(text: unknown): JsonRecord | undefined {
   if (typeof text !== 'string' || !text) return undefined;

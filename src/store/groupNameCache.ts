@@ -1,4 +1,5 @@
 import { readLocal, writeLocal } from '@/base/storage';
+import { GROUP_NAMES_PREFIX } from './ownerStorage';
 
 const GROUP_NAME_CACHE_LIMIT = 1000;
 
@@ -25,7 +26,7 @@ function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIM
   let owner = '';
   /** oldest first */
   let names = new Map<string, string>();
-  const keyOf = (userID: string) => `vrel:groupnames:${userID}`;
+  const keyOf = (userID: string) => GROUP_NAMES_PREFIX + userID;
 
   function remember(groupID: string, showName: string): boolean {
     const name = showName.trim();

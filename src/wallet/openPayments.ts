@@ -1,8 +1,8 @@
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, isRecord } from '@/base/records';
 import { readLocalList, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
+import { PACKET_STATES_PREFIX, TRANSFERS_PREFIX } from '@/store/ownerStorage';
 import { selfUserID } from '@/store/useUserStore';
-import { PACKET_STATES_PREFIX, TRANSFERS_PREFIX } from './ownerStorage';
 import { makeIdempotencyKey } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 

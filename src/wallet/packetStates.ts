@@ -3,10 +3,10 @@ import { create } from 'zustand';
 import { fieldsOf } from '@/base/records';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { BatchFetcher } from '@/store/batchFetcher';
+import { PACKET_STATES_PREFIX, readOwnerRecords, writeOwnerRecords } from '@/store/ownerStorage';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { useRedrawAt } from '@/ui/useRedrawAt';
 import type { PacketCard } from './financeCard';
-import { PACKET_STATES_PREFIX, readOwnerRecords, writeOwnerRecords } from './ownerStorage';
 import { canPacketChange, describePacketCard, type KnownPacket, type PacketCardView } from './packetCards';
 import { getRedPacketStates } from './walletApi';
 

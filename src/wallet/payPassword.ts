@@ -1,6 +1,6 @@
 import { toErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, finiteOf } from '@/base/records';
 import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
 import { changePayPwd, getPayPwdStatus, type PayBinding, resetPayPwd, setPayPwd, verifyPayPwd } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
@@ -14,10 +14,8 @@ interface PayPwdStatus {
 
 export async function readPayPwdStatus(): Promise<PayPwdStatus> {
   const { isSet, locked, retryAfterSec } = fieldsOf(await getPayPwdStatus());
-  return { isSet: isSet === true, locked: locked === true, retryAfterSec: Math.trunc(numberOf(retryAfterSec) ?? 0) };
+  return { isSet: isSet === true, locked: locked === true, retryAfterSec: Math.trunc(finiteOf(retryAfterSec) ?? 0) };
 }
-
-const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
 
 // Failures
 
@@ -40,16 +38,16 @@ export function classifyPayError(error: unknown): PayFailure {
   const { errCode, data } = fieldsOf(error);
   const code = toErrCode(errCode);
   const facts = fieldsOf(data);
-  const retryAfterSec = numberOf(facts.retryAfterSec);
+  const retryAfterSec = finiteOf(facts.retryAfterSec);
   switch (code) {
     case WALLET_ERR.payPwdIncorrect:
-      return { kind: 'incorrect', remaining: numberOf(facts.remainingAttempts) };
+      return { kind: 'incorrect', remaining: finiteOf(facts.remainingAttempts) };
     case WALLET_ERR.payPwdLocked:
       return { kind: 'locked', retryAfterSec };
     case WALLET_ERR.payReauthLocked:
       return { kind: 'reauthLocked', retryAfterSec };
     case WALLET_ERR.freshDevice:
-      return { kind: 'fresh', allowedAt: numberOf(facts.allowedAt) };
+      return { kind: 'fresh', allowedAt: finiteOf(facts.allowedAt) };
     default:
       return { kind: PLAIN_KINDS[code as keyof typeof PLAIN_KINDS] ?? 'other' };
   }

@@ -4,8 +4,8 @@ import { readErrCode } from '@/api/errorText';
 import { onAppResume } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
 import { BatchFetcher } from '@/store/batchFetcher';
+import { readOwnerRecords, TRANSFERS_PREFIX, writeOwnerRecords } from '@/store/ownerStorage';
 import { useSelfUserID } from '@/store/useUserStore';
-import { readOwnerRecords, TRANSFERS_PREFIX, writeOwnerRecords } from './ownerStorage';
 import { getTransferStates, type TransferRecord } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
