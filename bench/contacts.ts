@@ -6,6 +6,12 @@ const FRIENDS = 2000;
 const ROUNDS = 5;
 const FIRST_CHARS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ陈林周王李张赵孙3';
 
+/** Resolves when the page has loaded its friends and heard their present names. */
+const friendsNamed = (page: Page) =>
+  page.waitForResponse(
+    async (answer) => answer.url().endsWith('/user/find/full') && (await answer.text()).includes(` ${FRIENDS - 1}"`),
+  );
+
 /** From the tap on the tab until friends are in a painted frame, in ms. */
 const openingTime = (page: Page) =>
   timeToPaint(page, 'click', '[data-testid="friend-row"]', () => page.getByTestId('tab-contacts').tap());
@@ -53,9 +59,9 @@ export async function benchContacts() {
     const times: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {
       await page.getByTestId('tab-chats').tap();
-      await page.reload();
-      await page.getByTestId('conversation-row').first().waitFor();
-      await page.waitForTimeout(3000);
+      await page.reload({ waitUntil: 'commit' });
+      await friendsNamed(page);
+      await page.waitForTimeout(1000);
       times.push(await openingTime(page));
     }
     return [

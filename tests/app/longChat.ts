@@ -78,9 +78,9 @@ export async function startLongChat({ count, unread = 0 }: { count: number; unre
         im.post({ sendID: BEN, groupID, contentType: 101, content: { content }, quiet: true });
       }
     },
-    /** Somebody new, who is a friend of Alice. */
+    /** Somebody new, who is a friend of Alice and has not written yet. */
     befriend(nickname: string) {
-      im.befriend(createUser({ db, im }, { nickname }), ALICE);
+      im.befriend(createUser({ db, im }, { nickname }), ALICE, false);
     },
     async stop() {
       db.close();
