@@ -55,29 +55,37 @@ function useLitRow(scroller: { current: HTMLElement | null }) {
   return { highlight, light };
 }
 
+interface KnownLayout {
+  messages: readonly ImMessage[];
+  layout: ListLayout;
+  /** once there are rows above this one, which was the oldest */
+  later?: { rowID: string; layout: ListLayout };
+}
+
 /**
  * The layout follows the messages and remembers what it decided before. The oldest row keeps its time until the rows
  * that came above it show: a list that gets shorter moves under a reader at its end.
  */
-function useListLayout(messages: readonly ImMessage[], rowKindOf: (message: ImMessage) => RowKind): ListLayout {
-  const [known, setKnown] = useState(() => ({
-    messages,
-    layout: layoutMessages(messages, rowKindOf),
-    isFinal: true,
-  }));
+function useListLayout(
+  messages: readonly ImMessage[],
+  rowKindOf: (message: ImMessage) => RowKind,
+  firstDrawn: ImMessage | undefined,
+): ListLayout {
+  const [known, setKnown] = useState<KnownLayout>(() => ({ messages, layout: layoutMessages(messages, rowKindOf) }));
+  const { later } = known;
+  const isCovered = later !== undefined && firstDrawn?.clientMsgID !== later.rowID;
   useEffect(() => {
-    if (known.isFinal) return;
-    const layout = layoutMessages(known.messages, rowKindOf, known.layout);
-    return afterFrames(1, () => flushSync(() => setKnown({ ...known, layout, isFinal: true })));
-  }, [known, rowKindOf]);
+    if (!isCovered) return;
+    return afterFrames(1, () => flushSync(() => setKnown({ messages: known.messages, layout: later.layout })));
+  }, [known.messages, later, isCovered]);
 
   if (known.messages === messages) return known.layout;
   const next = layoutMessages(messages, rowKindOf, known.layout);
-  const oldestID = known.messages[0]?.clientMsgID ?? '';
-  const oldest = known.layout.get(oldestID);
-  const isFinal = !oldest || !next.has(oldestID) || messages[0]?.clientMsgID === oldestID;
-  const layout = isFinal ? next : new Map(next).set(oldestID, oldest);
-  setKnown({ messages, layout, isFinal });
+  const rowID = known.messages[0]?.clientMsgID ?? '';
+  const oldest = known.layout.get(rowID);
+  const isFinal = !oldest || firstDrawn?.clientMsgID !== rowID || messages[0]?.clientMsgID === rowID;
+  const layout = isFinal ? next : new Map(next).set(rowID, oldest);
+  setKnown({ messages, layout, later: isFinal ? undefined : { rowID, layout: next } });
   return layout;
 }
 
@@ -112,10 +120,10 @@ function ChatStart({ text }: { text: string }) {
 export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID, selection } = props;
   const { t } = useTranslation(MOBILE_NS);
-  const layout = useListLayout(messages, props.rowKindOf);
   const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
   const { highlight, light } = useLitRow(refs.scroller);
   const { range, isAtBottom, newCount } = state;
+  const layout = useListLayout(messages, props.rowKindOf, messages[range.start]);
   const blocks = useRowBlocks(messages, range);
 
   const actions = useLatest({ scrollToBottom, scrollToMessage, light });

@@ -1,8 +1,9 @@
 import { memo, type ReactNode, type Ref } from 'react';
 import type { MessageLayout } from '@/chat/bubbles/BubbleRow';
+import { messageTextOf } from '@/chat/bubbles/RichText';
 import { PickerCheck } from '@/components/picker/PickerRow';
 import { formatListTime } from '@/format/time';
-import type { ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { onPressKey } from '@/ui/pressKeys';
 import { useDayTurn } from '@/ui/useDayTurn';
 import type { RowLayout } from './rowLayout';
@@ -35,6 +36,12 @@ interface MessageRowProps {
   onToggle?: (message: ImMessage) => void;
   renderMessage: RenderMessage;
 }
+
+const PILED_MARKS_RE = /[\p{M}\u200c\u200d]{4}/u;
+
+/** Marks that a sender piles up on one letter stay within his message. To clip every row would cost a flick its pace. */
+const isClipped = (message: ImMessage) =>
+  message.contentType !== CHAT_CONTENT_TYPES.text || PILED_MARKS_RE.test(messageTextOf(message));
 
 /** Makes a row a box to tick. */
 const checkboxOf = (message: ImMessage, checked: boolean, onToggle: (message: ImMessage) => void) => ({
@@ -77,6 +84,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         className="vq-mlist__row"
         data-vq-role="message-list-row"
         data-msg-id={message.clientMsgID}
+        data-clipped={isClipped(message) ? 'true' : undefined}
         data-group-head={head ? 'true' : undefined}
         data-highlight={highlight}
         data-selecting={onToggle && 'true'}

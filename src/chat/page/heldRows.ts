@@ -31,9 +31,12 @@ function firstRowBelow(content: HTMLElement, line: number): Element | undefined 
   return block && firstBelow(block, line);
 }
 const newestRow = (content: HTMLElement) => content.lastElementChild?.lastElementChild;
-const rowBefore = (row: Element) =>
+export const rowBefore = (row: Element) =>
   row.previousElementSibling ?? row.parentElement?.previousElementSibling?.lastElementChild;
 const rowAfter = (row: Element) => row.nextElementSibling ?? row.parentElement?.nextElementSibling?.firstElementChild;
+
+export const isAbove = (row: Node, other: Node) =>
+  (row.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 
 /** How many rows stand above it. */
 export function countRowsBefore(row: Element): number {
@@ -44,7 +47,11 @@ export function countRowsBefore(row: Element): number {
 
 function measure(elements: readonly Element[], content: HTMLElement): HeldRow[] {
   const end = content.getBoundingClientRect().bottom;
-  return elements.map((element) => ({ element, below: end - element.getBoundingClientRect().bottom }));
+  return elements.flatMap((element) => {
+    const { bottom, height } = element.getBoundingClientRect();
+    // one that does not show yet has no place
+    return height > 0 ? { element, below: end - bottom } : [];
+  });
 }
 
 /** The lowest row that can be seen. In another width the text breaks anew: this one stays in view in any. */

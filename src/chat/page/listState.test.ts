@@ -72,12 +72,14 @@ describe('further up', () => {
     expect([atEnd.isAtBottom, atEnd.newCount]).toEqual([true, 0]);
   });
 
-  test('an older page shows its first rows at once only where the oldest row was drawn', () => {
+  test('an older page is drawn step by step, and moves none of the rows that are there', () => {
     const older = facts(messages(-39, 100));
-    const atEnd = receiveMessages({ ...reading, range: { start: 0, end: 60 } }, older);
-    expect(shown(atEnd)).toBe('m-19..m60');
-    expect(shown(growOlder(atEnd))).toBe('m-39..m60');
-    expect(shown(receiveMessages({ ...reading, range: { start: 10, end: 60 } }, older))).toBe('m11..m60');
+    const state = receiveMessages({ ...reading, range: { start: 0, end: 60 } }, older);
+    expect([state, growOlder(state), growOlder(growOlder(state))].map(shown)).toEqual([
+      'm1..m60',
+      'm-19..m60',
+      'm-39..m60',
+    ]);
   });
 
   test('a deleted first or last row does not move the others', () => {

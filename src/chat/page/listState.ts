@@ -31,7 +31,7 @@ const MOST = 240;
 /** Rows at the newest end are cut back to the base above this. */
 const TRIM_ABOVE = 120;
 /** Small enough to be drawn between two frames of a flick. */
-const STEP = 20;
+export const STEP = 20;
 /** on each side of a message that was looked for */
 const NEIGHBOURS = 40;
 const EXTRA_ROWS = 3;
@@ -79,18 +79,14 @@ export function openList(
   };
 }
 
-/**
- * The same rows in a list that has changed around them or lost some of them. An older page shows its first rows at once
- * if the oldest one was drawn: that one may lose its time, and a list that gets shorter moves under a reader at its end.
- */
+/** The same rows in a list that has changed around them or lost some of them. */
 function carryRange({ messages: before, range }: ListState, messages: readonly ImMessage[]): RowRange {
   const placeOf = (row: ImMessage) => indexOfMessage(messages, row.clientMsgID);
   const kept = before.slice(range.start, range.end);
   const first = kept.find((row) => placeOf(row) >= 0);
   const last = kept.findLast((row) => placeOf(row) >= 0);
   if (!first || !last || placeOf(first) > placeOf(last)) return newestRange(messages.length);
-  const lead = range.start === 0 ? STEP : 0;
-  return { start: Math.max(0, placeOf(first) - lead), end: placeOf(last) + 1 };
+  return { start: placeOf(first), end: placeOf(last) + 1 };
 }
 
 const showNewest = (state: ListState): ListState => ({

@@ -7,9 +7,11 @@ import {
   growthBelow,
   type HeldRow,
   heldRowsOf,
+  isAbove,
   lastRowOf,
   lowestRowOf,
   measureAgain,
+  rowBefore,
 } from './heldRows';
 import {
   growNewer,
@@ -25,6 +27,7 @@ import {
   rememberRowHeight,
   rest,
   returnToBottom,
+  STEP,
   showAround,
 } from './listState';
 
@@ -143,11 +146,28 @@ export function useListScroll(options: ListScrollOptions) {
       startTransition(() => setState(next));
     };
 
+    /**
+     * Shows the rows that were added. Those above the others come one block a frame, the nearest first: to lay out all
+     * of them at once would hold up a flick. Tells whether there were any.
+     */
+    const showRows = () => {
+      const { target, unreadID } = placed.current;
+      const isSought = target || (unreadDivider.current && latest.current.options.unreadID !== unreadID);
+      const first = isSought ? undefined : rows.querySelector('.vq-mlist__item[data-shown]');
+      const next = first && rowBefore(first)?.parentElement;
+      const count = unshown.current.size;
+      for (const row of unshown.current) {
+        if (first && row.parentElement !== next && isAbove(row, first)) continue;
+        row.setAttribute('data-shown', '');
+        unshown.current.delete(row);
+      }
+      if (unshown.current.size > 0) schedule();
+      return count > 0;
+    };
+
     /** Brings the list to where it belongs before the rows are seen. */
     const place = () => {
       if (!isShown(view)) return;
-      for (const element of unshown.current) element.setAttribute('data-shown', '');
-      unshown.current.clear();
       const done = placed.current;
       const { bottomCalls } = latest.current.state;
       const { unreadID } = latest.current.options;
@@ -156,7 +176,8 @@ export function useListScroll(options: ListScrollOptions) {
       if (bottomCalls !== done.bottomCalls) {
         done.bottomCalls = bottomCalls;
         view.scrollTop = 0;
-      } else if (!isFollowing(latest.current.state)) keepPlace(view, rows, isTurned ? lowest : held, offset);
+      } else if (!isFollowing(latest.current.state))
+        keepPlace(view, rows, isTurned && lowest.length > 0 ? lowest : held, offset);
 
       const row = done.target && rows.querySelector(`[data-msg-id="${CSS.escape(done.target)}"]`);
       if (row) {
@@ -170,7 +191,9 @@ export function useListScroll(options: ListScrollOptions) {
         judge();
       }
       [offset, width] = [view.scrollTop, view.clientWidth];
-      lowest = isScrolled || lowest.length === 0 ? lowestRowOf(view, rows) : measureAgain(lowest, rows);
+      // While the list moves the row in the middle has to do, should the phone be turned just then.
+      if (isHeld.current) lowest = [];
+      else lowest = isScrolled || lowest.length === 0 ? lowestRowOf(view, rows) : measureAgain(lowest, rows);
       // Rows that are added while the list follows lie below the last one, should the reader have left by then.
       held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows, isHeld.current);
     };
@@ -186,14 +209,16 @@ export function useListScroll(options: ListScrollOptions) {
     const look = () => {
       frame = 0;
       showFirstUnread();
+      const isAdded = showRows();
       if (!isShown(view)) return;
       place();
       const { state, options } = latest.current;
       const [visible, loaded] = [view.getBoundingClientRect(), rows.getBoundingClientRect()];
-      rememberRowHeight(options.conversationID, loaded.height, state.range);
+      if (unshown.current.size === 0) rememberRowHeight(options.conversationID, loaded.height, state.range);
       if (loaded.top > visible.top - EDGE_PX) {
-        if (state.range.start > 0) growLater(growOlder);
-        else if (options.hasMoreOld) older.ask();
+        if (state.range.start > 0 && unshown.current.size === 0) growLater(growOlder);
+        // The next page is there when the rows of this one have been drawn.
+        if (options.hasMoreOld && state.range.start <= (isHeld.current ? STEP : 0)) older.ask();
       }
       // iOS ends a flick when the offset is corrected, as rows that are added below demand.
       if (loaded.bottom < visible.bottom + EDGE_PX && !(isHeld.current && isIos)) {
@@ -205,6 +230,8 @@ export function useListScroll(options: ListScrollOptions) {
         judge();
         // Between two frames, when rows that are on their way come, none may go.
         if (grown === state.range) return;
+        // A frame that has new rows to lay out has enough to do.
+        if (isAdded) return schedule();
         const row = held[0]?.element;
         const readIndex = row ? state.range.start + countRowsBefore(row) : 0;
         change((current) => rest(current, readIndex));
@@ -236,7 +263,7 @@ export function useListScroll(options: ListScrollOptions) {
       // Whoever leaves the newest end is not called back by what arrived there just now.
       if (isNearBottom(offset) && !isNearBottom(view.scrollTop)) {
         placed.current.bottomCalls = latest.current.state.bottomCalls;
-      } else place();
+      } else if (isNearBottom(view.scrollTop)) place();
       judge();
       hold();
     };
