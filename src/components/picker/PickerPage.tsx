@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useReloadHold } from '@/store/reloadHold';
@@ -68,14 +69,11 @@ export default function PickerPage() {
     else resolvePickerRequest(requestID, picked);
   };
 
-  const latestTap = useRef<(item: PickerItem) => void>(() => {});
-  useEffect(() => {
-    latestTap.current = (item) => {
-      if (!multiSelect) void sendCard(item);
-      else if (!isLocking && !selection.toggle(item)) {
-        showToast(t('uirPickerLimitReached', { v1: limit ?? 0 }), 'error');
-      }
-    };
+  const latestTap = useLatest((item: PickerItem) => {
+    if (!multiSelect) void sendCard(item);
+    else if (!isLocking && !selection.toggle(item)) {
+      showToast(t('uirPickerLimitReached', { v1: limit ?? 0 }), 'error');
+    }
   });
   const onTap = useCallback((item: PickerItem) => latestTap.current(item), []);
 
