@@ -19,17 +19,32 @@ async function typePin(page: Page, pin = PIN, place = 'paypwd-sheet'): Promise<v
   for (const digit of pin.slice(1)) await page.keyboard.press(digit);
 }
 
-/** The page that opens for whoever has no PIN yet, or forgot it. */
-async function choosePin(page: Page, pin = PIN): Promise<void> {
-  const flow = page.getByTestId('paypwd-flow');
-  await flow.getByLabel('Login password').fill(DEMO_PASSWORD);
-  await page.keyboard.press('Enter');
+const pinFlow = (page: Page) => page.getByTestId('paypwd-flow');
+
+async function typeNewPin(page: Page, pin: string): Promise<void> {
   for (const step of ['newPin', 'confirm']) {
-    await expect(flow).toHaveAttribute('data-step', step);
+    await expect(pinFlow(page)).toHaveAttribute('data-step', step);
     await typePin(page, pin, 'paypwd-flow');
   }
-  await expect(flow).toHaveCount(0);
 }
+
+/** The page that opens for whoever has no PIN yet, or forgot it. */
+async function choosePin(page: Page, pin = PIN): Promise<void> {
+  await pinFlow(page).getByLabel('Login password').fill(DEMO_PASSWORD);
+  await page.keyboard.press('Enter');
+  await typeNewPin(page, pin);
+}
+
+/** The server does what it is asked for, and nobody hears of it. */
+const loseAnswer = (page: Page, url: string, times?: number) =>
+  page.route(
+    url,
+    async (route) => {
+      await route.fetch();
+      await route.abort('connectionreset');
+    },
+    { times },
+  );
 
 async function openMoneyForm(page: Page, entry: 'Red packet' | 'Transfer'): Promise<void> {
   await page.getByRole('button', { name: 'More actions' }).click();
@@ -49,12 +64,12 @@ test('a transfer whose reply got lost is paid once, also after a reload', async 
   await openMoneyForm(alice, 'Transfer');
   await alice.getByLabel('Amount').fill('12.34');
   await confirmMoney(alice);
-  await choosePin(alice);
+  await loseAnswer(alice, '**/wallet/paypwd/set', 1);
+  await choosePin(alice, '314159');
+  await expect(pinFlow(alice)).toContainText('Your connection is unstable');
+  await typeNewPin(alice, PIN);
 
-  await alice.route('**/wallet/transfer', async (route) => {
-    await route.fetch();
-    await route.abort('connectionreset');
-  });
+  await loseAnswer(alice, '**/wallet/transfer');
   await typePin(alice);
   await expect(alice.getByText('Network unstable, confirming the result')).toBeVisible();
   await expect(transferCard(ben, '$12.34')).toHaveCount(1);
