@@ -5,6 +5,7 @@ import { openGroupChatInfo } from '@/conversations/openChat';
 import { clearPreselectedGroups, setPreselectedGroups } from '@/groups/preselectedGroups';
 import { tMobile } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
@@ -20,7 +21,6 @@ import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
 import { ActivityRow } from './ActivityRow';
 import './aiOpsHomePage.css';
-import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { loadAiOverview, setAiReplySwitch, togglePauseAll, useAiOverview } from './aiOpsStore';
 import {
   AI_ACCOUNTS_PATH,

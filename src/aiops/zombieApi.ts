@@ -1,4 +1,5 @@
 import { businessApi } from '@/api/client';
+import { createBriefCopy } from '@/base/briefCopy';
 
 /** An AI account of the operator. */
 export interface ZombieAccount {
@@ -62,29 +63,11 @@ export interface ZombieSummary {
   canUse: boolean;
 }
 
-const FRESH_MS = 30_000;
+const SUMMARY_FRESH_MS = 30_000;
 
-let copy: { at: number; value: ZombieSummary } | null = null;
-let inFlight: Promise<ZombieSummary> | null = null;
+const summary = createBriefCopy(SUMMARY_FRESH_MS, async (): Promise<ZombieSummary> => {
+  const { accounts, permission } = (await requestZombieList()).data;
+  return { count: accounts?.length ?? 0, canUse: Boolean(permission?.canCreate || permission?.canPump) };
+});
 
-export function invalidateZombieSummary(): void {
-  copy = null;
-}
-
-/** How many AI accounts there are; one answer serves for half a minute. */
-export function fetchZombieSummary(): Promise<ZombieSummary> {
-  if (copy && Date.now() - copy.at < FRESH_MS) return Promise.resolve(copy.value);
-  if (inFlight) return inFlight;
-  const request = requestZombieList().then(({ data }) => {
-    const { canCreate = false, canPump = false } = data.permission ?? {};
-    const value = { count: data.accounts?.length ?? 0, canUse: canCreate || canPump };
-    copy = { at: Date.now(), value };
-    return value;
-  });
-  inFlight = request;
-  const release = () => {
-    inFlight = null;
-  };
-  request.then(release, release);
-  return request;
-}
+export const { invalidate: invalidateZombieSummary, fetch: fetchZombieSummary } = summary;

@@ -1,3 +1,4 @@
+import { createBriefCopy } from '@/base/briefCopy';
 import { businessApi } from './client';
 
 interface AiPause {
@@ -45,35 +46,12 @@ interface AiActivityQuery {
 
 const FRESH_MS = 30_000;
 
-let copy: { at: number; value: AiOverview } | null = null;
-let inFlight: Promise<AiOverview> | null = null;
+const overview = createBriefCopy(FRESH_MS, async () => {
+  const { data } = await businessApi.post<AiOverview>('/manager/ai/overview', {});
+  return data;
+});
 
-/** The copy of the last half minute, without a request. */
-export const peekAiOverview = (): AiOverview | null => (copy && Date.now() - copy.at < FRESH_MS ? copy.value : null);
-
-/** Something has changed: what is on its way may tell how it was before. */
-export function invalidateAiOverview(): void {
-  copy = null;
-  inFlight = null;
-}
-
-export function fetchAiOverview(force = false): Promise<AiOverview> {
-  if (!force) {
-    const fresh = peekAiOverview();
-    if (fresh) return Promise.resolve(fresh);
-    if (inFlight) return inFlight;
-  }
-  const request: Promise<AiOverview> = businessApi.post<AiOverview>('/manager/ai/overview', {}).then(({ data }) => {
-    if (inFlight === request) copy = { at: Date.now(), value: data };
-    return data;
-  });
-  inFlight = request;
-  const release = () => {
-    if (inFlight === request) inFlight = null;
-  };
-  request.then(release, release);
-  return request;
-}
+export const { peek: peekAiOverview, invalidate: invalidateAiOverview, fetch: fetchAiOverview } = overview;
 
 let failedAt = Number.NEGATIVE_INFINITY;
 

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { PickerList } from '@/components/picker/PickerList';
 import { PickerShell, type PickerStatus } from '@/components/picker/PickerShell';
 import type { PickerItem } from '@/components/picker/pickerRegistry';
+import { pickerItemMatches } from '@/components/picker/pickerRules';
 import { useFriendPickerSource } from '@/components/picker/pickerSources';
 import { openProfile } from '@/contacts/profilePath';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -16,13 +17,11 @@ import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { classifyScopeIDs } from './aiReplyModel';
 import { getAiReplyState, loadOwnedUsers, removeScopeIDs, updateDraft, useAiReplyStore } from './aiReplyStore';
-import { ScopeOutsideRow, ScopeOutsideSection } from './ScopeNotices';
+import { type OutsideKind, ScopeOutsideRow, ScopeOutsideSection } from './ScopeNotices';
 
 const BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
 const SEARCH_PAUSE_MS = 150;
 const NOBODY: ReadonlySet<string> = new Set();
-
-type OutsideKind = 'notOwned' | 'ownedNotFriend';
 
 interface OutsideProps {
   userID: string;
@@ -46,11 +45,6 @@ function OutsideUser({ userID, kind, onRemove }: OutsideProps) {
   );
 }
 
-function matches({ match }: PickerItem, query: string): boolean {
-  const wanted = query.trim().toLowerCase();
-  return match.some((text) => text.toLowerCase().includes(wanted));
-}
-
 /** Chooses whom the AI answers, or whom it does not. */
 export default function ReplyScopePage() {
   const t = useTexts();
@@ -69,7 +63,7 @@ export default function ReplyScopePage() {
   }, [draft, closePage]);
 
   const candidates = friends.items.filter(({ id }) => owned?.has(id));
-  const visible = candidates.filter((item) => matches(item, query));
+  const visible = candidates.filter((item) => pickerItemMatches(item, query));
   const areAllPicked = visible.length > 0 && visible.every(({ id }) => selection.includes(id));
   const statusOf = (): PickerStatus => {
     if (ownedFailed || friends.status === 'error') return 'error';

@@ -29,7 +29,8 @@ export function ScopeInvalidNotice({ title, onRemove }: { title: string; onRemov
   );
 }
 
-type OutsideKind = 'notOwned' | 'ownedNotFriend';
+/** Why the AI does not answer somebody who was chosen. */
+export type OutsideKind = 'notOwned' | 'ownedNotFriend';
 
 interface ScopeOutsideRowProps {
   userID: string;
