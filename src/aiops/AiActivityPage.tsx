@@ -14,6 +14,7 @@ import { ListSection } from '@/ui/ListSection';
 import { PagedFooter } from '@/ui/PagedFooter';
 import { PullToRefresh } from '@/ui/PullToRefresh';
 import { SkeletonList } from '@/ui/Skeleton';
+import { showPicker } from '@/ui/showPicker';
 import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
@@ -32,7 +33,6 @@ import {
 import { CARD_BARS } from './cardBars';
 import { FilterChipBar } from './FilterChipBar';
 import { groupByDay } from './groupByDay';
-import { showPicker } from './showPicker';
 
 const KIND_CHIPS = [
   { kind: '', label: 'uirAiActivityFilterAll' },

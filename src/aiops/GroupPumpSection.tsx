@@ -23,8 +23,8 @@ import {
   pumpModeLabelKey,
 } from './groupPumpRules';
 import './groupPumpSection.css';
+import { showPicker } from '@/ui/showPicker';
 import { saveGroupPumpConfig, setGroupPumping, useGroupPump } from './groupPumpStore';
-import { showPicker } from './showPicker';
 
 async function save(groupID: string, patch: GroupPumpPatch): Promise<void> {
   try {

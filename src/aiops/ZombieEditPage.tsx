@@ -11,12 +11,12 @@ import { Avatar } from '@/ui/Avatar';
 import { EntryRow } from '@/ui/EntryRow';
 import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
+import { showPicker } from '@/ui/showPicker';
 import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
 import { CARD_BARS } from './cardBars';
-import { showPicker } from './showPicker';
 import type { ZombieAccount } from './zombieApi';
 import { dropZombieDraft, openZombieDraft, patchZombieDraft, useZombieDraft } from './zombieDrafts';
 import {

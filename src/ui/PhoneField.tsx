@@ -1,9 +1,8 @@
 import { ChevronDown } from 'lucide-react';
 import { type Ref, useImperativeHandle, useRef } from 'react';
 import { AREA_CODES, digitsOnly } from '@/format/phone';
-import { choiceMark } from './choiceMark';
-import { showActionSheet } from './feedback';
 import type { Markers } from './markers';
+import { showPicker } from './showPicker';
 import { type EnterKeyHint, TextField, type TextFieldHandle } from './TextField';
 import { useTexts } from './useTexts';
 
@@ -36,14 +35,11 @@ export function PhoneField({ ref, areaCode, onAreaCodeChange, onChange, onSubmit
   }));
 
   const chooseArea = () =>
-    showActionSheet({
+    showPicker({
       title: t('register.countryCode.label'),
-      picker: true,
-      items: AREA_CODES.map(({ code, labelKey }) => ({
-        label: `${t(labelKey)}  ${code}`,
-        icon: choiceMark(code === areaCode),
-        onSelect: () => onAreaCodeChange(code),
-      })),
+      options: AREA_CODES.map(({ code, labelKey }) => ({ value: code, label: `${t(labelKey)}  ${code}` })),
+      chosen: areaCode,
+      onPick: onAreaCodeChange,
     });
 
   return (

@@ -1,9 +1,8 @@
 import { ChevronDown } from 'lucide-react';
 import { useId } from 'react';
-import { choiceMark } from './choiceMark';
 import './field.css';
-import { showActionSheet } from './feedback';
 import { type Markers, markersOf } from './markers';
+import { showPicker } from './showPicker';
 
 interface SelectFieldProps<T> extends Markers {
   label: string;
@@ -24,16 +23,7 @@ export function SelectField<T extends string | number>(props: SelectFieldProps<T
   const labelId = useId();
   const chosen = options.find((option) => option.value === value);
 
-  const choose = () =>
-    showActionSheet({
-      title: sheetTitle ?? label,
-      picker: true,
-      items: options.map((option) => ({
-        label: option.label,
-        icon: chosen && choiceMark(option === chosen),
-        onSelect: () => onChange(option.value),
-      })),
-    });
+  const choose = () => showPicker({ title: sheetTitle ?? label, options, chosen: value, onPick: onChange });
 
   return (
     <div className="vq-field">

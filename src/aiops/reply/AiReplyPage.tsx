@@ -1,7 +1,6 @@
 import { Fragment, useEffect, useRef, useState } from 'react';
 import { AI_REPLY_PATH, aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
 import { CARD_BARS } from '@/aiops/cardBars';
-import { showPicker } from '@/aiops/showPicker';
 import { useLatest } from '@/base/useLatest';
 import { listedNameCount } from '@/format/names';
 import { i18n, t, tMobile } from '@/i18n/i18n';
@@ -19,6 +18,7 @@ import { InlineNotice } from '@/ui/InlineNotice';
 import { ListSection } from '@/ui/ListSection';
 import { SkeletonList } from '@/ui/Skeleton';
 import { SwitchRow } from '@/ui/SwitchRow';
+import { showPicker } from '@/ui/showPicker';
 import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';

@@ -1,10 +1,10 @@
 import { Fragment } from 'react';
 import { CARD_BARS } from '@/aiops/cardBars';
-import { showPicker } from '@/aiops/showPicker';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
 import { SwitchRow } from '@/ui/SwitchRow';
+import { showPicker } from '@/ui/showPicker';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { updateCardForm, updateDraft, useAiReplyStore } from './aiReplyStore';

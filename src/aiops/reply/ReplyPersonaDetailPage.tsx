@@ -1,6 +1,5 @@
 import { Fragment } from 'react';
 import { purposeLabelKey } from '@/aiops/aiOverview';
-import { showPicker } from '@/aiops/showPicker';
 import { tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
@@ -13,6 +12,7 @@ import { CheckRow } from '@/ui/CheckRow';
 import { EntryRow } from '@/ui/EntryRow';
 import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
+import { showPicker } from '@/ui/showPicker';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { closePersonaCard, savePersonaCard, updateCardForm, updateDraft, useAiReplyStore } from './aiReplyStore';

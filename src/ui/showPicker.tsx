@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { showActionSheet } from '@/ui/feedback';
+import { showActionSheet } from './feedback';
 
 interface PickerOptions<T> {
   title?: string;
@@ -12,13 +12,13 @@ interface PickerOptions<T> {
 /** A sheet with one choice out of several; a tap beside it changes nothing. */
 export function showPicker<T>({ title, options, chosen, onPick }: PickerOptions<T>): void {
   const hasTick = options.some(({ value }) => value === chosen);
+  const markOf = (value: T) => (value === chosen ? <Check className="vq-icon" /> : <span className="vq-as__room" />);
   showActionSheet({
     title,
     picker: true,
-    cancelText: '',
     items: options.map(({ value, label }) => ({
       label,
-      icon: hasTick ? value === chosen ? <Check className="vq-icon" /> : <span className="vq-icon" /> : undefined,
+      icon: hasTick && markOf(value),
       onSelect: () => onPick(value),
     })),
   });
