@@ -1,7 +1,14 @@
 import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
-import { GROUP_NAMES_PREFIX, PACKET_STATES_PREFIX, TRANSFERS_PREFIX, UNREAD_MARKS_PREFIX } from '@/store/ownerStorage';
+import {
+  BUILT_MEDIA_PREFIX,
+  GROUP_NAMES_PREFIX,
+  PACKET_STATES_PREFIX,
+  TRANSFERS_PREFIX,
+  UNREAD_MARKS_PREFIX,
+  UNSTORED_TEXTS_PREFIX,
+} from '@/store/ownerStorage';
 
 /**
  * The messages that this browser has kept of somebody who is no longer signed in. They go, unless his session merely
@@ -9,13 +16,20 @@ import { GROUP_NAMES_PREFIX, PACKET_STATES_PREFIX, TRANSFERS_PREFIX, UNREAD_MARK
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
 
-/** What the servers tell again: names of groups, and how packets and transfers ended. Marks go with their chats. */
-const CACHE_KEYS = [GROUP_NAMES_PREFIX, PACKET_STATES_PREFIX, TRANSFERS_PREFIX, UNREAD_MARKS_PREFIX];
+/** Beside the databases: what the servers tell again, marks, and what was sent a moment before the end. */
+const PREFIXES = [
+  GROUP_NAMES_PREFIX,
+  PACKET_STATES_PREFIX,
+  TRANSFERS_PREFIX,
+  UNREAD_MARKS_PREFIX,
+  UNSTORED_TEXTS_PREFIX,
+  BUILT_MEDIA_PREFIX,
+];
 
 let clearing: Promise<void> = Promise.resolve();
 
 function clearChats(): void {
-  removeLocalStarting(...CACHE_KEYS);
+  removeLocalStarting(...PREFIXES);
   clearing = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),

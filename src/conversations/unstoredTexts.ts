@@ -3,6 +3,7 @@ import { randomUuid } from '@/base/ids';
 import { isRecord, parseRecord } from '@/base/records';
 import { localKeysStarting, readLocal, removeLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
+import { UNSTORED_TEXTS_PREFIX } from '@/store/ownerStorage';
 import type { SendTarget, TextInput } from './buildMessages';
 import { leftByEndedPages, PAGE_ID } from './endedPages';
 
@@ -25,7 +26,7 @@ export interface HeldText {
 }
 
 /** An entry for each text: windows that write one list at the same time would lose each other's. */
-const ownKeys = () => `vrel:unstoredtexts:${getUserID()}:`;
+const ownKeys = () => `${UNSTORED_TEXTS_PREFIX}${getUserID()}:`;
 const keyOf = (id: string) => ownKeys() + id;
 
 const keep = (text: UnstoredText) => writeLocal(keyOf(text.id), JSON.stringify(text));
