@@ -1,6 +1,7 @@
 import { Bot, Check, CirclePause, Reply } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { AiOverview } from '@/api/aiOpsApi';
+import { onPageVisible } from '@/base/appLifecycle';
 import { openGroupChatInfo } from '@/conversations/openChat';
 import { clearPreselectedGroups, setPreselectedGroups } from '@/groups/preselectedGroups';
 import { tMobile } from '@/i18n/i18n';
@@ -276,13 +277,7 @@ export default function AiOpsHomePage() {
   };
   useEffect(loadShown, []);
   useReturnToPage(() => void refresh());
-  useEffect(() => {
-    const onVisible = () => {
-      if (document.visibilityState === 'visible') void refresh();
-    };
-    document.addEventListener('visibilitychange', onVisible);
-    return () => document.removeEventListener('visibilitychange', onVisible);
-  }, [refresh]);
+  useEffect(() => onPageVisible(() => void refresh()), [refresh]);
   return (
     <>
       <TopBar back title={t('uirAiOpsTitle')} />

@@ -8,6 +8,15 @@ export function onAppResume(handler: () => void): () => void {
   return () => void listening.then((listener) => listener?.remove());
 }
 
+/** Runs the handler whenever the page can be seen again; gives the function that stops it. */
+export function onPageVisible(handler: () => void): () => void {
+  const look = () => {
+    if (document.visibilityState === 'visible') handler();
+  };
+  document.addEventListener('visibilitychange', look);
+  return () => document.removeEventListener('visibilitychange', look);
+}
+
 /** Moves the app to the background; outside the phone shell there is nothing to minimise. */
 export function minimizeShellApp(): void {
   if (isAndroidShell) AppPlugin.minimizeApp().catch(() => {});

@@ -1,3 +1,4 @@
+import { onPageVisible } from '@/base/appLifecycle';
 import { createListeners } from '@/base/emitter';
 import { type NativeCapture, phoneShell, VrelFile } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
@@ -86,10 +87,7 @@ export async function restoreCameraCapture(): Promise<void> {
 }
 
 /** Tries again whenever the app comes to the front while a photo is awaited; gives the function that stops it. */
-export function watchCameraResume(): () => void {
-  const onVisible = () => {
-    if (document.visibilityState === 'visible' && readCameraCaptureMark()) void restoreCameraCapture();
-  };
-  document.addEventListener('visibilitychange', onVisible);
-  return () => document.removeEventListener('visibilitychange', onVisible);
-}
+export const watchCameraResume = (): (() => void) =>
+  onPageVisible(() => {
+    if (readCameraCaptureMark()) void restoreCameraCapture();
+  });

@@ -1,3 +1,4 @@
+import { onPageVisible } from '@/base/appLifecycle';
 import { closeLayers } from '@/mobile/shell/frame/backHandlers';
 import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
@@ -48,8 +49,8 @@ export function watchPendingNavigation(isLeaving: () => boolean): void {
   };
   look(selfUserID());
   useUserStore.subscribe(({ selfInfo }) => look(selfInfo.userID));
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState !== 'visible' || !knownUserID) return;
+  onPageVisible(() => {
+    if (!knownUserID) return;
     setTimeout(() => {
       if (!isLeaving()) void openPendingConversation();
     }, 0);

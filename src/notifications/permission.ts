@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { onAppResume } from '@/base/appLifecycle';
+import { onAppResume, onPageVisible } from '@/base/appLifecycle';
 import { VrelPush } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { raceWithDefault } from '@/base/timers';
@@ -28,14 +28,6 @@ function oncePerResume(listener: () => void): () => void {
     lastRunAt = now;
     listener();
   };
-}
-
-function onPageVisible(listener: () => void): () => void {
-  const look = () => {
-    if (document.visibilityState === 'visible') listener();
-  };
-  document.addEventListener('visibilitychange', look);
-  return () => document.removeEventListener('visibilitychange', look);
 }
 
 const NATIVE_STATES: Record<string, NotificationPermissionState | undefined> = {

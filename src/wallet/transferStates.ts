@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { readErrCode } from '@/api/errorText';
-import { onAppResume } from '@/base/appLifecycle';
+import { onAppResume, onPageVisible } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
 import { BatchFetcher } from '@/store/batchFetcher';
 import { readOwnerRecords, TRANSFERS_PREFIX, writeOwnerRecords } from '@/store/ownerStorage';
@@ -151,9 +151,7 @@ let isWatching = false;
 function watchReturns(): void {
   if (isWatching) return;
   isWatching = true;
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') retryGivenUp();
-  });
+  onPageVisible(retryGivenUp);
   window.addEventListener('online', retryGivenUp);
   onAppResume(retryGivenUp);
 }

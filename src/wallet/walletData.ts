@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import { onPageVisible } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { useLatest } from '@/base/useLatest';
@@ -96,11 +97,7 @@ export function useWalletBalance() {
   useEffect(() => {
     setView({ balance: lastBalances.get(userID), errorKey: null, unavailable: false });
     void refresh();
-    const onVisible = () => {
-      if (document.visibilityState === 'visible') void refresh();
-    };
-    document.addEventListener('visibilitychange', onVisible);
-    return () => document.removeEventListener('visibilitychange', onVisible);
+    return onPageVisible(() => void refresh());
   }, [userID, refresh]);
   useWalletSignal(() => void refresh());
   useRetryOnReconnect(view.errorKey !== null, refresh);
