@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import type { ImGroupApplication } from '@/im/types';
 import { groupApplicationKey, markApplicationsRead } from './applicationReads';
@@ -25,19 +26,19 @@ export function loadPhaseOf({
 export function useRetryOnReconnect(failed: boolean, retry: () => unknown): void {
   const isReady = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
   const isArmed = useRef(true);
-  const runRetry = useEffectEvent(retry);
+  const latestRetry = useLatest(retry);
   useEffect(() => {
     if (!isReady) {
       isArmed.current = true;
     } else if (failed && isArmed.current) {
       isArmed.current = false;
-      runRetry();
+      latestRetry.current();
     }
   }, [isReady, failed]);
   // the connection of the chats outlives a short time without a network
   useEffect(() => {
     if (!failed) return;
-    const onOnline = () => void runRetry();
+    const onOnline = () => void latestRetry.current();
     window.addEventListener('online', onOnline);
     return () => window.removeEventListener('online', onOnline);
   }, [failed]);
