@@ -1,6 +1,7 @@
 import { onPageVisible } from '@/base/appLifecycle';
 import { closeLayers } from '@/mobile/shell/frame/backHandlers';
-import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { pushPage, returnToPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { isReloadHeld } from '@/store/reloadHold';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { claimPendingNavigation } from './serviceWorkerBridge';
 
@@ -15,11 +16,16 @@ function decoded(path: string): string {
   }
 }
 
-/** Brings the chat of a notification into sight; on the current tab it is not opened a second time. */
+/**
+ * Brings the chat of a notification into sight. One that is open on the current tab already is not opened a second
+ * time, unless a page above it holds what nobody has saved.
+ */
 export function openChatPath(path: ReturnType<typeof chatPathOf>): void {
   closeLayers();
   const { tab, stacks } = useNavStore.getState();
-  if (decoded(stacks[tab].at(-1)?.path ?? '') !== decoded(path)) pushPage(path);
+  const open = stacks[tab].findLast((page) => decoded(page.path) === decoded(path));
+  if (open && open === stacks[tab].at(-1)) return;
+  if (!open || isReloadHeld() || !returnToPage(open.path)) pushPage(path);
 }
 
 /** The chat that the current tab shows, also when a page that was opened from it covers it; '' = none. */

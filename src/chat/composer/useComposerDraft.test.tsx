@@ -2,6 +2,7 @@
 import { renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
+import { PageContext } from '@/mobile/shell/frame/pageContext';
 import { finishEdit, useComposerDraft } from './useComposerDraft';
 
 const drafts = vi.hoisted(() => ({ saved: '', isPending: false, shown: { text: '', localOnly: false } }));
@@ -37,15 +38,21 @@ function openChat(saved = '') {
       deleteBackward: () => undefined,
     },
   };
+  const page = { active: true };
   const hook = renderHook(({ editing }: { editing?: ImMessage }) => useComposerDraft('c1', handle, editing), {
     initialProps: {},
+    wrapper: ({ children }) => <PageContext value={{ active: page.active, isRoot: false }}>{children}</PageContext>,
   });
+  const cover = (isCovered: boolean) => {
+    page.active = !isCovered;
+    hook.rerender({});
+  };
   const receive = (text: string) => {
     if (!drafts.isPending) drafts.saved = text;
     drafts.shown = { text, localOnly: false };
     hook.rerender({});
   };
-  return { hook, input, type, receive };
+  return { hook, input, type, receive, cover };
 }
 
 beforeEach(() => finishEdit(message));
@@ -68,6 +75,15 @@ test('a draft that was typed here goes when it is sent from another device', () 
   type('on my way');
   drafts.isPending = false;
   receive('');
+  expect(input.text).toBe('');
+});
+
+test('what was sent from the same chat on a page above is gone here too', () => {
+  const { input, type, cover } = openChat();
+  type('half a sentence');
+  cover(true);
+  drafts.saved = '';
+  cover(false);
   expect(input.text).toBe('');
 });
 

@@ -3,6 +3,7 @@ import { useLatest } from '@/base/useLatest';
 import { messageTextOf } from '@/chat/bubbles/RichText';
 import { draftTextOf, flushAllDrafts, saveDraft, useDraftState } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import type { ComposerInputHandle } from './useComposerText';
 
 /** Edits that were not stored, by message: left with the chat, or refused. They are there at the next try. */
@@ -20,6 +21,7 @@ export function useComposerDraft(
   input: RefObject<ComposerInputHandle | null>,
   editing: ImMessage | undefined,
 ) {
+  const { active } = usePageContext();
   const draft = useDraftState(conversationID);
   const [initialDraft] = useState(draft.text);
   /** what the input was last given, or has reported */
@@ -42,14 +44,22 @@ export function useComposerDraft(
   useEffect(() => {
     const isStored = !edited.current && input.current?.getText() === known.current;
     if (!isStored || draftTextOf(conversationID) !== draft.text || draft.text === known.current) return;
-    const isWriting = document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
+    const isWriting = active && document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
     if (isWriting && known.current) {
       saveDraft(conversationID, known.current);
       return;
     }
     known.current = draft.text;
     input.current?.setText(draft.text);
-  }, [draft, conversationID, input]);
+  }, [draft, conversationID, input, active]);
+
+  // The same chat may have been open in a page above this one, and its draft been changed or sent there.
+  useEffect(() => {
+    const saved = draftTextOf(conversationID);
+    if (!active || edited.current || saved === known.current || input.current?.getText() !== known.current) return;
+    known.current = saved;
+    input.current.setText(saved);
+  }, [active, conversationID, input]);
 
   return {
     initialDraft,

@@ -1,7 +1,16 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BACK_PRIORITY, closeLayers, handleBack, isLayerOpen, registerBackHandler } from './backHandlers';
-import { createNavState, navDepths, popPage, pushPage, startNavigation, switchTab, useNavStore } from './useNavStore';
+import {
+  createNavState,
+  navDepths,
+  popPage,
+  pushPage,
+  returnToPage,
+  startNavigation,
+  switchTab,
+  useNavStore,
+} from './useNavStore';
 
 const paths = () => {
   const { tab, stacks } = useNavStore.getState();
@@ -71,6 +80,14 @@ test("the browser's back closes a page, its forward changes nothing", async () =
   await shows(['/chats', '/search']);
   await browserMoves(-1, 1);
   await shows(['/chats']);
+});
+
+test('an open page comes back by closing what lies over it', async () => {
+  for (const path of ['/chat/c1', '/chat/c2', '/search'] as const) pushPage(path);
+  expect(returnToPage('/chat/c1')).toBe(true);
+  await shows(['/chats', '/chat/c1']);
+  expect(returnToPage('/chat/c1')).toBe(false);
+  expect(returnToPage('/chat/c2')).toBe(false);
 });
 
 test('a move that a slow browser makes late closes nothing', async () => {

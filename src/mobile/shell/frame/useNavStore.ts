@@ -110,6 +110,10 @@ function popPages(count: number): boolean {
 /** Closes the top page; false at the root of a tab. */
 export const popPage = (): boolean => popPages(1);
 
+/** Closes what lies over the last page with this path; false when the current tab holds none, or holds it on top. */
+export const returnToPage = (path: string): boolean =>
+  popPages(currentStack().length - 1 - currentStack().findLastIndex((entry) => entry.path === path));
+
 /** Closes the top page, and with it the one right under it if that has this path. */
 export const popPageWith = (below?: string): boolean =>
   popPages(below && currentStack().at(-2)?.path === below ? 2 : 1);
