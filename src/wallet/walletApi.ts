@@ -1,4 +1,4 @@
-import { businessApi } from '@/api/client';
+import { businessApi, type RequestOptions } from '@/api/client';
 import { newOperationID } from '@/base/ids';
 import type { DepositOrder } from './depositOrders';
 
@@ -125,8 +125,8 @@ interface Paid {
   payTicket: string;
 }
 
-const post = async <T>(path: string, body: object = {}): Promise<T> =>
-  (await businessApi.post<T>(`/wallet/${path}`, body)).data;
+const post = async <T>(path: string, body: object = {}, options?: RequestOptions): Promise<T> =>
+  (await businessApi.post<T>(`/wallet/${path}`, body, options)).data;
 
 /** The server answers a payment under a key that it knows without paying again. */
 export const makeIdempotencyKey = (prefix: 'pk' | 'tr' | 'wd' | 'dp') => `${prefix}-${newOperationID()}`;
@@ -144,7 +144,7 @@ export const getTransferStates = (transferIDs: string[]) =>
 export const sendRedPacket = (packet: PacketFields & Paid & { blessing: string }) =>
   post<{ replayed?: boolean } | undefined>('packet/send', packet);
 export const grabRedPacket = (packetID: string) =>
-  post<{ amountCents?: number } | undefined>('packet/grab', { packetID });
+  post<{ amountCents?: number } | undefined>('packet/grab', { packetID }, { isRepeatable: true });
 export const getRedPacketStates = (packetIDs: string[]) =>
   post<{ states?: Partial<PacketState>[] } | undefined>('packet/states', { packetIDs });
 export const getRedPacketDetail = (packetID: string) =>
@@ -172,7 +172,8 @@ export const getDepositOrderDetail = (orderID: string) =>
 export const getPayoutAccounts = () => post<unknown>('payout/accounts');
 export const addPayoutAccount = (account: { coin: string; network: string; address: string; label: string }) =>
   post<{ account: PayoutAccount; existed?: boolean }>('payout/account/add', account);
-export const removePayoutAccount = (accountID: string) => post<unknown>('payout/account/remove', { accountID });
+export const removePayoutAccount = (accountID: string) =>
+  post<unknown>('payout/account/remove', { accountID }, { isRepeatable: true });
 export const applyWithdraw = (withdrawal: WithdrawFields & Paid) => post<WithdrawResult>('withdraw/apply', withdrawal);
 
 export const getPayPwdStatus = () => post<unknown>('paypwd/status');
