@@ -41,6 +41,8 @@ test('two people answer each other with emoji, stickers and their voices', async
   await ben.mouse.up();
   await ben.getByRole('button', { name: 'Add to stickers' }).click();
   await expect(ben.getByText('Added to stickers')).toBeVisible();
+  // for a moment after a menu has closed taps are ignored; nobody is as quick as a test
+  await pageWaits(ben, 300);
   await openEmoji(ben);
   await panelTab(ben, 'my_stickers').click();
   await expect(role(ben, 'stk-cell')).toHaveCount(1);
