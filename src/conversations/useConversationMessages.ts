@@ -51,6 +51,9 @@ function dedupeWalletCards(list: ImMessage[]): ImMessage[] {
   });
 }
 
+/** A wait that people notice. */
+const TOLD_AFTER_MS = 200;
+
 export interface ConversationMessages {
   /** oldest first */
   items: ImMessage[];
@@ -120,8 +123,10 @@ export function useConversationMessages(
 
   const [loadingOld, setLoadingOld] = useState(false);
   const loadOlder = useCallback(async () => {
-    setLoadingOld(true);
+    // Most pages are on the device and come at once: to tell of them would draw the whole chat twice more.
+    const timer = setTimeout(() => setLoadingOld(true), TOLD_AFTER_MS);
     const isAdded = await loadOlderPage(conversationID);
+    clearTimeout(timer);
     setLoadingOld(false);
     return isAdded;
   }, [conversationID]);

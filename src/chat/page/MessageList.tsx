@@ -16,7 +16,7 @@ import type { RowRange } from './listState';
 import type { RenderMessage, RowSelection } from './MessageRow';
 import { moveAmongMessages } from './messageKeys';
 import { blocksOf, type RowBlock } from './rowBlocks';
-import { type ListLayout, layoutMessages, type RowKind } from './rowLayout';
+import { type ListLayout, layoutMessages, layoutOlder, type RowKind } from './rowLayout';
 import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
 
@@ -80,7 +80,11 @@ function useListLayout(
   }, [known.messages, later, isCovered]);
 
   if (known.messages === messages) return known.layout;
-  const next = layoutMessages(messages, rowKindOf, known.layout);
+  const count = messages.length - known.messages.length;
+  const isOlderPage = count > 0 && known.messages.every((message, index) => message === messages[index + count]);
+  const next = isOlderPage
+    ? layoutOlder(messages, count, rowKindOf, later?.layout ?? known.layout)
+    : layoutMessages(messages, rowKindOf, known.layout);
   const rowID = known.messages[0]?.clientMsgID ?? '';
   const oldest = known.layout.get(rowID);
   const isFinal = !oldest || firstDrawn?.clientMsgID !== rowID || messages[0]?.clientMsgID === rowID;

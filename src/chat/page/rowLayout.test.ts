@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ImMessage } from '@/im/types';
-import { type ListLayout, layoutMessages, type RowKind } from './rowLayout';
+import { type ListLayout, layoutMessages, layoutOlder, type RowKind } from './rowLayout';
 
 const MINUTE = 60_000;
 const at = (id: string, minutes: number, sendID = 'ann', contentType = 101) =>
@@ -41,6 +41,16 @@ test('an older page changes no time but that of the row that was first', () => {
   const layout = layoutMessages([at('x', -4), ...list], kindOf, known);
   expect(dividersOf(layout)).toEqual(['x', 'c', 'e']);
   expect(layout.get('d')).toBe(known.get('d'));
+});
+
+test('older messages are laid out without going over all the others', () => {
+  const list = [at('a', 0), at('b', 4, 'ben'), at('c', 8, 'ben'), at('d', 12), at('e', 16)];
+  const known = layoutMessages(list, kindOf);
+  for (const older of [[at('x', -1)], [at('w', -9), at('x', -8, 'ben'), at('y', -2, 'ann', 1501)]]) {
+    const all = [...older, ...list];
+    const layout = layoutOlder(all, older.length, kindOf, known);
+    expect(Object.fromEntries(layout)).toEqual(Object.fromEntries(layoutMessages(all, kindOf, known)));
+  }
 });
 
 test('when the message under a time is deleted, the next one gets it', () => {

@@ -64,3 +64,14 @@ export function layoutMessages(
   }
   return layout;
 }
+
+/** The same when nothing but `count` older messages came: below the row that was the oldest, nothing changes. */
+export function layoutOlder(
+  messages: readonly ImMessage[],
+  count: number,
+  kindOf: (message: ImMessage) => RowKind,
+  known: ListLayout,
+): ListLayout {
+  const changed = layoutMessages(messages.slice(0, count + 2), kindOf, known);
+  return new Map([...known, ...[...changed].slice(0, count + 1)]);
+}
