@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { AiTextEditPage, type AiTextEditSpec } from './AiTextEditPage';
@@ -67,10 +67,7 @@ function FieldEditor({ account, field }: { account: ZombieAccount; field: Zombie
 export default function ZombieFieldPage() {
   const { userID, field } = useRouteParams();
   const [account] = useState(() => getZombieDraft(userID)?.draft);
-  const closePage = useClosePage();
   const isKnown = account !== undefined && isField(field);
-  useEffect(() => {
-    if (!isKnown) closePage();
-  }, [isKnown, closePage]);
+  useCloseWithout(isKnown);
   return isKnown ? <FieldEditor account={account} field={field} /> : <TopBar back />;
 }

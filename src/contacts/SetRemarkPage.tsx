@@ -1,8 +1,7 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { useUserView } from '@/store/entityViews';
 import { setFriendRemark } from './relationOps';
 import { useRelation } from './relationViews';
@@ -16,11 +15,8 @@ export default function SetRemarkPage() {
   const { userID } = useRouteParams();
   const view = useUserView(userID);
   const { kind, known, remark } = useRelation(userID);
-  const closePage = useClosePage();
   const isStranger = known && kind !== 'friend';
-  useEffect(() => {
-    if (isStranger) closePage();
-  }, [isStranger, closePage]);
+  useCloseWithout(!isStranger);
 
   if (!known || isStranger) return null;
   return (

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { AiTextEditPage, type AiTextEditSpec } from '@/aiops/AiTextEditPage';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { getAiReplyState, updateCardForm } from './aiReplyStore';
 import { isValidAgeText, setExampleText } from './personaCard';
 import { AI_REPLY_LIMITS, type ReplyPersona } from './replyConfig';
-import { useCloseWithout } from './useCloseWithout';
 
 const { name, long, story, catchphrase, businessNotes, example } = AI_REPLY_LIMITS;
 

@@ -1,6 +1,7 @@
 import { Fragment } from 'react';
 import { CARD_BARS } from '@/aiops/cardBars';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
 import { SwitchRow } from '@/ui/SwitchRow';
@@ -18,7 +19,6 @@ import {
 import { LANGUAGE_LEVELS, type LanguageAbility, REPLY_LANGUAGES, type ReplyLanguage } from './replyConfig';
 import './replyPages.css';
 import { languageLevelHintKey, languageLevelLabelKey, replyLanguageLabelKey } from './replyLabels';
-import { useCloseWithout } from './useCloseWithout';
 
 type Change = (change: (ability: LanguageAbility) => LanguageAbility) => void;
 

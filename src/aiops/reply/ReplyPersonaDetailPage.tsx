@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { purposeLabelKey } from '@/aiops/aiOverview';
 import { tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useClosePage, useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { groupErrorKey } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
@@ -36,7 +36,6 @@ import { characterLabelKey, genderLabelKey, languageSummaryText, relationStageLa
 import './replyPages.css';
 import './replyPersonaPage.css';
 import { TraitSlider } from './TraitSlider';
-import { useCloseWithout } from './useCloseWithout';
 
 const BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-composer' } as const;
 

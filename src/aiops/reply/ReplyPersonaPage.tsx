@@ -4,6 +4,7 @@ import { purposeLabelKey } from '@/aiops/aiOverview';
 import { CARD_BARS } from '@/aiops/cardBars';
 import { tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -22,7 +23,6 @@ import {
 import { type AiReplyDraft, REPLY_DETAIL_PATH, type ReplyPersonaTemplate } from './replyConfig';
 import { characterLabelKey, genderLabelKey } from './replyLabels';
 import './replyPersonaPage.css';
-import { useCloseWithout } from './useCloseWithout';
 
 async function confirmDelete(templateID: string, isInUse: boolean): Promise<void> {
   const texts = ['uirAiReplyPersonaDeleteBody', ...(isInUse ? ['uirAiReplyPersonaDeleteInUse'] : [])];

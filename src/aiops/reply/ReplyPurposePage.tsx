@@ -1,7 +1,7 @@
 import { purposeLabelKey } from '@/aiops/aiOverview';
 import { CARD_BARS } from '@/aiops/cardBars';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useClosePage, useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { ListSection } from '@/ui/ListSection';
 import { RadioGroup } from '@/ui/RadioGroup';
 import { TopBar } from '@/ui/TopBar';
@@ -9,7 +9,6 @@ import { useTexts } from '@/ui/useTexts';
 import { updateDraft, useAiReplyStore } from './aiReplyStore';
 import { AI_REPLY_PURPOSES } from './replyConfig';
 import { descriptionKeyOf } from './replyLabels';
-import { useCloseWithout } from './useCloseWithout';
 
 /** What the AI's answers are meant to do. */
 export default function ReplyPurposePage() {

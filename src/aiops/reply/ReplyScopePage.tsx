@@ -7,7 +7,7 @@ import { useFriendPickerSource } from '@/components/picker/pickerSources';
 import { openProfile } from '@/contacts/profilePath';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { useClosePage, useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useReloadHold } from '@/store/reloadHold';
@@ -50,6 +50,7 @@ export default function ReplyScopePage() {
   const t = useTexts();
   const mode = useRouteParams().mode === 'include' ? 'include' : 'exclude';
   const { draft, owned, ownedFailed, invalidIDs } = useAiReplyStore();
+  const hasDraft = draft !== null;
   const friends = useFriendPickerSource();
   const closePage = useClosePage();
   const [before] = useState(() => getAiReplyState().draft?.userList ?? []);
@@ -57,10 +58,10 @@ export default function ReplyScopePage() {
   const [query, setQuery] = useState('');
   useBarColors(BARS);
   useReloadHold(selection !== before);
+  useCloseWithout(draft);
   useEffect(() => {
-    if (draft) void loadOwnedUsers();
-    else closePage();
-  }, [draft, closePage]);
+    if (hasDraft) void loadOwnedUsers();
+  }, [hasDraft]);
 
   const candidates = friends.items.filter(({ id }) => owned?.has(id));
   const visible = candidates.filter((item) => pickerItemMatches(item, query));

@@ -26,3 +26,12 @@ export function useClosePage<Path extends string>(below?: PathOfPage<Path>): () 
   }, [active, close]);
   return close;
 }
+
+/** A page that has lost its subject, as after a reload, closes itself. */
+export function useCloseWithout(subject: unknown): void {
+  const closePage = useClosePage();
+  const isMissing = !subject;
+  useEffect(() => {
+    if (isMissing) closePage();
+  }, [isMissing, closePage]);
+}
