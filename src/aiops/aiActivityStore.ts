@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { type AiActivityItem, deleteAiActivity, invalidateAiOverview, listAiActivity } from '@/api/aiOpsApi';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { isAiPermissionDenied } from './aiOpsStore';
 import { requestZombieList, type ZombieAccount } from './zombieApi';
 
@@ -46,7 +47,7 @@ export const isAiActivityFiltered = ({ kind, aiUserID, groupID }: ActivityFilter
   Boolean(kind || aiUserID || groupID);
 
 /** Answers of an earlier one are void. */
-let generation = 0;
+const generations = createGenerationCounter();
 
 function request(cursor = '') {
   const { kind, aiUserID, groupID } = getState().filter;
@@ -56,12 +57,11 @@ function request(cursor = '') {
 const moreAfter = (cursor: string) => (cursor ? 'idle' : 'end');
 
 export async function loadAiActivityFirstPage(): Promise<void> {
-  generation += 1;
-  const current = generation;
+  const current = generations.bump();
   if (getState().items.length === 0) setState({ status: 'loading' });
   try {
     const { items = [], facets, nextCursor = '' } = (await request()).data;
-    if (current !== generation) return;
+    if (!generations.isCurrent(current)) return;
     setState(({ groupFacets }) => ({
       items,
       groupFacets: facets?.groups ?? groupFacets,
@@ -71,7 +71,7 @@ export async function loadAiActivityFirstPage(): Promise<void> {
       permissionDenied: false,
     }));
   } catch (error) {
-    if (current !== generation) return;
+    if (!generations.isCurrent(current)) return;
     console.warn('[ai-activity] list failed', error);
     const permissionDenied = isAiPermissionDenied(error);
     setState(({ items, nextCursor }) =>
@@ -87,7 +87,6 @@ export async function loadAiActivityFirstPage(): Promise<void> {
 const showFirstPage = () => void loadAiActivityFirstPage().catch(() => {}); // the page shows the state of the store
 
 export function openAiActivity(kind: string): void {
-  generation += 1;
   setState({ ...FRESH, filter: { kind, aiUserID: '', groupID: '' } });
   showFirstPage();
   requestZombieList().then(
@@ -99,14 +98,14 @@ export function openAiActivity(kind: string): void {
 export async function loadMoreAiActivity(): Promise<void> {
   const { more, nextCursor } = getState();
   if (more !== 'idle' || !nextCursor) return;
-  const current = generation;
+  const current = generations.current();
   setState({ more: 'loading' });
   try {
     const { items = [], nextCursor: next = '' } = (await request(nextCursor)).data;
-    if (current !== generation) return;
+    if (!generations.isCurrent(current)) return;
     setState((state) => ({ items: [...state.items, ...items], nextCursor: next, more: moreAfter(next) }));
   } catch (error) {
-    if (current !== generation) return;
+    if (!generations.isCurrent(current)) return;
     console.warn('[ai-activity] load more failed', error);
     setState({ more: 'error' });
   }

@@ -1,3 +1,4 @@
+import { createGenerationCounter } from '@/base/singleFlight';
 import { sameOr } from './keepUnchanged';
 
 export type Change<T> = (list: T[]) => T[];
@@ -32,15 +33,14 @@ export const listChange = <T extends object>(isSame: (item: T) => boolean, next:
  * on its result, which may have been read before them.
  */
 export function createListLoads<T>() {
-  let generation = 0;
+  const generations = createGenerationCounter();
   let missed: Change<T>[] | null = null;
   return {
     begin: () => {
       missed = [];
-      generation += 1;
-      return generation;
+      return generations.bump();
     },
-    isCurrent: (load: number) => load === generation,
+    isCurrent: generations.isCurrent,
     note: (change: Change<T>) => void missed?.push(change),
     settle: (loaded: T[]) => {
       const changes = missed ?? [];
@@ -49,7 +49,7 @@ export function createListLoads<T>() {
     },
     drop: () => {
       missed = null;
-      generation += 1;
+      generations.bump();
     },
   };
 }

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { runWhenIdle } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
@@ -51,7 +52,7 @@ const EMPTY: Omit<ConversationFacts, 'freshLoads'> = {
 const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
 
 /** Grows with every load and at a sign-out; answers of earlier loads are dropped. */
-let generation = 0;
+const loads = createGenerationCounter();
 
 /**
  * How many chats have been read so far. Each load reads them all at once: chats change their places all the
@@ -123,9 +124,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     freshLoads: 0,
 
     getConversationListByReq: async (loadMore = false) => {
-      generation += 1;
+      const load = loads.bump();
       changedSince.clear();
-      const load = generation;
       const { conversationList, conversationListLoaded } = get();
       if (!loadMore && conversationListLoaded && conversationList.length === 0) set({ conversationListLoaded: false });
       const count = loadMore ? ALL_CONVERSATIONS : Math.max(pagedCount, CONVERSATION_PAGE_SIZE);
@@ -134,11 +134,11 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         read = (await IMSDK.getConversationListSplit({ offset: 0, count })).data;
       } catch (error) {
         diagLog(`getConversationListByReq failed: ${describeError(error)}`, 'warn');
-        if (load === generation) set({ conversationLoadFailed: true });
+        if (loads.isCurrent(load)) set({ conversationLoadFailed: true });
         return true;
       }
       // A newer load says how it goes on, or the user has signed out.
-      if (load !== generation) return true;
+      if (!loads.isCurrent(load)) return true;
       pagedCount = count;
       const kept = withUnreadMarks(hideConversationsDeletedElsewhere(read));
       set((state) => ({
@@ -150,7 +150,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       followUp(kept);
       const mayHaveMore = read.length === count;
       // The unread total, pickers and notifications go by the whole list, however far it has been scrolled.
-      if (mayHaveMore) runWhenIdle(() => load === generation && void get().getConversationListByReq(true));
+      if (mayHaveMore) runWhenIdle(() => loads.isCurrent(load) && void get().getConversationListByReq(true));
       return mayHaveMore;
     },
 
@@ -192,7 +192,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     },
 
     clearConversationStore: () => {
-      generation += 1;
+      loads.bump();
       pagedCount = 0;
       changedSince.clear();
       resetGroupJoinMarks();

@@ -12,6 +12,7 @@ import {
   updateReplyPersonaTemplate,
 } from '@/api/managerApi';
 import { fieldsOf, textOf } from '@/base/records';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { MAX_LISTED_NAMES } from '@/format/names';
 import { i18n } from '@/i18n/i18n';
 import { resolveDisplayNames } from '@/store/displayNames';
@@ -81,20 +82,20 @@ const { getState, setState } = useAiReplyStore;
 export const getAiReplyState = getState;
 
 /** Only the latest load of each kind writes, and none after a reset. */
-let configLoad = 0;
-let ownedLoad = 0;
+const configLoads = createGenerationCounter();
+const ownedLoads = createGenerationCounter();
 
 async function loadOverviewBits(load: number): Promise<void> {
   try {
     const { today, paused, groups } = await fetchAiOverview();
-    if (load !== configLoad) return;
+    if (!configLoads.isCurrent(load)) return;
     setState({ todayReplies: today?.privateReplies ?? 0, paused: paused?.state ?? 'none' });
     const [group] = groups ?? [];
     if (!group) return;
     const { quietStartMinute: start, quietEndMinute: end } = fieldsOf(
       (await requestGroupPumpConfig(group.groupID)).data,
     );
-    if (load === configLoad && typeof start === 'number' && typeof end === 'number')
+    if (configLoads.isCurrent(load) && typeof start === 'number' && typeof end === 'number')
       setState({ quiet: { start, end } });
   } catch (error) {
     console.warn('[ai-reply] overview bits failed', error);
@@ -102,25 +103,24 @@ async function loadOverviewBits(load: number): Promise<void> {
 }
 
 export async function loadAiReply(): Promise<void> {
-  configLoad += 1;
-  const load = configLoad;
+  const load = configLoads.bump();
   setState({ status: 'loading', permissionDenied: false });
   try {
     const draft = parseAiReplyConfig((await getAiConfig()).data);
-    if (load !== configLoad) return;
+    if (!configLoads.isCurrent(load)) return;
     setState({ base: draft, draft, fresh: isFreshConfig(draft), invalidIDs: [], status: 'data' });
     void loadOverviewBits(load);
     if (draft.userList.length > 0) void loadOwnedUsers();
   } catch (error) {
-    if (load !== configLoad) return;
+    if (!configLoads.isCurrent(load)) return;
     console.warn('[ai-reply] load failed', error);
     setState({ status: 'error', permissionDenied: isAiPermissionDenied(error) });
   }
 }
 
 export function resetAiReply(): void {
-  configLoad += 1;
-  ownedLoad += 1;
+  configLoads.bump();
+  ownedLoads.bump();
   setState(INITIAL);
 }
 
@@ -174,17 +174,16 @@ async function fetchOwnedUserIDs(): Promise<Set<string>> {
 }
 
 export async function loadOwnedUsers(): Promise<void> {
-  ownedLoad += 1;
-  const load = ownedLoad;
+  const load = ownedLoads.bump();
   setState({ ownedFailed: false });
   try {
     const owned = await fetchOwnedUserIDs();
-    if (load !== ownedLoad) return;
+    if (!ownedLoads.isCurrent(load)) return;
     setState({ owned });
     const { draft, invalidIDs } = getState();
     if (draft) resolveNamesOf(invalidScopeIDs(draft, { owned, invalidIDs }));
   } catch (error) {
-    if (load !== ownedLoad) return;
+    if (!ownedLoads.isCurrent(load)) return;
     console.warn('[ai-reply] owned users failed', error);
     setState({ ownedFailed: true });
   }
