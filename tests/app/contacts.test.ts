@@ -188,24 +188,25 @@ test('a request that is sent twice and answered on two phones ends the same for 
 });
 
 test('a search finds people and messages, and opens them', async ({ browser }) => {
-  const alice = await signIn(browser, 'alice');
-  await friend(alice, 'Ben Castor').click();
-  await press(alice, 'Message');
-  await write(alice, 'the heron is back at the pond');
-  await expect(bubble(alice, 'the heron')).toBeVisible();
-  await press(alice, 'Back');
-  await press(alice, 'Back');
+  // Dana may have become a friend of Alice above.
+  const ben = await signIn(browser, 'ben');
+  await friend(ben, 'Alice Moor').click();
+  await press(ben, 'Message');
+  await write(ben, 'the walrus is back at the pond');
+  await expect(bubble(ben, 'the walrus')).toBeVisible();
+  await press(ben, 'Back');
+  await press(ben, 'Back');
 
-  await press(alice, 'Search');
-  const field = shownPage(alice).getByRole('searchbox');
-  await field.fill('castor');
-  await expect(alice.getByTestId('search-friend-row').locator('mark')).toHaveText('Castor');
-  await field.fill('HERON');
-  for (const tab of ['Friends', 'Messages', 'All']) await shownPage(alice).getByRole('tab', { name: tab }).click();
-  await alice.getByTestId('search-message-row').click();
-  await expect(bubble(alice, 'the heron is back').last()).toBeInViewport();
-  await press(alice, 'Back');
+  await press(ben, 'Search');
+  const field = shownPage(ben).getByRole('searchbox');
+  await field.fill('moor');
+  await expect(ben.getByTestId('search-friend-row').locator('mark')).toHaveText('Moor');
+  await field.fill('WALRUS');
+  for (const tab of ['Friends', 'Messages', 'All']) await shownPage(ben).getByRole('tab', { name: tab }).click();
+  await ben.getByTestId('search-message-row').filter({ hasText: 'the walrus' }).click();
+  await expect(bubble(ben, 'the walrus is back').last()).toBeInViewport();
+  await press(ben, 'Back');
   await field.fill('dana');
-  await press(alice, 'Add dana as a friend');
-  await expect(alice.getByTestId('contacts-add-user-row')).toContainText('Dana Whitlock');
+  await press(ben, 'Add dana as a friend');
+  await expect(ben.getByTestId('contacts-add-user-row')).toContainText('Dana Whitlock');
 });
