@@ -160,7 +160,9 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   await olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
   await choosePin(olive);
   await typePin(olive, '000001');
-  await expect(olive.getByTestId('paypwd-error')).toHaveText('Incorrect PIN. 4 attempts left.');
+  await expect(olive.getByTestId('paypwd-sheet').getByTestId('paypwd-error')).toHaveText(
+    'Incorrect PIN. 4 attempts left.',
+  );
   await olive.getByTestId('paypwd-forgot').click();
   await choosePin(olive, '314159');
   await typePin(olive, '314159');
