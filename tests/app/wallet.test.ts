@@ -164,6 +164,8 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
     'Incorrect PIN. 4 attempts left.',
   );
   await olive.getByTestId('paypwd-forgot').click();
+  // No hand is faster than the sheet that slides away: what is typed next is meant for the one after it.
+  await expect(olive.getByTestId('paypwd-sheet')).toHaveCount(0);
   await choosePin(olive, '314159');
   await typePin(olive, '314159');
   await olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }).click();
