@@ -131,6 +131,8 @@ test('who lacks a security question is asked for one, in the end without a way a
   await signIn(page, 'vic');
   await prompt.getByRole('button', { name: 'Not now' }).tap();
   await expect(prompt).toBeHidden();
+  // The dialog also leaves the browser's history; a reload in that very moment is called off.
+  await page.waitForFunction(() => !history.state?.vq);
 
   await page.evaluate(() => {
     const skips = Object.keys(localStorage).find((key) => key.startsWith('vrel_security_setup_skips_'));
