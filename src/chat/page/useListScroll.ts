@@ -263,7 +263,11 @@ export function useListScroll(options: ListScrollOptions) {
       // Whoever leaves the newest end is not called back by what arrived there just now.
       if (isNearBottom(offset) && !isNearBottom(view.scrollTop)) {
         placed.current.bottomCalls = latest.current.state.bottomCalls;
-      } else if (isNearBottom(view.scrollTop)) place();
+      } else if (isNearBottom(view.scrollTop)) {
+        // Rows that have just come below the reader show first: at their end he would count as being at the newest one.
+        showRows();
+        place();
+      }
       judge();
       hold();
     };
