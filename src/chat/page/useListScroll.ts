@@ -198,6 +198,13 @@ export function useListScroll(options: ListScrollOptions) {
       held = isFollowing(latest.current.state) ? lastRowOf(rows) : heldRowsOf(view, rows, isHeld.current);
     };
 
+    /** Rows show before the list is put in its place, and before anybody asks where in it the reader is. */
+    const showAndPlace = () => {
+      const isAdded = showRows();
+      place();
+      return isAdded;
+    };
+
     /** Whoever comes back to the newest end may have missed more than is drawn there. */
     const showFirstUnread = () => {
       const { state, options } = latest.current;
@@ -209,9 +216,8 @@ export function useListScroll(options: ListScrollOptions) {
     const look = () => {
       frame = 0;
       showFirstUnread();
-      const isAdded = showRows();
+      const isAdded = showAndPlace();
       if (!isShown(view)) return;
-      place();
       const { state, options } = latest.current;
       const [visible, loaded] = [view.getBoundingClientRect(), rows.getBoundingClientRect()];
       if (unshown.current.size === 0) rememberRowHeight(options.conversationID, loaded.height, state.range);
@@ -236,7 +242,7 @@ export function useListScroll(options: ListScrollOptions) {
         const readIndex = row ? state.range.start + countRowsBefore(row) : 0;
         change((current) => rest(current, readIndex));
         // Rows that went below may be just as high as those that came above: nobody would tell of a new size.
-        if (latest.current.state.range !== state.range) place();
+        if (latest.current.state.range !== state.range) showAndPlace();
       }
     };
     const schedule = () => {
@@ -263,11 +269,7 @@ export function useListScroll(options: ListScrollOptions) {
       // Whoever leaves the newest end is not called back by what arrived there just now.
       if (isNearBottom(offset) && !isNearBottom(view.scrollTop)) {
         placed.current.bottomCalls = latest.current.state.bottomCalls;
-      } else if (isNearBottom(view.scrollTop)) {
-        // Rows that have just come below the reader show first: at their end he would count as being at the newest one.
-        showRows();
-        place();
-      }
+      } else if (isNearBottom(view.scrollTop)) showAndPlace();
       judge();
       hold();
     };
