@@ -33,11 +33,11 @@ export function uploadByRequest({ url, token, uuid, name, file, onProgress }: Up
     request.onerror = () => reject(noConnection());
     request.onabort = () => reject(noConnection());
     request.onload = () => {
-      const answer: UploadAnswer | null = request.response;
-      if (answer?.errCode === 0 && answer.data) resolve(answer.data.url);
-      // A gateway answers for a server that starts anew.
-      else if (!answer && request.status >= 500) reject(noConnection());
-      else reject(new CoreError(answer?.errCode || CODE.Internal, answer?.errMsg || `upload: ${request.status}`));
+      const answer: Partial<UploadAnswer> | null = request.response;
+      // A gateway or the sign-in page of a hotel speaks in the server's place.
+      if (request.status >= 300 || typeof answer?.errCode !== 'number') reject(noConnection());
+      else if (answer.errCode === 0 && answer.data) resolve(answer.data.url);
+      else reject(new CoreError(answer.errCode || CODE.Internal, answer.errMsg ?? ''));
     };
     request.send(form);
   });

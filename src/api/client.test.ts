@@ -3,16 +3,21 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiClient, createApiClient } from './client';
 import { getChatToken, storeCredentials, useMustChangePasswordStore } from './credentials';
+import { errorTextKey, isUnanswered } from './errorText';
 import { setSessionTerminator } from './sessionPolicy';
 import { setToastSink } from './toast';
 
-/** Answers with the body it was sent and keeps the headers. */
+/** Answers with the body it was sent, and with the status that the path names; keeps the headers. */
 const received: IncomingHttpHeaders[] = [];
 const server = createServer((request, response) => {
   received.push(request.headers);
   const chunks: Buffer[] = [];
   request.on('data', (chunk: Buffer) => chunks.push(chunk));
-  request.on('end', () => response.writeHead(200, { 'Content-Type': 'application/json' }).end(Buffer.concat(chunks)));
+  request.on('end', () =>
+    response
+      .writeHead(Number(request.url?.slice(1)) || 200, { 'Content-Type': 'application/json' })
+      .end(Buffer.concat(chunks)),
+  );
 });
 let api: ApiClient;
 const toasts: string[] = [];
@@ -47,8 +52,22 @@ test('only code 0 is a success', async () => {
   await expect(answer({ errCode: 0, data: 5 })).resolves.toMatchObject({ data: 5 });
   await expect(answer({ errCode: 20001 })).rejects.toEqual({ errCode: 20001 });
   await expect(answer({ errCode: '0' })).rejects.toEqual({ errCode: '0' });
-  await expect(answer({ data: 5 })).rejects.toEqual({ data: 5 });
   expect(toasts).toEqual([]);
+});
+
+test.each([
+  ['a page in the place of the answer', '/200', '<title>Welcome to our WiFi</title>'],
+  ['an empty answer', '/200', ''],
+  ['JSON of somebody else', '/200', { data: 5 }],
+  ['a gateway', '/502', '<h1>Bad Gateway</h1>'],
+  ['a gateway that speaks JSON', '/504', { errCode: 1501 }],
+  ['a gateway that refuses', '/403', { message: 'no' }],
+])('%s leaves open whether it was done', async (_, path, body) => {
+  const terminate = vi.fn();
+  setSessionTerminator(terminate);
+  const error = await api.post(path, body).catch((failure) => failure);
+  expect([isUnanswered(error), errorTextKey(error, {})]).toEqual([true, 'networkNotStable']);
+  expect(terminate).not.toHaveBeenCalled();
 });
 
 test('an expired session and a revoked account end the session, but not by the answer to an earlier one', async () => {

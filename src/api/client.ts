@@ -1,10 +1,10 @@
-import axios, { AxiosHeaders, type AxiosResponse } from 'axios';
+import axios, { type AxiosError, AxiosHeaders, type AxiosResponse } from 'axios';
 import { apiBase, imApiBase } from '@/base/config';
 import { newOperationID } from '@/base/ids';
 import { diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { getChatToken, getImToken, useMustChangePasswordStore } from './credentials';
-import { isUnanswered } from './errorText';
+import { isUnanswered, readErrCode, UnansweredError } from './errorText';
 import {
   isAccountRevokedCode,
   isSessionExpiredCode,
@@ -35,7 +35,7 @@ export interface RequestOptions {
 }
 
 export interface ApiClient {
-  /** Resolves with the envelope of a success; rejects with the envelope of a refusal or with the transport error. */
+  /** Resolves with the envelope of a success; rejects with the envelope of a refusal, or with an error that `isUnanswered` knows. */
   post<T = unknown>(path: string, body?: unknown, options?: RequestOptions): Promise<ApiEnvelope<T>>;
   get<T = unknown>(path: string, options?: RequestOptions): Promise<ApiEnvelope<T>>;
 }
@@ -61,7 +61,7 @@ function applySessionPolicy(errCode: unknown, requestToken: unknown): void {
 
 /** A client of one server; `useImToken` says whose token goes into requests that bring none. */
 export function createApiClient(baseURL: string, useImToken = true): ApiClient {
-  const http = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS });
+  const http = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, validateStatus: null });
 
   http.interceptors.request.use((config) => {
     const headers = AxiosHeaders.from(config.headers);
@@ -72,16 +72,23 @@ export function createApiClient(baseURL: string, useImToken = true): ApiClient {
   });
 
   async function settle<T>(pending: Promise<AxiosResponse<ApiEnvelope<T>>>): Promise<ApiEnvelope<T>> {
-    const { data: envelope, config } = await pending.catch(
-      (error: Error & { config?: { method?: string; url?: string } }) => {
-        if (/timeout|Network Error/.test(error.message)) {
-          console.error('request failed:', error.config?.method, error.config?.url, error.message);
-        }
-        throw error;
-      },
-    );
-    if (envelope?.errCode === 0) return envelope;
-    applySessionPolicy(envelope?.errCode, config.headers.get('token'));
+    const {
+      data: envelope,
+      status,
+      config,
+    } = await pending.catch((error: AxiosError) => {
+      if (/timeout|Network Error/.test(error.message)) {
+        console.error('request failed:', error.config?.method, error.config?.url, error.message);
+      }
+      throw error;
+    });
+    if (status >= 300 || readErrCode(envelope) === undefined) {
+      const error = new UnansweredError(`${config.method} ${config.url}`, status);
+      console.error('request failed:', error.message);
+      throw error;
+    }
+    if (envelope.errCode === 0) return envelope;
+    applySessionPolicy(envelope.errCode, config.headers.get('token'));
     throw envelope;
   }
 

@@ -116,7 +116,7 @@ async function fetchStates(ids: string[]): Promise<void> {
 }
 
 const isTooManyRequests = (error: unknown) =>
-  TOO_MANY_REQUESTS.includes(readErrCode(error) ?? 0) || fieldsOf(fieldsOf(error).response).status === 429;
+  TOO_MANY_REQUESTS.includes(readErrCode(error) ?? 0) || fieldsOf(error).status === 429;
 
 const fetcher = new BatchFetcher({
   name: 'TransferStates',
