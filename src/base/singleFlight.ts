@@ -10,6 +10,24 @@ export function createSingleFlight() {
   };
 }
 
+/**
+ * Gives a runner for what people change. A second tap asks for the same as the last one and shares its operation;
+ * whoever asks for anything else with that key waits for their turn. `wish`: all that tells two of them apart.
+ */
+export function createTurns() {
+  const last = new Map<string, { asked: string; running: Promise<unknown> }>();
+  return <T>(key: string, wish: unknown, operation: () => Promise<T>): Promise<T> => {
+    const asked = JSON.stringify(wish);
+    const before = last.get(key);
+    if (before && before.asked === asked) return before.running as Promise<T>;
+    const running = (before ? before.running.then(operation, operation) : operation()).finally(() => {
+      if (last.get(key)?.running === running) last.delete(key);
+    });
+    last.set(key, { asked, running });
+    return running;
+  };
+}
+
 /** Lets the answer of an older request be recognised and dropped. */
 export function createGenerationCounter() {
   let generation = 0;

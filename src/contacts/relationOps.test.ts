@@ -60,6 +60,13 @@ test('a blank remark takes the remark away', async () => {
   expect(core.updateFriends).toHaveBeenCalledWith({ friendUserIDs: ['ann'], remark: '' });
 });
 
+test('whoever rejects a request that is still being accepted hears that it was accepted', async () => {
+  core.refuseFriendApplication.mockRejectedValueOnce({ errCode: 1305 });
+  const accepting = approveFriendApplication(request);
+  await expect(declineFriendApplication(request)).rejects.toEqual({ errCode: 1305 });
+  await accepting;
+});
+
 test('an answer shows in the list at once', async () => {
   await declineFriendApplication(request);
   expect(contacts().recvFriendApplicationList).toEqual([{ ...request, handleResult: -1 }]);

@@ -1,5 +1,5 @@
 import { readErrCode } from '@/api/errorText';
-import { createSingleFlight } from '@/base/singleFlight';
+import { createTurns } from '@/base/singleFlight';
 import { deleteConversation } from '@/conversations/conversationActions';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
@@ -11,8 +11,8 @@ import { useConversationStore } from '@/store/useConversationStore';
 
 const ALREADY_HANDLED = 1305;
 
-/** A second tap shares the operation that the first one started. */
-const once = createSingleFlight();
+/** Whatever one changes between oneself and another person comes in the order in which it was asked for. */
+const inTurn = createTurns();
 const contacts = () => useContactStore.getState();
 
 const friendOf = (userID: string) => findFriend(contacts().friendList, userID);
@@ -23,14 +23,14 @@ function dropFriend(userID: string): void {
 }
 
 export const blockUser = (userID: string): Promise<void> =>
-  once(`block:${userID}`, async () => {
+  inTurn(userID, 'block', async () => {
     await IMSDK.addBlack({ toUserID: userID });
     await contacts().getBlackListByReq();
     dropFriend(userID);
   });
 
 export const unblockUser = (userID: string): Promise<void> =>
-  once(`unblock:${userID}`, async () => {
+  inTurn(userID, 'unblock', async () => {
     await IMSDK.removeBlack(userID);
     await contacts().getBlackListByReq();
     // Who was a friend before the block comes back into the list.
@@ -50,7 +50,7 @@ async function deleteChatWith(userID: string): Promise<void> {
 
 /** Removes a friend together with the chat. */
 export const unfriendUser = (userID: string): Promise<void> =>
-  once(`unfriend:${userID}`, async () => {
+  inTurn(userID, 'unfriend', async () => {
     await IMSDK.deleteFriend(userID);
     dropFriend(userID);
     await deleteChatWith(userID);
@@ -58,7 +58,7 @@ export const unfriendUser = (userID: string): Promise<void> =>
 
 /** A blank text takes the remark away. */
 export const setFriendRemark = (userID: string, text: string): Promise<void> =>
-  once(`remark:${userID}`, async () => {
+  inTurn(userID, { remark: text }, async () => {
     const remark = text.trim();
     await IMSDK.updateFriends({ friendUserIDs: [userID], remark });
     const friend = friendOf(userID);
@@ -66,7 +66,7 @@ export const setFriendRemark = (userID: string, text: string): Promise<void> =>
   });
 
 export const sendFriendApplication = (userID: string, message: string): Promise<void> =>
-  once(`apply:${userID}`, async () => {
+  inTurn(userID, { application: message }, async () => {
     await IMSDK.addFriend({ toUserID: userID, reqMsg: message });
     contacts()
       .getSendFriendApplicationListByReq()
@@ -89,7 +89,7 @@ export async function reloadFriendApplicationsSilently(): Promise<void> {
 }
 
 const answerApplication = ({ fromUserID }: ImFriendApplication, accepted: boolean): Promise<void> =>
-  once(`friendApp:${fromUserID}`, async () => {
+  inTurn(fromUserID, { accepted }, async () => {
     const answer = { toUserID: fromUserID, handleMsg: '' };
     try {
       await (accepted ? IMSDK.acceptFriendApplication(answer) : IMSDK.refuseFriendApplication(answer));

@@ -5,6 +5,7 @@ const sdk = vi.hoisted(() => ({
   getSpecifiedGroupsInfo: vi.fn(),
   getGroupMemberList: vi.fn(),
   inviteUserToGroup: vi.fn(),
+  kickGroupMember: vi.fn(),
   createGroup: vi.fn(),
   quitGroup: vi.fn(),
   dismissGroup: vi.fn(),
@@ -25,6 +26,7 @@ import {
   declineGroupApplication,
   disbandGroup,
   inviteToGroup,
+  kickGroupMembers,
   leaveGroup,
 } from './groupOperations';
 import { useConnectionStore } from './useConnectionStore';
@@ -83,6 +85,17 @@ test('two taps make one group', async () => {
     memberUserIDs: ['ann'],
   });
   await expect(createGroupWithMembers({ name: ' ', memberIDs: [] })).rejects.toMatchObject({ errCode: 1001 });
+});
+
+test('who is removed while another removal is still under way goes too', async () => {
+  let answerFirst = () => {};
+  sdk.kickGroupMember.mockReturnValueOnce(new Promise<void>((resolve) => (answerFirst = resolve)));
+  const removals = [['ann'], ['ben'], ['ben'], ['ann']].map((userIDs) => kickGroupMembers('g', userIDs));
+  const removed = () => sdk.kickGroupMember.mock.calls.map(([{ userIDList }]) => userIDList.join());
+  expect(removed()).toEqual(['ann']);
+  answerFirst();
+  await Promise.all(removals);
+  expect(removed()).toEqual(['ann', 'ben', 'ann']);
 });
 
 test('a request that another manager has handled shows what was decided', async () => {

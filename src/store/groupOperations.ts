@@ -6,9 +6,10 @@ import { type ImGroupApplication, ROLE_LEVEL } from '@/im/types';
 import { reloadGroupApplicationsSilently } from './contactViews';
 import { ALREADY_IN_GROUP, type GroupOperationError } from './groupErrors';
 import { isVerificationRequired, refreshGroupInfo } from './groupSettings';
+import { runGroupOperation } from './runGroupOperation';
 import { probeSelfMembership } from './selfGroupRole';
 import { useContactStore } from './useContactStore';
-import { loadGroupMembers, reloadMembersIfLoaded, runGroupOperation } from './useGroupMembersStore';
+import { loadGroupMembers, reloadMembersIfLoaded } from './useGroupMembersStore';
 import { isGroupEnd, useMembershipStore } from './useMembershipStore';
 import { selfUserID } from './useUserStore';
 
@@ -36,7 +37,7 @@ export const createGroupWithMembers = ({
   faceURL?: string;
   memberIDs: readonly string[];
 }): Promise<string> =>
-  runGroupOperation('createGroup', async () => {
+  runGroupOperation('createGroup', { name, faceURL, memberIDs }, async () => {
     const groupName = name.trim();
     if (!groupName) refuse(1001, 'groupName empty');
     const { data } = await IMSDK.createGroup({
@@ -59,11 +60,11 @@ async function untilOut(operation: Promise<unknown>): Promise<void> {
 }
 
 export const leaveGroup = (groupID: string): Promise<void> =>
-  runGroupOperation(`leave:${groupID}`, () => untilOut(IMSDK.quitGroup(groupID)));
+  runGroupOperation(`leave:${groupID}`, undefined, () => untilOut(IMSDK.quitGroup(groupID)));
 
 /** Both servers can end a group; the second is asked when the first one fails. */
 export const disbandGroup = (groupID: string): Promise<void> =>
-  runGroupOperation(`disband:${groupID}`, async () => {
+  runGroupOperation(`disband:${groupID}`, undefined, async () => {
     try {
       await businessApi.post('/group/dismiss_completely', { groupID }, { isRepeatable: true });
     } catch (error) {
@@ -94,7 +95,7 @@ export const inviteToGroup = (
   groupID: string,
   userIDs: readonly string[],
 ): Promise<{ outcome: 'joined' | 'pending' }> =>
-  runGroupOperation(`invite:${groupID}`, async () => {
+  runGroupOperation(`members:${groupID}`, { add: userIDs }, async () => {
     const wanted = distinct(userIDs);
     if (wanted.length === 0) refuse(1001, 'no members');
     const role = await probeSelfMembership(groupID);
@@ -109,7 +110,7 @@ export const inviteToGroup = (
   });
 
 export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): Promise<void> =>
-  runGroupOperation(`kick:${groupID}`, async () => {
+  runGroupOperation(`members:${groupID}`, { remove: userIDs }, async () => {
     const userIDList = distinct(userIDs);
     if (userIDList.length === 0) refuse(1001, 'no members');
     await IMSDK.kickGroupMember({ groupID, reason: '', userIDList });
@@ -117,7 +118,7 @@ export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): P
   });
 
 export const transferGroupOwnership = (groupID: string, newOwnerUserID: string): Promise<void> =>
-  runGroupOperation(`transfer:${groupID}`, async () => {
+  runGroupOperation(`transfer:${groupID}`, newOwnerUserID, async () => {
     await IMSDK.transferGroupOwner({ groupID, newOwnerUserID });
     const { memberships, setMember } = useMembershipStore.getState();
     const own = memberships[groupID];
@@ -126,13 +127,13 @@ export const transferGroupOwnership = (groupID: string, newOwnerUserID: string):
   });
 
 export const setMyGroupNickname = (groupID: string, nickname: string): Promise<void> =>
-  runGroupOperation(`myNick:${groupID}`, async () => {
+  runGroupOperation(`myNick:${groupID}`, nickname, async () => {
     await IMSDK.setGroupMemberInfo({ groupID, userID: selfUserID(), nickname: nickname.trim() });
   });
 
 const handleApplication = (application: ImGroupApplication, isApproved: boolean): Promise<void> => {
   const { groupID, userID: fromUserID } = application;
-  return runGroupOperation(`groupApp:${groupID}:${fromUserID}`, async () => {
+  return runGroupOperation(`groupApp:${groupID}:${fromUserID}`, isApproved, async () => {
     const answer = { groupID, fromUserID, handleMsg: '' };
     try {
       await (isApproved ? IMSDK.acceptGroupApplication(answer) : IMSDK.refuseGroupApplication(answer));
@@ -153,7 +154,7 @@ export const approveGroupApplication = (application: ImGroupApplication) => hand
 export const declineGroupApplication = (application: ImGroupApplication) => handleApplication(application, false);
 
 export const applyToJoinGroup = (groupID: string, reqMsg: string, joinSource: number): Promise<void> =>
-  runGroupOperation(`joinGroup:${groupID}`, async () => {
+  runGroupOperation(`joinGroup:${groupID}`, reqMsg, async () => {
     await IMSDK.joinGroup({ groupID, reqMsg, joinSource });
     useContactStore
       .getState()

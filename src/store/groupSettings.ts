@@ -5,8 +5,8 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import { GROUP_STATUS, type ImGroup } from '@/im/types';
 import { useGroupView } from './entityViews';
+import { runGroupOperation } from './runGroupOperation';
 import { useContactStore } from './useContactStore';
-import { runGroupOperation } from './useGroupMembersStore';
 
 interface GroupSettings {
   muteAll: boolean;
@@ -72,7 +72,7 @@ function patchGroup(groupID: string, fields: Partial<ImGroup>): void {
 }
 
 export const setGroupMuteAll = (groupID: string, isMute: boolean): Promise<void> =>
-  runGroupOperation(`groupInfo:${groupID}:muteAll`, async () => {
+  runGroupOperation(`groupInfo:${groupID}:muteAll`, isMute, async () => {
     await IMSDK.changeGroupMute({ groupID, isMute });
     patchGroup(groupID, { status: isMute ? GROUP_STATUS.muted : 0 });
   });
@@ -85,7 +85,7 @@ const setGroupField = <Field extends SettableField>(
   field: Field,
   value: ImGroup[Field],
 ): Promise<void> =>
-  runGroupOperation(`groupInfo:${groupID}:${field}`, async () => {
+  runGroupOperation(`groupInfo:${groupID}:${field}`, value, async () => {
     const change: Partial<ImGroup> = { [field]: value };
     await IMSDK.setGroupInfo({ ...change, groupID });
     patchGroup(groupID, change);
@@ -107,7 +107,7 @@ export const renameGroup = (groupID: string, name: string) => setGroupField(grou
 export const setGroupPicture = (groupID: string, faceURL: string) => setGroupField(groupID, 'faceURL', faceURL);
 
 export const setGroupDisallowLeave = (groupID: string, disallowLeave: boolean): Promise<void> =>
-  runGroupOperation(`groupExtra:${groupID}`, async () => {
+  runGroupOperation(`groupExtra:${groupID}`, disallowLeave, async () => {
     await businessApi.post('/group/extra/set', { groupID, disallowLeave }, { isRepeatable: true });
     storeDisallowLeave(groupID, disallowLeave);
   });

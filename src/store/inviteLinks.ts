@@ -1,8 +1,8 @@
 import { businessApi } from '@/api/client';
 import { diagLog } from '@/diagnostics/diagLog';
 import { markRecentlyJoinedGroup, waitForGroupArrival } from './groupJoinMarks';
+import { runGroupOperation } from './runGroupOperation';
 import { useContactStore } from './useContactStore';
-import { runGroupOperation } from './useGroupMembersStore';
 
 interface GroupInviteLink {
   token: string;
@@ -27,7 +27,7 @@ export const resolveGroupInviteLink = async (token: string) =>
 
 /** Resolves once the chat of the group can be opened, or is late. */
 export const joinGroupByInviteLink = (token: string): Promise<GroupInvite> =>
-  runGroupOperation(`inviteJoin:${token}`, async () => {
+  runGroupOperation(`inviteJoin:${token}`, undefined, async () => {
     const since = Date.now();
     const { data } = await businessApi.post<GroupInvite>('/group/invite_link/join', { token });
     markRecentlyJoinedGroup(data.groupID);

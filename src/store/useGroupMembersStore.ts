@@ -24,9 +24,7 @@ const ID_PAGE = 1000;
 
 export const useGroupMembersStore = create<{ byGroup: Record<string, GroupMemberList> }>()(() => ({ byGroup: {} }));
 
-/** One operation at a time for each key: a second tap joins the first. */
-export const runGroupOperation = createSingleFlight();
-
+const readOnce = createSingleFlight();
 const loads = new Map<string, number>();
 
 const sortMembers = (members: readonly ImGroupMember[]): ImGroupMember[] =>
@@ -74,7 +72,7 @@ export async function loadGroupMembers(groupID: string, { silent = false } = {})
 }
 
 export const loadMoreGroupMembers = (groupID: string): Promise<void> =>
-  runGroupOperation(`membersMore:${groupID}`, async () => {
+  readOnce(groupID, async () => {
     const entry = entryOf(groupID);
     if (!entry?.hasMore) return;
     const load = loads.get(groupID);
