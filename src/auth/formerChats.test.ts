@@ -13,10 +13,12 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('who signs out leaves no message behind', () => {
+test('who signs out leaves nothing of his chats behind, but what only this browser has', () => {
+  const kept = ['vrel.theme', 'alice_quickReplies'];
+  for (const key of ['vrel:draftledger:alice', 'vq.openPayments', ...kept]) localStorage.setItem(key, '[]');
   keepChatsOfExpired('');
   clearFormerChats();
-  expect(localStorage.getItem(UNSENT)).toBeNull();
+  expect(Object.keys(localStorage).sort()).toEqual(['alice_quickReplies', 'vrel.theme', 'vrel_expired_user']);
   expect(deleteSdkDatabases).toHaveBeenCalled();
 });
 

@@ -1,14 +1,6 @@
-import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
+import { readLocal, removeLocal, removeLocalLives, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
-import {
-  BUILT_MEDIA_PREFIX,
-  GROUP_NAMES_PREFIX,
-  PACKET_STATES_PREFIX,
-  TRANSFERS_PREFIX,
-  UNREAD_MARKS_PREFIX,
-  UNSTORED_TEXTS_PREFIX,
-} from '@/store/ownerStorage';
 
 /**
  * The messages that this browser has kept of somebody who is no longer signed in. They go, unless his session merely
@@ -16,20 +8,10 @@ import {
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
 
-/** Beside the databases: what the servers tell again, marks, and what was sent a moment before the end. */
-const PREFIXES = [
-  GROUP_NAMES_PREFIX,
-  PACKET_STATES_PREFIX,
-  TRANSFERS_PREFIX,
-  UNREAD_MARKS_PREFIX,
-  UNSTORED_TEXTS_PREFIX,
-  BUILT_MEDIA_PREFIX,
-];
-
 let clearing: Promise<void> = Promise.resolve();
 
 function clearChats(): void {
-  removeLocalStarting(...PREFIXES);
+  removeLocalLives('chats', 'unsent');
   clearing = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),

@@ -27,7 +27,7 @@ interface MembershipState {
 
 const FRESH_MS = 60_000;
 
-const endsKey = (userID: string) => `vrel.groupGone.${userID}`;
+const endsKey = (userID: string) => `vrel.groupGone.${userID}` as const;
 export const isGroupEnd = (membership: unknown): membership is GroupEnd =>
   membership === 'dismissed' || membership === 'left';
 

@@ -1,7 +1,6 @@
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, isRecord } from '@/base/records';
-import { readLocalList, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
-import { PACKET_STATES_PREFIX, TRANSFERS_PREFIX } from '@/store/ownerStorage';
+import { localKeysLike, readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import { selfUserID } from '@/store/useUserStore';
 import { makeIdempotencyKey } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
@@ -37,7 +36,8 @@ function storePayments(next: OpenPayment[]) {
   let isStored = writeLocal(STORAGE_KEY, text);
   if (!isStored) {
     // what cards show can be asked for again, what became of a payment cannot
-    removeLocalStarting(PACKET_STATES_PREFIX, TRANSFERS_PREFIX);
+    for (const key of [...localKeysLike('vrel_packet_status_v1:*'), ...localKeysLike('vrel_transfer_truth_v1:*')])
+      removeLocal(key);
     isStored = writeLocal(STORAGE_KEY, text);
   }
   unstored = isStored ? undefined : next;
