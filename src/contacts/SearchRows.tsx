@@ -6,6 +6,7 @@ import { formatListDay } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { groupConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameFromCache, displayNameOf } from '@/store/displayNames';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
@@ -72,9 +73,10 @@ export function GroupHitRow({ hit, keyword }: HitRowProps<GroupHit>) {
 }
 
 async function openMessageHit({ conversationID, message }: MessageHit): Promise<void> {
+  const isStillOnTop = noteTopPage();
   try {
     const [conversation] = (await IMSDK.getMultipleConversation([conversationID])).data;
-    if (conversation) openChat(conversation, message.clientMsgID);
+    if (conversation && isStillOnTop()) openChat(conversation, message.clientMsgID);
   } catch (error) {
     showRelationFailure('opening a found message', error);
   }
