@@ -7,7 +7,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { groupConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
-import { displayNameFromCache, displayNameOf } from '@/store/displayNames';
+import { displayNameOf, knownNameOf } from '@/store/displayNames';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { IconTile } from '@/ui/IconTile';
@@ -41,7 +41,7 @@ export function FriendHitRow({ hit, keyword }: HitRowProps<FriendHit>) {
   const { t } = useTranslation(MOBILE_NS);
   const { userID, nickname, faceURL } = hit;
   const verified = useVerified(userID);
-  const name = displayNameFromCache(userID) ?? displayNameOf(hit);
+  const name = knownNameOf({ userID }) ?? displayNameOf(hit);
   const wasFoundByNickname = nickname !== name && !includesKeyword(name, keyword) && includesKeyword(nickname, keyword);
   return (
     <ListRow

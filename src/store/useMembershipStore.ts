@@ -84,6 +84,14 @@ function watchOwner(userID: string): void {
 watchOwner(selfUserID());
 useUserStore.subscribe(({ selfInfo }) => watchOwner(selfInfo.userID));
 
+const isMember = (membership: ImGroupMember | GroupEnd | undefined) =>
+  membership !== undefined && !isGroupEnd(membership);
+
+/** False also while it is not known. */
+export const isInGroup = (groupID: string): boolean => isMember(useMembershipStore.getState().memberships[groupID]);
+export const useIsInGroup = (groupID: string): boolean =>
+  useMembershipStore((state) => isMember(state.memberships[groupID]));
+
 /** Whether a missing record means "not a member" rather than "not known yet". */
 export function isMembershipKnown(): boolean {
   const { state, firstSyncSettled } = useConnectionStore.getState();
