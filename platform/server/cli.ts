@@ -1,6 +1,5 @@
 import { resolve } from 'node:path';
 import { readCallSettings } from './calls/mediaServer';
-import { DataInUse } from './dataLock';
 import { startPlatform } from './main';
 import { findRunningServer } from './ops/opsRoute';
 import type { Welcome } from './seeds/prepareData';
@@ -44,6 +43,9 @@ function endWithReason(reason: string): never {
   process.exit(1);
 }
 
+const runningAt = await findRunningServer(dataDir);
+if (runningAt) endWithReason(`Vrelmoot is running already at ${runningAt}`);
+
 function callSettings() {
   try {
     return readCallSettings(process.env);
@@ -66,11 +68,7 @@ const platform = await startPlatform({
     ...(process.env.AI_PACE ? { aiQuietHours: null } : {}),
     ...callSettings(),
   },
-}).catch(async (error: NodeJS.ErrnoException) => {
-  if (error instanceof DataInUse) {
-    const runningAt = await findRunningServer(dataDir);
-    return endWithReason(`Vrelmoot is running already ${runningAt ? `at ${runningAt}` : `on ${dataDir}`}`);
-  }
+}).catch((error: NodeJS.ErrnoException) => {
   if (error.code !== 'EADDRINUSE') throw error;
   return endWithReason(`Port ${PORT} is taken by another program: choose one with PORT=…`);
 });

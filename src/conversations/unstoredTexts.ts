@@ -1,8 +1,9 @@
 import { getUserID } from '@/api/credentials';
 import { randomUuid } from '@/base/ids';
 import { isRecord, parseRecord } from '@/base/records';
-import { localKeysLike, readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { localKeysStarting, readLocal, removeLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
+import { UNSTORED_TEXTS_PREFIX } from '@/store/ownerStorage';
 import type { SendTarget, TextInput } from './buildMessages';
 import { leftByEndedPages, PAGE_ID } from './endedPages';
 
@@ -25,7 +26,8 @@ export interface HeldText {
 }
 
 /** An entry for each text: windows that write one list at the same time would lose each other's. */
-const keyOf = (id: string) => `vrel:unstoredtexts:${getUserID()}:${id}` as const;
+const ownKeys = () => `${UNSTORED_TEXTS_PREFIX}${getUserID()}:`;
+const keyOf = (id: string) => ownKeys() + id;
 
 const keep = (text: UnstoredText) => writeLocal(keyOf(text.id), JSON.stringify(text));
 const forget = (id: string) => removeLocal(keyOf(id));
@@ -43,7 +45,7 @@ export function holdText(target: SendTarget, input: TextInput): HeldText {
 }
 
 const readAll = (): UnstoredText[] =>
-  localKeysLike(keyOf('*'))
+  localKeysStarting(ownKeys())
     .map((key): unknown => parseRecord(readLocal(key)))
     .filter(isUnstoredText);
 

@@ -96,8 +96,9 @@ export default function JoinGroupPage() {
 
   const enter = useCallback(
     (groupID: string) => {
+      closePage();
       // The chat is in the list, whatever went wrong.
-      if (closePage()) openGroupConversation(groupID).catch(() => {});
+      openGroupConversation(groupID).catch(() => {});
     },
     [closePage],
   );

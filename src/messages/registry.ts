@@ -4,12 +4,17 @@ import { safeDownloadName } from '@/format/fileNames';
 import { isSystemAdminUser, senderNicknameOf } from '@/format/names';
 import { hasReplacementChar, isBlankName } from '@/format/text';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
-import type { NamedPerson } from '@/store/displayNames';
 import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKind';
 import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf } from './customPayload';
 import { locationNameOf } from './locationName';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
-import { namesSummary, nameWithin, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';
+import {
+  type NoticeUser,
+  namesSummary,
+  nameWithin,
+  type SummaryContext,
+  type SummaryDescriptor,
+} from './summaryDescriptor';
 
 export type BubbleKind =
   | 'text'
@@ -67,13 +72,8 @@ const callSummary: SummaryBuilder = (message) => ({
   bracket: true,
 });
 
-/** One's own card keeps one's name, where sentences say "you". */
-function cardSummary({ userID, nickname }: { userID?: unknown; nickname?: unknown }, context: SummaryContext) {
-  const copy = isBlankName(nickname) ? '' : textOf(nickname);
-  const isOwn = Boolean(userID) && userID === context.selfUserID;
-  const name = isOwn ? copy : context.nameOf({ userID: textOf(userID), nickname: copy });
-  return textRef('messageDescription.cardMessageWithName', { nickname: name || context.unknownUser });
-}
+const cardSummary = (nickname: unknown, { unknownUser }: SummaryContext) =>
+  textRef('messageDescription.cardMessageWithName', { nickname: isBlankName(nickname) ? unknownUser : nickname });
 
 const collectedSummary: SummaryBuilder = (message, context) => {
   const original = collectedOriginalOf(message);
@@ -89,12 +89,9 @@ const officialNoticeSummary: SummaryBuilder = (message, { noticeTitle }) => {
   return textRef('messageDescription.notificationMessage', { title });
 };
 
-const pinTipSummary: SummaryBuilder = (message, { nameOf }) => {
+const pinTipSummary: SummaryBuilder = (message) => {
   const { senderName, text } = customPayloadOf(message);
-  if (textOf(senderName)) {
-    const name = nameOf({ userID: message.sendID, nickname: textOf(senderName), groupID: message.groupID });
-    return textRef('messageDescription.pinnedMessageByUser', { name });
-  }
+  if (textOf(senderName)) return textRef('messageDescription.pinnedMessageByUser', { name: senderName });
   return textOf(text) ? literalText(text) : textRef('messageDescription.pinnedMessageFallback');
 };
 
@@ -114,14 +111,14 @@ const signal = (id: string, summary = EMPTY) => entry(id, 'none', summary, { hid
 
 /** What a notice tells, as the server wrote it. */
 interface NoticeDetail {
-  opUser?: NamedPerson;
-  quitUser?: NamedPerson;
-  newGroupOwner?: NamedPerson;
-  entrantUser?: NamedPerson;
-  mutedUser?: NamedPerson;
-  changedUser?: NamedPerson;
-  kickedUserList?: NamedPerson[];
-  invitedUserList?: NamedPerson[];
+  opUser?: NoticeUser;
+  quitUser?: NoticeUser;
+  newGroupOwner?: NoticeUser;
+  entrantUser?: NoticeUser;
+  mutedUser?: NoticeUser;
+  changedUser?: NoticeUser;
+  kickedUserList?: NoticeUser[];
+  invitedUserList?: NoticeUser[];
   mutedSeconds?: number;
   group?: { groupName?: string };
   isPrivate?: boolean;
@@ -129,7 +126,7 @@ interface NoticeDetail {
 
 type NoticeBuilder = (
   detail: NoticeDetail,
-  name: (user: NamedPerson | undefined) => string,
+  name: (user: NoticeUser | undefined) => string,
   context: SummaryContext,
 ) => SummaryDescriptor;
 
@@ -137,12 +134,11 @@ const systemTip = (id: string, build: NoticeBuilder) =>
   entry(id, 'systemTip', (message, context) => {
     const detail = parseRecord(message.notificationElem?.detail);
     if (!detail) return textRef('messageDescription.catchMessage');
-    const nameOf = (user: NamedPerson = {}) => context.nameOf({ ...user, groupID: message.groupID });
-    return build(detail, nameOf, { ...context, nameOf });
+    return build(detail, (user) => context.nameOf(user ?? {}), context);
   });
 
 /** The text that speaks to the person whom the notice is about. */
-const selfVariant = (key: string, user: NamedPerson | undefined, { selfUserID }: SummaryContext) =>
+const selfVariant = (key: string, user: NoticeUser | undefined, { selfUserID }: SummaryContext) =>
   selfUserID && user?.userID === selfUserID ? `${key}Self` : key;
 
 const isSelfAddressed = ({ sendID, recvID }: ImMessage) => Boolean(sendID) && sendID === recvID;
@@ -177,7 +173,7 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   ),
   106: entry('atText', 'text', ({ atTextElem }) => literalText(atTextElem?.text)),
   107: entry('merge', 'merge', says('messageDescription.mergeMessage')),
-  108: entry('card', 'card', ({ cardElem }, context) => cardSummary(cardElem ?? {}, context)),
+  108: entry('card', 'card', ({ cardElem }, context) => cardSummary(cardElem?.nickname, context)),
   109: entry('location', 'location', (message) =>
     textRef('messageDescription.locationMessage', { location: locationNameOf(message) }),
   ),
@@ -287,7 +283,7 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   'custom:930': entry('redPacket', 'redPacket', says('wallet.packetSummary')),
   'custom:931': entry('transfer', 'transfer', says('wallet.transferSummary')),
   'custom:personal_card': entry('personalCard', 'card', (message, context) =>
-    cardSummary(customPayloadData(message), context),
+    cardSummary(customPayloadData(message).nickname, context),
   ),
   'custom:group_invite_card': entry('groupInviteCard', 'groupInvite', says('messageDescription.groupInviteCard')),
   'custom:official_notification': entry('officialNotification', 'officialNotice', officialNoticeSummary, {

@@ -1,5 +1,10 @@
 import { joinFirstNames, MAX_LISTED_NAMES } from '@/format/names';
-import type { NamedPerson } from '@/store/displayNames';
+
+/** A person as notices and messages name them. */
+export interface NoticeUser {
+  userID?: string;
+  nickname?: string;
+}
 
 type TextValues = Record<string, unknown>;
 
@@ -17,7 +22,7 @@ export interface SummaryDescriptor {
 export interface SummaryContext {
   /** '' while nobody is signed in */
   selfUserID: string;
-  nameOf(user: NamedPerson): string;
+  nameOf(user: NoticeUser): string;
   /** stands for somebody without a usable name */
   unknownUser: string;
   t(key: string, params?: TextValues): string;
@@ -27,7 +32,7 @@ export interface SummaryContext {
 }
 
 /** A name in the middle of a sentence, where "You" is "you". */
-export function nameWithin(user: NamedPerson, { nameOf, selfUserID, locale }: SummaryContext): string {
+export function nameWithin(user: NoticeUser, { nameOf, selfUserID, locale }: SummaryContext): string {
   const name = nameOf(user);
   return selfUserID && user.userID === selfUserID ? name.toLocaleLowerCase(locale) : name;
 }
@@ -35,8 +40,8 @@ export function nameWithin(user: NamedPerson, { nameOf, selfUserID, locale }: Su
 /** A notice that names several people: the first three of them, and how many there are. */
 export function namesSummary(
   keys: { all: string; more: string; names: string },
-  operator: NamedPerson,
-  users: readonly NamedPerson[] | undefined,
+  operator: NoticeUser,
+  users: readonly NoticeUser[] | undefined,
   context: SummaryContext,
 ): SummaryDescriptor {
   const list = users ?? [];

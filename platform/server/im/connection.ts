@@ -114,8 +114,7 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 
   const goOn = () => {
-    // nothing is done any more for a device that was removed while its requests waited
-    for (let next = waiting[0]; next && socket.readyState === socket.OPEN; next = waiting[0]) {
+    for (let next = waiting[0]; next; next = waiting[0]) {
       const wait = counted(() => answer(next));
       if (wait > 0) {
         turn = setTimeout(() => guarded(goOn), wait);

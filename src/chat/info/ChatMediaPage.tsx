@@ -7,11 +7,12 @@ import { conversationKind } from '@/conversations/conversationTexts';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { Media } from '@/media/Media';
 import { mediaKindOf } from '@/messages/messageMedia';
+import { senderDisplayName } from '@/messages/senderName';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { chatPathOf } from '@/notifications/openChatPath';
-import { useDisplayName } from '@/store/displayNames';
+import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
 import { AsyncView } from '@/ui/AsyncView';
 import { IconTile } from '@/ui/IconTile';
 import { PagedFooter } from '@/ui/PagedFooter';
@@ -93,8 +94,7 @@ interface MediaRowProps {
 }
 
 function MediaRow({ item: { message, title }, isLink, onOpen }: MediaRowProps) {
-  const { sendID, groupID, senderNickname } = message;
-  const sender = useDisplayName(sendID, { groupID, copy: senderNickname });
+  const sender = useGroupMemberNamesVersion(() => senderDisplayName(message));
   const Icon = isLink ? Link : File;
   return (
     <button type="button" className="vq-lrow" data-vq-role="list-row" data-testid="chat-media-row" onClick={onOpen}>
