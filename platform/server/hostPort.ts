@@ -1,4 +1,4 @@
-import { isLeaving } from './account/leaving';
+import { isActiveAccount } from './account/leaving';
 import { imSession, markSeen } from './account/sessions';
 import { findUser } from './account/users';
 import { hearMessage } from './aiops/replies';
@@ -21,7 +21,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
     groupBehind: (linkToken) => behindInviteLink(db, linkToken)?.groupID ?? null,
     groupDismissed: (groupID) => forgetGroup(platform, groupID),
-    isLeaving: (userID) => isLeaving(db, userID),
+    isActive: (userID) => isActiveAccount(db, userID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
     passesCallSignal: (signal) => passesCallSignal(db, signal),

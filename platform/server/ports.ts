@@ -60,10 +60,16 @@ export interface ImPort {
   dismiss(groupID: string): void;
 
   /**
-   * 0, or the code that refuses an ordinary message of this user to a person or group. Only for the one who asks: it
-   * counts as a look-up, and whoever has named too many unknown IDs gets no answer.
+   * 0, or the code that refuses an ordinary message of this user to a person or group. Only for the one who asks: a
+   * refusal counts as a look-up, and whoever has named too many unknown IDs gets none.
    */
   mayPost(userID: string, to: string): number;
+  /**
+   * May this user act, and that person or group be acted on, now? 0, or the code of the refusal, as with `mayPost`. To
+   * be asked by everything but a message that reaches somebody else: both accounts have to be active and not about to
+   * be deleted, without a block in either direction, and still friends or members.
+   */
+  mayReach(userID: string, to: string): number;
   /** Any type, no checks; reaches all devices, the sender's too. */
   post(message: Post): { conversationID: string; seq: number; clientMsgID: string };
   /** Not stored: to the connected devices of these users, in each receiver's own name. */
@@ -117,8 +123,8 @@ export interface HostPort {
   groupBehind(linkToken: string): string | null;
   /** Within the transaction that dismisses it, while its members are still in it. */
   groupDismissed(groupID: string): void;
-  /** The account waits for its deletion: nobody may hand anything over to it. */
-  isLeaving(userID: string): boolean;
+  /** neither suspended nor waiting for its deletion */
+  isActive(userID: string): boolean;
   /** role "admin" */
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */

@@ -13,6 +13,7 @@ const STEPS: readonly ((db: Db) => void)[] = [
   (db) => addColumn(db, 'users', 'mayPostMoments integer not null default 1'),
   // made again by its `create index`, in the order of the log
   (db) => db.exec('drop index if exists aiActivityByTime'),
+  (db) => addColumn(db, 'im_user_conversations', 'toldReadSeq integer'),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

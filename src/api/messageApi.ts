@@ -1,9 +1,9 @@
 import { newOperationID } from '@/base/ids';
 import { businessApi } from './client';
 
-/** Deletes messages on both sides; operators only. */
-export const deleteMessagesOnServer = (conversationID: string, seqs: number[]) =>
-  businessApi.post<unknown>('/user/delete_msg', { conversationID, seqs }, { isRepeatable: true });
+/** Only operators delete for everyone, and are refused where nothing of theirs may reach the others. */
+export const deleteMessagesOnServer = (conversationID: string, seqs: number[], forEveryone?: boolean) =>
+  businessApi.post<unknown>('/user/delete_msg', { conversationID, seqs, forEveryone }, { isRepeatable: true });
 
 export const editMessageOnServer = (conversationID: string, seq: number, text: string) =>
   businessApi.post<unknown>('/user/edit_msg', { conversationID, seq, text }, { isRepeatable: true });

@@ -30,8 +30,8 @@ beforeEach(() => {
 test('what the server has is deleted there in one go, what never left this device only here', async () => {
   stored({ seq: 0, status: 3 });
   const batch = [message('a', { seq: 4 }), message('failed'), message('b', { seq: 6 })];
-  expect(await messageDeletePath(CHAT, batch)).toBe('done');
-  expect(calls.server.mock.calls).toEqual([[CHAT, [4, 6]]]);
+  expect(await messageDeletePath(CHAT, batch, false)).toBe('done');
+  expect(calls.server.mock.calls).toEqual([[CHAT, [4, 6], false]]);
   expect(calls.local.mock.calls).toEqual([[{ conversationID: CHAT, clientMsgID: 'failed' }]]);
 });
 
@@ -42,7 +42,7 @@ test('a message that was sent a moment ago is waited for', async () => {
   stored({ seq: 9, status: 2 });
   await vi.advanceTimersByTimeAsync(600);
   expect(await deletion).toBe('done');
-  expect(calls.server).toHaveBeenCalledWith(CHAT, [9]);
+  expect(calls.server).toHaveBeenCalledWith(CHAT, [9], undefined);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { readErrCode } from '@/api/errorText';
 import { deleteMessagesOnServer } from '@/api/messageApi';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
@@ -11,6 +12,7 @@ import { resolveMessageSeq } from './resolveMessageSeq';
 export async function messageDeletePath(
   conversationID: string,
   messages: readonly ImMessage[],
+  forEveryone?: boolean,
 ): Promise<'done' | 'syncing'> {
   const seqs: number[] = [];
   const localOnly: ImMessage[] = [];
@@ -20,11 +22,13 @@ export async function messageDeletePath(
     if (result.status === 'ok') seqs.push(result.seq);
     else localOnly.push(message);
   }
-  if (seqs.length > 0) await deleteMessagesOnServer(conversationID, seqs);
+  if (seqs.length > 0) await deleteMessagesOnServer(conversationID, seqs, forEveryone);
   for (const { clientMsgID } of localOnly) await IMSDK.deleteMessage({ conversationID, clientMsgID });
   for (const { clientMsgID } of messages) removeStoredMessage(clientMsgID);
   return 'done';
 }
+
+const NOT_ALLOWED = 1002;
 
 const CONFIRM_KEYS = {
   own: { one: 'uirChatDeleteDesc', several: 'uirChatDeleteDescPlural' },
@@ -48,11 +52,15 @@ export async function deleteMessagesWithConfirm(
   });
   if (!isConfirmed) return false;
   try {
-    const outcome = await messageDeletePath(conversationID, messages);
+    const outcome = await messageDeletePath(conversationID, messages, forEveryone);
     if (outcome === 'done') showToast(tMobile('uirChatMessageDeleted'), 'success');
     else showToast(tMobile('messageSeqSyncing'), 'error');
     return outcome === 'done';
   } catch (error) {
+    // the right is gone, or the two have parted: one's own copy can still be deleted
+    if (forEveryone && readErrCode(error) === NOT_ALLOWED) {
+      return deleteMessagesWithConfirm(conversationID, messages, false);
+    }
     diagLog(`messages: 删除失败 ${describeError(error)}`, 'warn');
     showToast(tMobile('uirChatDeleteFailed'), 'error');
     return false;

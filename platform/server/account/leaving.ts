@@ -15,5 +15,10 @@ export interface DeletionTimes {
 export const pendingDeletion = (db: Db, userID: string) =>
   db.get<DeletionTimes>('select createdAt, coolOffEndsAt, deadlineAt from deletions where userID = ?', userID);
 
-/** Nobody can keep such an account by handing something over to it. */
-export const isLeaving = (db: Db, userID: string): boolean => pendingDeletion(db, userID) !== undefined;
+/** Whether anything may be done by or with an account: neither it nor its service is suspended, and it is not being deleted. */
+export const isActiveAccount = (db: Db, userID: string): boolean =>
+  db.get(
+    `select 1 from users u join tenants t on t.tenantID = u.tenantID where u.userID = ?1 and u.state = 'active'
+     and t.suspended = 0 and not exists (select 1 from deletions where userID = ?1)`,
+    userID,
+  ) !== undefined;

@@ -75,6 +75,43 @@ test('a deleted message goes for oneself; an operator deletes for everybody and 
   expect((await as('olive')('/user/edit_msg', edit(2))).errCode).toBe(0);
 });
 
+test('whoever has been blocked changes nothing between the two, and does not hear what is read', async () => {
+  const { as, screen, people } = await prepare();
+  const [alice, olive] = [await screen('alice'), await screen('olive')];
+  const conversationID = `si_${people.alice.userID}_${people.olive.userID}`;
+  const say = async (from: typeof alice, recvID: string, content: string) => {
+    const message = { clientMsgID: content, contentType: 101, textElem: { content } };
+    return (await from.request('sendMessage', { recvID, groupID: '', message })).d.message.seq;
+  };
+  const hello = await say(olive, people.alice.userID, 'Hello');
+  const proof = await say(alice, people.olive.userID, 'You have threatened me before');
+  expect((await as('alice')('/msg/pin', { conversationID, messageSeq: proof, pinType: 1 })).errCode).toBe(0);
+  await alice.request('addBlack', { toUserID: people.olive.userID });
+
+  expect((await as('olive')('/user/edit_msg', { conversationID, seq: hello, text: 'I know your door' })).errCode).toBe(
+    1002,
+  );
+  expect((await as('olive')('/user/delete_msg', { conversationID, seqs: [proof] })).errCode).toBe(1002);
+  const own = { conversationID, seqs: [proof], forEveryone: false };
+  expect((await as('olive')('/user/delete_msg', own)).errCode).toBe(0);
+  await as('olive')('/msg/unpin_all', { conversationID });
+  expect((await as('olive')('/msg/get_pins', { conversationID })).data).toEqual([]);
+  await alice.request('markConversationMessageAsRead', { conversationID, seq: proof });
+
+  const seen = async (by: typeof alice) =>
+    (await by.request('history', { conversationID, after: hello - 1, count: 2 })).d.messages;
+  expect((await as('alice')('/msg/get_pins', { conversationID })).data).toHaveLength(1);
+  expect(await seen(alice)).toMatchObject([
+    { textElem: { content: 'Hello' } },
+    { textElem: { content: 'You have threatened me before' } },
+  ]);
+  expect(await seen(olive)).toMatchObject([{ isRead: false }, { status: 4 }]);
+  const missed = await olive.request('sync', { part: 'reads', since: 1, offset: 0 });
+  expect(
+    missed.d.items.find((read: { conversationID: string }) => read.conversationID === conversationID),
+  ).not.toMatchObject({ hasReadSeq: proof });
+});
+
 test('games are rolled here and posted under the rules of ordinary messages', async () => {
   const { as, screen, direct, people } = await prepare();
   const ben = await screen('ben');

@@ -30,14 +30,25 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
     const errCode = im.mayPost(userID, to);
     if (errCode) throw new Refusal(errCode, 'You cannot write here');
   };
+  /** What was said to somebody is changed for that person only as long as one could still say it. */
+  const requireMayReach = (userID: string, conversationID: string) => {
+    if (im.mayReach(userID, idOf(receiverIn(conversationID, userID)))) throw notAllowed('Not for the others now');
+  };
 
   user(
     '/user/delete_msg',
-    z.object({ conversationID: conversationField, seqs: z.array(z.number().int().min(1)).min(1).max(1000) }),
-    ({ conversationID, seqs }, { userID, isAdmin }) => {
+    z.object({
+      conversationID: conversationField,
+      seqs: z.array(z.number().int().min(1)).min(1).max(1000),
+      /** What the person was told. Older apps do not say it: there operators mean everybody. */
+      forEveryone: z.boolean().optional(),
+    }),
+    ({ conversationID, seqs, forEveryone }, { userID, isAdmin }) => {
       if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
-      if (isAdmin) removeForAll(platform, conversationID, seqs, userID);
-      else im.remove(conversationID, seqs, userID);
+      if (!(forEveryone ?? isAdmin)) return im.remove(conversationID, seqs, userID);
+      if (!isAdmin) throw notAllowed('Only for operators');
+      requireMayReach(userID, conversationID);
+      removeForAll(platform, conversationID, seqs, userID);
     },
     { budget: BUDGET },
   );
@@ -51,6 +62,7 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
       if (message.sendID !== userID || message.contentType !== CHAT_CONTENT_TYPES.text)
         throw notAllowed('Only your own texts');
       if (text.trim() === '') throw badRequest('The text is empty');
+      requireMayReach(userID, conversationID);
       db.transact(() => {
         im.edit(conversationID, seq, text);
         const edited = im.message(userID, conversationID, seq);

@@ -7,7 +7,7 @@ import { z } from 'zod';
 import { FIRST_NOTICE_TYPE, type ImMessage, ROLE_LEVEL } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE as TYPE } from '@/messages/customTypes';
 import { idOf, readersOf, receiverIn } from './conversationPeers';
-import { addPin, countPins, EVERYBODY, isPinned, pinsFor } from './pins';
+import { addPin, countPins, EVERYBODY, isPinned, leavePins, pinsFor } from './pins';
 
 const PINS_MAX = 100;
 /** Money, calls and invitations change or run out: a pinned copy would mislead. */
@@ -38,6 +38,9 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
     return !('groupID' in to) || im.roleOf(to.groupID, userID) >= ROLE_LEVEL.admin;
   };
 
+  const mayReach = (conversationID: string, userID: string) =>
+    im.mayReach(userID, idOf(receiverIn(conversationID, userID))) === 0;
+
   const announce = (conversationID: string, userID: string, ownerID: string) => {
     const readers = ownerID === EVERYBODY ? readersOf(im, conversationID, userID) : [userID];
     im.signal(readers, { customType: TYPE.PinUpdate, conversationID });
@@ -47,9 +50,7 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
     requirePart(conversationID, userID);
     const isGroup = conversationID.startsWith('sg_');
     if (!mayPin(conversationID, userID) || (isGroup && pinType === 0)) throw notAllowed('You cannot pin here');
-    // the others are told of it, which is a message like any other
-    if (pinType === 1 && im.mayPost(userID, idOf(receiverIn(conversationID, userID))))
-      throw notAllowed('You cannot write here');
+    if (pinType === 1 && !mayReach(conversationID, userID)) throw notAllowed('You cannot pin for everybody now');
     if (messageSeq < 1) throw new Refusal(20801, 'This message is not sent yet');
     // what everybody will see comes from the stored message, never from the request
     const message = im.message(userID, conversationID, messageSeq);
@@ -72,8 +73,14 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
 
   const removePins = (conversationID: string, userID: string, messageID?: string) => {
     requirePart(conversationID, userID);
-    if (!mayPin(conversationID, userID)) throw notAllowed('You cannot unpin here');
+    const to = receiverIn(conversationID, userID);
+    const isApart = !mayReach(conversationID, userID);
+    if (!mayPin(conversationID, userID) || (isApart && 'groupID' in to)) throw notAllowed('You cannot unpin here');
     db.transact(() => {
+      // each of two people who have parted goes on with pins of their own
+      if (isApart && 'recvID' in to && leavePins(db, conversationID, to.recvID, messageID) > 0) {
+        announce(conversationID, userID, userID);
+      }
       for (const ownerID of [EVERYBODY, userID]) {
         const { changes } = db.run(
           'delete from pins where conversationID = ? and ownerID = ? and (?3 is null or messageID = ?3)',

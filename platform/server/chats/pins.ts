@@ -76,6 +76,15 @@ export function pinsFor(db: Db, conversationID: string, userID: string) {
   });
 }
 
+/** Leaves what was pinned for both to one of them alone; without `messageID` all of it. */
+export const leavePins = (db: Db, conversationID: string, userID: string, messageID?: string) =>
+  db.run(
+    `update or replace pins set ownerID = ? where conversationID = ? and ownerID = '' and (?3 is null or messageID = ?3)`,
+    userID,
+    conversationID,
+    messageID ?? null,
+  ).changes;
+
 /** Without `seqs` all pins of the conversation. */
 export function dropPins(db: Db, conversationID: string, seqs?: number[]) {
   if (!seqs) return db.run('delete from pins where conversationID = ?', conversationID).changes;

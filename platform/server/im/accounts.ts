@@ -2,7 +2,7 @@ import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { pairConversationID } from '@/im/conversationIds';
 import { ROLE_LEVEL } from '@/im/types';
 import { deleteFriend, tellFriend } from './friendActions';
-import { dismissGroup, tellMember, transferGroup } from './groupActions';
+import { dismissGroup, handOver, tellMember } from './groupActions';
 import { memberRows } from './groups';
 import { type Im, tell } from './im';
 import { expel } from './membership';
@@ -100,16 +100,17 @@ function forgetOwnRecords({ db }: Im, userID: string): void {
   for (const table of ['im_friends', 'im_blacks']) db.run(`delete from ${table} where ownerUserID = ?`, userID);
 }
 
-/** A group goes on under its highest remaining member. */
+/** A group goes on under its highest remaining member who is there. */
 function leaveForGood(im: Im, groupID: string, userID: string): void {
   const members = memberRows(im, groupID);
   if (members.find((member) => member.userID === userID)?.roleLevel === ROLE_LEVEL.owner) {
-    const heir = members.find((member) => member.userID !== userID);
+    const others = members.filter((member) => member.userID !== userID);
+    const heir = others.find((member) => im.host.isActive(member.userID)) ?? others[0];
     if (!heir) {
       dismissGroup(im, userID, groupID);
       return;
     }
-    transferGroup(im, userID, { groupID, newOwnerUserID: heir.userID });
+    handOver(im, groupID, userID, heir.userID);
   }
   expel(im, groupID, [userID], userID, 'left');
 }

@@ -2,9 +2,9 @@ import type { ImRequests } from '@platform/wire';
 import type { Caller } from './caller';
 import { peerOf } from './conversationIds';
 import { lastSeqOf, requireSide, type SideRow, stateWriter } from './conversations';
-import { areFriends, isBlocked } from './friends';
 import { type Im, tell } from './im';
 import { tellConversation } from './membership';
+import { refusalToReach } from './reach';
 
 type Argument<M extends keyof ImRequests> = ImRequests[M]['p'];
 
@@ -14,21 +14,34 @@ export function markRead(im: Im, userID: string, argument: Argument<'markConvers
   const hasReadSeq = Math.max(side.hasReadSeq, Math.min(argument.seq, lastSeqOf(conversation, side)));
   if (hasReadSeq === side.hasReadSeq && side.groupAtType === 0) return;
   const ver = im.clock.tick();
-  const readTime = im.now();
+  const toldReadSeq = toldReadSeqOf(im, side);
   im.db.run(
-    `update im_user_conversations set hasReadSeq = ?1, groupAtType = 0, readTime = ?2, readVer = ?3, ver = ?3
-     where userID = ?4 and conversationID = ?5`,
+    `update im_user_conversations set hasReadSeq = ?, groupAtType = 0, toldReadSeq = ?, ver = ?
+     where userID = ? and conversationID = ?`,
     hasReadSeq,
-    readTime,
+    toldReadSeq,
     ver,
     userID,
     conversationID,
   );
   tellConversation(im, userID, conversationID, ver);
   const peerID = peerOf(conversationID, userID);
-  if (peerID && peerID !== userID && hasReadSeq > side.hasReadSeq) {
-    tell(im, [peerID], 'read', { conversationID, hasReadSeq, readTime }, { ver });
-  }
+  if (!peerID || peerID === userID || toldReadSeq !== null || hasReadSeq === side.hasReadSeq) return;
+  const readTime = im.now();
+  im.db.run(
+    'update im_user_conversations set readTime = ?, readVer = ? where userID = ? and conversationID = ?',
+    readTime,
+    ver,
+    userID,
+    conversationID,
+  );
+  tell(im, [peerID], 'read', { conversationID, hasReadSeq, readTime }, { ver });
+}
+
+/** Somebody who is blocked, or no friend any more, goes on knowing what he knew of this user's reading. */
+function toldReadSeqOf(im: Im, { userID, conversationID, hasReadSeq, toldReadSeq }: SideRow): number | null {
+  const peerID = peerOf(conversationID, userID);
+  return peerID && refusalToReach(im, userID, peerID) !== 0 ? (toldReadSeq ?? hasReadSeq) : null;
 }
 
 export function setConversation(
@@ -58,9 +71,10 @@ export function clearConversation(im: Im, userID: string, conversationID: string
   const ver = im.clock.tick();
   const maxSeq = lastSeqOf(conversation, side);
   im.db.run(
-    `update im_user_conversations set minSeq = ?1 + 1, hasReadSeq = ?1, groupAtType = 0, keepTime = ?2, ver = ?3
-     where userID = ?4 and conversationID = ?5`,
+    `update im_user_conversations set minSeq = ?1 + 1, hasReadSeq = ?1, toldReadSeq = ?2, groupAtType = 0, keepTime = ?3,
+     ver = ?4 where userID = ?5 and conversationID = ?6`,
     maxSeq,
+    toldReadSeqOf(im, side),
     stays ? timeInList(im, conversation, side) : 0,
     ver,
     userID,
@@ -73,12 +87,11 @@ export function clearConversation(im: Im, userID: string, conversationID: string
 const timeInList = (im: Im, conversation: Parameters<typeof stateWriter>[1], side: SideRow) =>
   stateWriter(im, conversation)(side).latestMsgSendTime;
 
-/** Typing is shown to the peer of a pair only; among people who may not write to each other nothing happens. */
+/** Typing is shown to the peer of a pair only; among people who may not reach each other nothing happens. */
 export function tellTyping(im: Im, { userID, platformID }: Caller, argument: Argument<'changeInputStates'>): void {
   const peerID = peerOf(argument.conversationID, userID);
   requireSide(im, userID, argument.conversationID);
-  if (!peerID || peerID === userID || !areFriends(im, userID, peerID)) return;
-  if (isBlocked(im, peerID, userID) || isBlocked(im, userID, peerID)) return;
+  if (!peerID || peerID === userID || refusalToReach(im, userID, peerID) !== 0) return;
   tell(im, [peerID], 'OnConversationUserInputStatusChanged', {
     conversationID: argument.conversationID,
     userID,

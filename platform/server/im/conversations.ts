@@ -24,6 +24,8 @@ export interface SideRow {
   userID: string;
   conversationID: string;
   hasReadSeq: number;
+  /** how far the peer knows of it, while that is not all */
+  toldReadSeq: number | null;
   /** the first message that the user sees */
   minSeq: number;
   /** the last one, for somebody who left a group */
@@ -87,6 +89,7 @@ export function requireSide(im: Im, userID: string, conversationID: string) {
   const parties = partiesOf(conversationID);
   if (parties && 'pair' in parties && parties.pair.includes(userID) && !conversationRow(im, conversationID)) {
     const [a, b] = parties.pair;
+    im.budgets.requireKnowing(userID);
     requireUser(im, peerOf(conversationID, userID));
     openPair(im, a, b);
   }
@@ -102,7 +105,11 @@ export const lastSeqOf = (conversation: ConversationRow, side: SideRow) =>
 export function viewerOf(im: Im, conversation: ConversationRow, side: SideRow): Viewer {
   const peerID = conversation.type === 1 ? peerOf(conversation.conversationID, side.userID) : '';
   const peer = peerID === side.userID ? side : peerID && sideRow(im, peerID, conversation.conversationID);
-  return { userID: side.userID, hasReadSeq: side.hasReadSeq, peerReadSeq: peer ? peer.hasReadSeq : 0 };
+  return {
+    userID: side.userID,
+    hasReadSeq: side.hasReadSeq,
+    peerReadSeq: peer ? (peer.toldReadSeq ?? peer.hasReadSeq) : 0,
+  };
 }
 
 function newestMessage(im: Im, conversation: ConversationRow, side: SideRow): ImMessage | null {

@@ -21,8 +21,8 @@ import { editText, messageFor, removeMessages, takesPart } from './messages';
 import { noteRefusal, spendOnOne, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
+import { refusalByGroup, refusalByPerson, refusalToReach } from './reach';
 import { LOOK_UP_MAX, runRequest } from './requests';
-import { refusalByGroup, refusalByPerson } from './sending';
 import { sendOwnSignal } from './signals';
 import { publicUser, requireUser, selfRecord, userRow } from './users';
 
@@ -122,6 +122,13 @@ function readAndMaxSeqs(im: Im, userID: string, conversationIDs: string[]): Reco
   return seqs;
 }
 
+/** A refusal tells of somebody who is no friend, as an answer does. */
+function lookedUp(im: Im, userID: string, refusal: number): number {
+  if (refusal) im.budgets.requireKnowing(userID);
+  noteRefusal(im, userID, refusal);
+  return refusal;
+}
+
 function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
   const { db } = im;
   return {
@@ -150,12 +157,9 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     setRole: (groupID, userID, role) => db.transact(() => setRole(im, groupID, userID, role)),
     dismiss: (groupID) => db.transact(() => dismissGroup(im, requireGroup(im, groupID).ownerUserID, groupID)),
 
-    mayPost(userID, to) {
-      im.budgets.requireKnowing(userID);
-      const refusal = groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to);
-      noteRefusal(im, userID, refusal);
-      return refusal;
-    },
+    mayPost: (userID, to) =>
+      lookedUp(im, userID, groupRow(im, to) ? refusalByGroup(im, userID, to) : refusalByPerson(im, userID, to)),
+    mayReach: (userID, to) => lookedUp(im, userID, refusalToReach(im, userID, to)),
     post: (message) => db.transact(() => postMessage(im, message)),
     signal: (userIDs, custom) => sendOwnSignal(im, userIDs, custom),
     business: (userIDs, key, data, toSession) =>

@@ -10,6 +10,7 @@ import {
   hasFriend,
   isBlocked,
 } from './friends';
+import { dropInvitations } from './groupRequests';
 import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { postFriendNotice } from './notices';
@@ -65,6 +66,7 @@ export function answerFriendRequest(
   if (requestOf(im, fromUserID, userID)?.handleResult !== 0) {
     throw new ImError(CODE.friendRequestHandled, 'there is no open request');
   }
+  if (accepted && isBlocked(im, fromUserID, userID)) throw new ImError(CODE.takesNoRequests, 'has blocked you since');
   settle(im, fromUserID, userID, accepted, handleMsg);
   if (accepted) befriend(im, userID, fromUserID);
 }
@@ -131,6 +133,7 @@ export function deleteFriend(im: Im, userID: string, friendID: string): void {
   const ver = im.clock.tick();
   im.db.run('update im_friends set gone = 1, ver = ? where ownerUserID = ? and userID = ?', ver, userID, friendID);
   tellFriend(im, 'OnFriendDeleted', userID, friendID, ver);
+  dropInvitations(im, userID, friendID);
 }
 
 export function updateFriends(im: Im, userID: string, argument: { friendUserIDs: string[]; remark: string }): void {
@@ -162,6 +165,7 @@ export function addBlack(im: Im, userID: string, { toUserID, ex = '' }: { toUser
     ver,
   );
   tellBlack(im, 'OnBlackAdded', userID, toUserID, ver);
+  dropInvitations(im, userID, toUserID);
 }
 
 export function removeBlack(im: Im, userID: string, blockedID: string): void {

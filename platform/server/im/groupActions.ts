@@ -24,7 +24,7 @@ import { markAnnounced } from './messages';
 import { postGroupNotice } from './notices';
 import { requireOwnPath } from './ownMedia';
 import { spendOnOne } from './pace';
-import { refusalByPerson } from './sending';
+import { refusalBetween, refusalToReach } from './reach';
 import { named } from './users';
 
 type Argument<M extends keyof ImRequests> = ImRequests[M]['p'];
@@ -61,11 +61,11 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
   return groupRecord(requireGroup(im, groupID));
 }
 
-/** People bring into groups whom they may write to. Those they may not are left out, or refused when nobody else is named. */
+/** People bring into groups whom they may reach. The others are left out, or refused when nobody else is named. */
 function reachable(im: Im, userID: string, userIDs: string[]): string[] {
-  const found = userIDs.filter((id) => refusalByPerson(im, userID, id) === 0);
+  const found = userIDs.filter((id) => refusalToReach(im, userID, id) === 0);
   const [refused] = userIDs;
-  if (found.length === 0 && refused) throw new ImError(refusalByPerson(im, userID, refused), 'not within your reach');
+  if (found.length === 0 && refused) throw new ImError(refusalToReach(im, userID, refused), 'not within your reach');
   for (const id of found) spendOnOne(im, userID, 'invite', id);
   return found;
 }
@@ -148,7 +148,12 @@ export function transferGroup(
   requireOwner(im, groupID, userID);
   requireMember(im, groupID, newOwnerUserID);
   if (newOwnerUserID === userID) return;
-  if (im.host.isLeaving(newOwnerUserID)) throw new ImError(CODE.noPermission, 'this account is being deleted');
+  const refusal = refusalBetween(im, userID, newOwnerUserID);
+  if (refusal) throw new ImError(refusal, 'not to this member');
+  handOver(im, groupID, userID, newOwnerUserID);
+}
+
+export function handOver(im: Im, groupID: string, userID: string, newOwnerUserID: string): void {
   im.db.run('update im_groups set ownerUserID = ? where groupID = ?', newOwnerUserID, groupID);
   tellGroup(im, groupID, im.clock.tick());
   setRole(im, groupID, userID, ROLE_LEVEL.member);

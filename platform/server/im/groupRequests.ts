@@ -6,6 +6,7 @@ import { ImError } from './imError';
 import { admit } from './membership';
 import { postGroupNotice } from './notices';
 import { spendOnOne } from './pace';
+import { refusalToReach } from './reach';
 import { named } from './users';
 
 export type GroupRequestRow = Pick<
@@ -153,7 +154,25 @@ export function answerGroupRequest(
   if (!request || !settleRequest(im, groupID, fromUserID, answer)) {
     throw new ImError(CODE.groupRequestHandled, 'there is no open request');
   }
-  if (accepted) enter(im, groupID, fromUserID, request.joinSource, request.inviterUserID);
+  if (!accepted) return;
+  const { inviterUserID, joinSource } = request;
+  if (inviterUserID && refusalToReach(im, inviterUserID, fromUserID)) {
+    throw new ImError(CODE.noPermission, 'the invitation counts no more');
+  }
+  enter(im, groupID, fromUserID, joinSource, inviterUserID);
+}
+
+/** Two people have parted: what one of them has invited the other to is not wanted any more. */
+export function dropInvitations(im: Im, userID: string, otherID: string): void {
+  const open = im.db.all<{ groupID: string; userID: string }>(
+    `select groupID, userID from im_group_requests
+     where handleResult = 0 and ((userID = ?1 and inviterUserID = ?2) or (userID = ?2 and inviterUserID = ?1))`,
+    userID,
+    otherID,
+  );
+  for (const request of open) {
+    settleRequest(im, request.groupID, request.userID, { handleResult: -1, handleUserID: '', handledMsg: '' });
+  }
 }
 
 const openRequests = (im: Im, groupID: string) =>

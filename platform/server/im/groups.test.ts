@@ -63,6 +63,16 @@ test('nobody is brought into a group by a stranger, or by somebody he has blocke
   expect(port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen', 'eve']);
 });
 
+test('an invitation that waits for a manager is over when one of the two blocks the other', () => {
+  const { port } = server;
+  port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
+  port.befriend('chen', 'dora');
+  port.request('chen', 'inviteUserToGroup', { groupID, reason: 'Lunch', userIDList: ['dora'] });
+  port.request('dora', 'addBlack', { toUserID: 'chen' });
+  expect(codeOf('ben', 'acceptGroupApplication', { groupID, fromUserID: 'dora', handleMsg: '' })).toBe(1206);
+  expect(port.roleOf(groupID, 'dora')).toBe(0);
+});
+
 test('whoever was removed reads nothing more and comes back with the consent of a manager', () => {
   const { port } = server;
   port.request('alice', 'setGroupInfo', { groupID, notification: 'The key is under the mat' });

@@ -5,6 +5,7 @@ import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, isOfType, parseCustom } from './customTypes';
+import { hasFriend } from './friends';
 import { groupRow } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
@@ -138,6 +139,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
 function faceOf({ im, senderID }: Sending, userID: unknown) {
   const user = typeof userID === 'string' ? existingUser(im, userID) : undefined;
   // a card of every number would tell whom each of them belongs to
+  if (!user || !hasFriend(im, senderID, user.userID)) im.budgets.requireKnowing(senderID);
   if (!user) im.budgets.noteUnknown(senderID, 1);
   return { nickname: user?.nickname ?? '', faceURL: user?.faceURL ?? '' };
 }

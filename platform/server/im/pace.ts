@@ -30,8 +30,21 @@ const PAIR_BUDGET: Budget = [[20, 3_600_000, CODE.tooFrequent]];
 const WAITING = new Set<RequestName>(['sendMessage', 'history']);
 const PER_SECOND = 30;
 
-/** All others tell by their refusal whether a person or a group exists. */
-const NAME_NOBODY = new Set<RequestName>(['sync', 'setAppBackgroundStatus']);
+/**
+ * All others tell by their answer whether a person or a group exists. What is said and read among friends goes on,
+ * whatever IDs somebody has slipped into a message: only where these lead to strangers they are told apart.
+ */
+const NAME_NOBODY = new Set<RequestName>([
+  'sync',
+  'setAppBackgroundStatus',
+  'sendMessage',
+  'history',
+  'markConversationMessageAsRead',
+  'changeInputStates',
+  'setConversation',
+  'clearConversationAndDeleteAllMsg',
+  'deleteConversationAndDeleteAllMsg',
+]);
 const NAMES_NOTHING: number[] = [CODE.noReceiver, CODE.noGroup, CODE.noSuchUser];
 
 /** 0 when the request may run now, or the milliseconds until it should be tried again. Refuses what does not wait. */

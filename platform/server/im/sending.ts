@@ -1,42 +1,21 @@
 import type { ImRequests } from '@platform/wire';
 import { z } from 'zod';
-import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { CHAT_CONTENT_TYPES, GROUP_STATUS, ROLE_LEVEL } from '@/im/types';
+import { CHAT_CONTENT_TYPES } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import type { Caller } from './caller';
 import { CODE } from './codes';
 import { openGroupConversation, openPair } from './conversations';
 import { type CustomPayload, isCallSignal, isOfType } from './customTypes';
-import { areFriends, isBlocked } from './friends';
-import { groupRow, isManager, memberRow } from './groups';
+import { isManager, memberRow } from './groups';
 import { afterwards, type Im } from './im';
 import { ImError } from './imError';
 import { readContent } from './messageContent';
 import { EVERYONE, type MessageRow } from './messageRecords';
 import { sentMessage, storeMessage } from './messages';
+import { refusalByGroup, refusalByPerson } from './reach';
 import { type CallSignal, sendCallSignal } from './signals';
-import { existingUser } from './users';
 
 const CALL_SIGNAL_MAX = 8192;
-
-/** 0, or the code that refuses an ordinary message to this person. */
-export function refusalByPerson(im: Im, userID: string, recvID: string): number {
-  if (recvID === OFFICIAL_ACCOUNT_ID) return CODE.officialReadOnly;
-  if (recvID === userID) return 0;
-  if (!existingUser(im, recvID)) return CODE.noReceiver;
-  if (isBlocked(im, recvID, userID)) return CODE.blocked;
-  return areFriends(im, userID, recvID) ? 0 : CODE.notFriends;
-}
-
-export function refusalByGroup(im: Im, userID: string, groupID: string): number {
-  const group = groupRow(im, groupID);
-  if (!group) return CODE.noGroup;
-  if (group.status === GROUP_STATUS.dismissed) return CODE.dismissed;
-  const member = memberRow(im, groupID, userID);
-  if (!member) return CODE.notMember;
-  if (member.roleLevel !== ROLE_LEVEL.owner && member.muteEndTime > im.now()) return CODE.muted;
-  return group.status === GROUP_STATUS.muted && member.roleLevel === ROLE_LEVEL.member ? CODE.allMuted : 0;
-}
 
 type Sent = ImRequests['sendMessage'];
 
@@ -54,7 +33,10 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   const isInvite = isOfType(custom, CUSTOM_MESSAGE_TYPE.CallInvite);
   if (!call || isInvite) {
     const refusal = groupID ? refusalByGroup(im, userID, groupID) : refusalByPerson(im, userID, recvID);
-    if (refusal) throw new ImError(refusal, 'this receiver takes no message from you');
+    if (refusal) {
+      im.budgets.requireKnowing(userID);
+      throw new ImError(refusal, 'this receiver takes no message from you');
+    }
   }
 
   const { clientMsgID, contentType, ex } = message;

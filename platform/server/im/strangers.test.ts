@@ -127,7 +127,7 @@ test('long messages come in pages that a device can take, and none is left out',
   ]);
 });
 
-test('too many messages wait and arrive in order; too many look-ups are refused', async () => {
+test('too many messages wait and arrive in order; too many look-ups are refused, and nothing among friends', async () => {
   const { alice, ben } = await start();
   const texts = Array.from({ length: 40 }, (_, index) => `${index}`);
   const answers = await Promise.all(texts.map((content) => toBen(alice, text(content))));
@@ -141,9 +141,16 @@ test('too many messages wait and arrive in order; too many look-ups are refused'
   const card = message(108, { cardElem: { userID: '1000000000', nickname: '', faceURL: '', ex: '' } });
   expect(await codeOf(toBen(ben, card))).toBe(0);
   expect(await codeOf(ben.ask('joinGroup', { groupID: '1', reqMsg: '', joinSource: 3 }))).toBe(1201);
-  // whatever he asks for now
-  expect(await codeOf(ben.ask('getUsersInfo', ['alice']))).toBe(20005);
-  expect(await codeOf(ben.ask('setConversation', { conversationID: 'si_alice_ben', isPinned: true }))).toBe(20005);
+  const to = (recvID: string, content: OutgoingMessage) =>
+    codeOf(ben.ask('sendMessage', { recvID, groupID: '', message: content }));
+  // whatever could tell him of strangers now
+  expect(await codeOf(ben.ask('getUsersInfo', ['chen']))).toBe(20005);
+  expect(await to('chen', text('Hello?'))).toBe(20005);
+  expect(await to('alice', { ...card, clientMsgID: 'another card' })).toBe(20005);
+  expect(await codeOf(ben.ask('history', { conversationID: 'si_ben_chen', before: 9, count: 9 }))).toBe(20005);
+  // it may have been somebody else's message that made his app ask for them
+  expect(await to('alice', text('Hello'))).toBe(0);
+  expect(await codeOf(ben.ask('history', { conversationID: 'si_alice_ben', before: 9, count: 9 }))).toBe(0);
 });
 
 test('whoever keeps the server busy has to let the others in', async () => {

@@ -153,7 +153,7 @@ const PARTS: { [P in SyncPart]: PartReader<P> } = {
     if (since === 0) return { items: [], gone: [], more: false };
     return pageOf(
       im.db.all<SyncParts['reads']>(
-        `select peer.conversationID, peer.hasReadSeq, peer.readTime from im_user_conversations mine
+        `select peer.conversationID, coalesce(peer.toldReadSeq, peer.hasReadSeq) as hasReadSeq, peer.readTime from im_user_conversations mine
          join im_conversations c on c.conversationID = mine.conversationID and c.type = 1
          join im_user_conversations peer on peer.conversationID = mine.conversationID and peer.userID <> mine.userID
          where mine.userID = ? and peer.readVer >= ? order by peer.conversationID limit ${PAGE} offset ?`,

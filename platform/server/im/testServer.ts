@@ -34,7 +34,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     disallowLeave: () => false,
     groupBehind: (linkToken) => linkToken,
     groupDismissed() {},
-    isLeaving: () => false,
+    isActive: () => true,
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
     passesCallSignal: ({ callID }) => callID !== 'unregistered',

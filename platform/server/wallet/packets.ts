@@ -61,7 +61,7 @@ interface NewPacket {
 
 function requirePlace(platform: Platform, senderID: string, { groupID, toUserID, type, count }: NewPacket) {
   if (groupID && !toUserID) {
-    if (platform.im.mayPost(senderID, groupID) !== 0) throw notAllowed('Not in this group');
+    if (platform.im.mayReach(senderID, groupID) !== 0) throw notAllowed('Not in this group');
     return { scene: 'group', targetID: groupID } as const;
   }
   if (groupID || !toUserID || type !== 'equal' || count !== 1) throw badRequest('One packet for one person');

@@ -1,4 +1,3 @@
-import { isLeaving } from '@platform/server/account/leaving';
 import { newID } from '@platform/server/account/secrets';
 import { findUser } from '@platform/server/account/users';
 import { customMessage } from '@platform/server/customMessage';
@@ -21,13 +20,12 @@ export const transferTables = `
   ) strict;
 `;
 
-/** Money goes to friends only: people who could also write to each other now. */
+/** Money goes to friends only, and to nobody who is out of reach now. */
 export function requirePayee({ db, im }: Platform, userID: string, toUserID: string) {
   if (toUserID === userID || !im.friendsOf(userID).some((friend) => friend.userID === toUserID)) {
     throw new Refusal(20205, 'Only to friends');
   }
-  const isPerson = findUser(db, toUserID)?.kind === 'person' && !isLeaving(db, toUserID);
-  if (!isPerson || im.mayPost(userID, toUserID) !== 0 || im.blocksAround(userID).includes(toUserID)) {
+  if (findUser(db, toUserID)?.kind !== 'person' || im.mayReach(userID, toUserID) !== 0) {
     throw new Refusal(20244, 'Not to this person');
   }
 }
