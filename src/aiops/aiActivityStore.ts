@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { type AiActivityItem, deleteAiActivity, invalidateAiOverview, listAiActivity } from '@/api/aiOpsApi';
-import { createGenerationCounter } from '@/base/singleFlight';
+import { createFreshReads, createGenerationCounter } from '@/base/singleFlight';
 import { isAiPermissionDenied } from './aiOpsStore';
 import { requestZombieList, type ZombieAccount } from './zombieApi';
 
@@ -49,9 +49,11 @@ export const isAiActivityFiltered = ({ kind, aiUserID, groupID }: ActivityFilter
 /** Answers of an earlier one are void. */
 const generations = createGenerationCounter();
 
+const { read, noteChange } = createFreshReads();
+
 function request(cursor = '') {
   const { kind, aiUserID, groupID } = getState().filter;
-  return listAiActivity({ kinds: kind ? [kind] : [], aiUserID, groupID, cursor });
+  return read(() => listAiActivity({ kinds: kind ? [kind] : [], aiUserID, groupID, cursor }));
 }
 
 const moreAfter = (cursor: string) => (cursor ? 'idle' : 'end');
@@ -136,6 +138,7 @@ export async function deleteAiActivityEntry(id: string): Promise<boolean> {
   markDeleted(id, Date.now());
   try {
     await deleteAiActivity(id);
+    noteChange();
     invalidateAiOverview();
     return true;
   } catch (error) {

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { invalidateAiOverview } from '@/api/aiOpsApi';
 import { readErrCode } from '@/api/errorText';
+import { createFreshReads } from '@/base/singleFlight';
 import { setAiAccountCount } from './aiAccountsSummary';
 import { isAiPermissionDenied } from './aiOpsStore';
 import {
@@ -38,6 +39,8 @@ export const useZombies = create<ZombieState>()(() => ({
 
 const { getState, setState } = useZombies;
 
+const { read, noteChange } = createFreshReads();
+
 function afterListChange(): void {
   setAiAccountCount(getState().accounts.length);
   invalidateAiOverview();
@@ -46,7 +49,7 @@ function afterListChange(): void {
 export async function loadZombies(): Promise<void> {
   if (!getState().loaded) setState({ status: 'loading' });
   try {
-    const { accounts = [], permission = null } = (await requestZombieList()).data;
+    const { accounts = [], permission = null } = (await read(requestZombieList)).data;
     setState({ accounts, permission, status: 'data', loaded: true, permissionDenied: false });
   } catch (error) {
     console.warn('[zombies] list failed', error);
@@ -65,9 +68,12 @@ const reload = () => loadZombies().catch(() => {}); // the list shows what it ha
 async function createOrFind(count: number): Promise<CreatedZombies> {
   const before = new Set(getState().accounts.map(({ userID }) => userID));
   try {
-    return (await requestCreateZombies(count)).data;
+    const { data } = await requestCreateZombies(count);
+    noteChange();
+    return data;
   } catch (error) {
     if (readErrCode(error) !== undefined) throw error;
+    noteChange();
     await reload();
     const isMade = getState().accounts.filter(({ userID }) => !before.has(userID)).length === count;
     if (!isMade) throw error;
@@ -108,6 +114,7 @@ const replaceAccount = (userID: string, changes: Partial<ZombieAccount>) =>
 export const setZombieActive = (userID: string, isActive: boolean): Promise<boolean> =>
   withBusy(userID, async () => {
     await requestUpdateZombie({ userID, isActive });
+    noteChange();
     replaceAccount(userID, { isActive });
     invalidateAiOverview();
   });
@@ -115,6 +122,7 @@ export const setZombieActive = (userID: string, isActive: boolean): Promise<bool
 export const retireZombie = (userID: string): Promise<boolean> =>
   withBusy(userID, async () => {
     await requestRetireZombie(userID);
+    noteChange();
     setState(({ accounts }) => ({ accounts: accounts.filter((account) => account.userID !== userID) }));
     afterListChange();
     await reload();
@@ -123,6 +131,7 @@ export const retireZombie = (userID: string): Promise<boolean> =>
 /** `patch` holds the changed fields of `account`. */
 export async function saveZombie(account: ZombieAccount, patch: Partial<ZombieAccount>): Promise<void> {
   await requestUpdateZombie({ ...patch, userID: account.userID });
+  noteChange();
   replaceAccount(account.userID, account);
   invalidateAiOverview();
 }

@@ -1,6 +1,21 @@
 import { expect, test, vi } from 'vitest';
 import { createProtectionTicker } from './deviceProtection';
-import { shapeDeviceTrustView } from './deviceTrust';
+import { reloadDeviceTrust, revokeDevice, shapeDeviceTrustView } from './deviceTrust';
+
+const api = vi.hoisted(() => ({ listDevices: vi.fn(), removeDevice: vi.fn(async () => ({})) }));
+vi.mock('@/api/deviceApi', () => api);
+
+test('a removed device stays away when the list was asked for before', async () => {
+  const own = { deviceID: 'own', current: true };
+  const answers: ((list: unknown) => void)[] = [];
+  api.listDevices.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const view = reloadDeviceTrust();
+  await revokeDevice('stolen');
+  answers[0]?.({ current: own, devices: [own, { deviceID: 'stolen' }] });
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]?.({ current: own, devices: [own] });
+  expect((await view).others).toEqual([]);
+});
 
 test('this device stands first, also when only the reply says which one it is', () => {
   const devices = [

@@ -14,7 +14,7 @@ import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { postQuietly } from '@/api/quietPost';
 import { isRecord, positiveWholeOf } from '@/base/records';
-import { createSingleFlight } from '@/base/singleFlight';
+import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { failureName } from './accountErrors';
@@ -109,8 +109,10 @@ async function bindQuietly(): Promise<boolean> {
   }
 }
 
+const { read, noteChange } = createFreshReads();
+
 async function loadView(): Promise<DeviceTrustView> {
-  const view = shapeDeviceTrustView((await listDevices()) ?? {});
+  const view = shapeDeviceTrustView((await read(listDevices)) ?? {});
   setDeviceProtection(view.protectionUntil, view.freshHours);
   return view;
 }
@@ -145,7 +147,10 @@ export const reloadDeviceTrust = (quiet = false): Promise<DeviceTrustView> =>
 /** A failure shows in the status, or leaves what is shown. */
 const reloadInBackground = (quiet: boolean) => void reloadDeviceTrust(quiet).catch(() => {});
 
-export const bumpDeviceTrustEpoch = () => setState(({ epoch }) => ({ epoch: epoch + 1 }));
+export function bumpDeviceTrustEpoch(): void {
+  noteChange();
+  setState(({ epoch }) => ({ epoch: epoch + 1 }));
+}
 
 /** The devices of the account, renewed whenever one leaves it. */
 export function useDeviceTrust() {
@@ -156,6 +161,7 @@ export function useDeviceTrust() {
 }
 
 function dropOthers(isGone: (device: DeviceEntry) => boolean): void {
+  noteChange();
   const { view } = getState();
   if (view) setState({ view: { ...view, others: view.others.filter((device) => !isGone(device)) } });
   reloadInBackground(true);
@@ -166,6 +172,8 @@ async function recoverFromRefusal(error: unknown): Promise<RemovalResult> {
   diagLog(`deviceTrust: remove failed: ${failure.kind}`, 'warn');
   if (failure.kind === 'fresh' && failure.allowedAt) setDeviceProtection(failure.allowedAt);
   if (failure.kind === 'needBind') await bindQuietly();
+  // it may have been done all the same
+  noteChange();
   reloadInBackground(true);
   return { ok: false, failure };
 }

@@ -28,6 +28,23 @@ export function createTurns() {
   };
 }
 
+/**
+ * For lists that one also changes: an answer that was asked for before the last change may not know of it, so it is
+ * asked for again.
+ */
+export function createFreshReads() {
+  let changes = 0;
+  const read = async <T>(ask: () => Promise<T>): Promise<T> => {
+    const before = changes;
+    const answer = await ask();
+    return before === changes ? answer : read(ask);
+  };
+  const noteChange = () => {
+    changes += 1;
+  };
+  return { read, noteChange };
+}
+
 /** Lets the answer of an older request be recognised and dropped. */
 export function createGenerationCounter() {
   let generation = 0;

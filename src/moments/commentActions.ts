@@ -5,7 +5,7 @@ import { type MomentsContext, warn } from './momentsContext';
 import { withChange, withComments, withoutMoment } from './momentsState';
 
 /** What is said under posts. */
-export function createCommentActions({ api, getState, update, sameUser }: MomentsContext) {
+export function createCommentActions({ api, getState, update, sameUser, noteChange }: MomentsContext) {
   /** comments that are being loaded: only the latest load of a post counts */
   const loads = new Map<string, symbol>();
   const missed = new Set<string>();
@@ -53,6 +53,7 @@ export function createCommentActions({ api, getState, update, sameUser }: Moment
       return false;
     }
     if (!isCurrent()) return true;
+    noteChange();
     requestIDs.delete(key);
     update((state) => withChange(state, momentID, ({ commentCount }) => ({ commentCount: commentCount + 1 })));
     await ensureComments(momentID, true);
@@ -70,6 +71,7 @@ export function createCommentActions({ api, getState, update, sameUser }: Moment
       }
     }
     if (!isCurrent()) return true;
+    noteChange();
     const { comments } = getState();
     const others = comments[momentID]?.filter(({ id }) => id !== commentID);
     if (others) update((state) => withComments(state, momentID, others));

@@ -24,6 +24,8 @@ export interface MomentsContext {
   api: MomentsApi;
   getState(): MomentsState;
   update(change: (state: MomentsState) => MomentsState): void;
+  /** The user has posted, written or deleted something, or lost a friend. */
+  noteChange(): void;
   /** Gives the question whether the same user is still signed in: an answer that comes later concerns nobody. */
   sameUser(): () => boolean;
 }

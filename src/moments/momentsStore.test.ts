@@ -69,6 +69,20 @@ test('a like that is told of while the posts are being read shows as well', asyn
   expect(api.list).toHaveBeenCalledTimes(2);
 });
 
+test('a list that was asked for before a change does not undo it', async () => {
+  const { api, store, feed } = prepare();
+  await store.refreshList(FEED_KEY);
+  const slow = later<MomentPage>();
+  api.list.mockReturnValueOnce(slow.promise);
+  const refresh = store.refreshList(FEED_KEY);
+  await store.deleteMoment('m9');
+  api.list.mockResolvedValue(page([10, 8]));
+  const posted = store.showOwnPost();
+  slow.settle(page([9, 8]));
+  await Promise.all([refresh, posted]);
+  expect(feed()?.ids).toEqual(['m10', 'm8']);
+});
+
 test('a next page that comes after a refresh leaves no gap', async () => {
   const { api, store, feed } = prepare();
   await store.refreshList(FEED_KEY);

@@ -11,16 +11,25 @@ import {
   unlikeMoment,
 } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
+import { createFreshReads } from '@/base/singleFlight';
 import { useContactStore } from '@/store/useContactStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { createCommentActions } from './commentActions';
 import { createLikeActions } from './likeActions';
 import { createListActions } from './listActions';
 import { type MomentsApi, warn } from './momentsContext';
-import { type MomentsState, NO_MOMENTS, userListKey, withoutAuthor, withoutMoment, withReceived } from './momentsState';
+import {
+  FEED_KEY,
+  type MomentsState,
+  NO_MOMENTS,
+  userListKey,
+  withoutAuthor,
+  withoutMoment,
+  withReceived,
+} from './momentsState';
 
 /** What the screens of Moments show, and everything that changes it. */
-export function createMomentsStore(api: MomentsApi) {
+export function createMomentsStore(server: MomentsApi) {
   const store = createStore<MomentsState>()(() => NO_MOMENTS);
   const { getState, setState } = store;
   const update = (change: (state: MomentsState) => MomentsState) => setState(change, true);
@@ -29,7 +38,13 @@ export function createMomentsStore(api: MomentsApi) {
     const before = epoch;
     return () => epoch === before;
   };
-  const context = { api, getState, update, sameUser };
+  const { read, noteChange } = createFreshReads();
+  const api: MomentsApi = {
+    ...server,
+    list: (...page) => read(() => server.list(...page)),
+    listComments: (id) => read(() => server.listComments(id)),
+  };
+  const context = { api, getState, update, sameUser, noteChange };
 
   const likes = createLikeActions(context);
   const comments = createCommentActions(context);
@@ -58,6 +73,7 @@ export function createMomentsStore(api: MomentsApi) {
         throw error;
       }
     } finally {
+      noteChange();
       if (isCurrent()) deletions.delete(id);
     }
     if (isCurrent()) update((state) => withoutMoment(state, id));
@@ -86,8 +102,16 @@ export function createMomentsStore(api: MomentsApi) {
       update((state) => ({ ...state, newPosts: false }));
       return lists.refreshFeedAll();
     },
+    /** Brings what the user has just posted. */
+    showOwnPost: () => {
+      noteChange();
+      return lists.refreshList(FEED_KEY);
+    },
     /** Somebody is no friend any more, or blocked. */
-    forgetAuthor: (userID: string) => update((state) => withoutAuthor(state, userID)),
+    forgetAuthor: (userID: string) => {
+      noteChange();
+      update((state) => withoutAuthor(state, userID));
+    },
     clearFocus: () => update((state) => ({ ...state, focusID: '' })),
     reset: () => {
       epoch += 1;

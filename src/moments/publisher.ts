@@ -5,7 +5,6 @@ import { newOperationID } from '@/base/ids';
 import { clamp } from '@/base/numbers';
 import { raceWithDefault } from '@/base/timers';
 import { selfUserID } from '@/store/useUserStore';
-import { FEED_KEY } from './momentsState';
 import { momentsStore } from './momentsStore';
 import { uploadMomentMedia } from './uploadMomentMedia';
 
@@ -123,7 +122,7 @@ export async function publishMoment(
   onProgress: (progress: PublishProgress) => void,
 ): Promise<void> {
   await publisher.submit(draft, onProgress);
-  await raceWithDefault(momentsStore.refreshList(FEED_KEY), FEED_WAIT_MS, undefined);
+  await raceWithDefault(momentsStore.showOwnPost(), FEED_WAIT_MS, undefined);
 }
 
 const ERROR_KEYS: Readonly<Record<number, string>> = {

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { create } from 'zustand';
 import { businessApi } from '@/api/client';
+import { createFreshReads } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import { GROUP_STATUS, type ImGroup } from '@/im/types';
@@ -25,9 +26,11 @@ const storeDisallowLeave = (groupID: string, disallowLeave: boolean) =>
 
 export const isVerificationRequired = (needVerification: number | undefined): boolean => needVerification === 1;
 
+const { read, noteChange } = createFreshReads();
+
 export async function refreshGroupInfo(groupID: string): Promise<void> {
   try {
-    const [group] = (await IMSDK.getSpecifiedGroupsInfo([groupID])).data;
+    const [group] = (await read(() => IMSDK.getSpecifiedGroupsInfo([groupID]))).data;
     if (group) useContactStore.getState().updateGroup(group);
   } catch (error) {
     diagLog(`group info refresh failed: ${describeError(error)}`, 'warn');
@@ -36,7 +39,7 @@ export async function refreshGroupInfo(groupID: string): Promise<void> {
 
 async function fetchGroupExtra(groupID: string): Promise<void> {
   try {
-    const { data } = await businessApi.post<{ disallowLeave?: boolean }>('/group/extra/get', { groupID });
+    const { data } = await read(() => businessApi.post<{ disallowLeave?: boolean }>('/group/extra/get', { groupID }));
     if (data?.disallowLeave !== undefined) storeDisallowLeave(groupID, Boolean(data.disallowLeave));
   } catch (error) {
     diagLog(`group extra fetch failed: ${describeError(error)}`, 'warn');
@@ -66,6 +69,7 @@ export function useGroupSettings(groupID: string): { ready: boolean; settings: G
 }
 
 function patchGroup(groupID: string, fields: Partial<ImGroup>): void {
+  noteChange();
   const { groupList, updateGroup } = useContactStore.getState();
   const group = groupList.find((item) => item.groupID === groupID);
   if (group) updateGroup({ ...group, ...fields });
@@ -109,5 +113,6 @@ export const setGroupPicture = (groupID: string, faceURL: string) => setGroupFie
 export const setGroupDisallowLeave = (groupID: string, disallowLeave: boolean): Promise<void> =>
   runGroupOperation(`groupExtra:${groupID}`, disallowLeave, async () => {
     await businessApi.post('/group/extra/set', { groupID, disallowLeave }, { isRepeatable: true });
+    noteChange();
     storeDisallowLeave(groupID, disallowLeave);
   });

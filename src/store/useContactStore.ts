@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { createFreshReads } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import {
@@ -93,6 +94,7 @@ const isGroup = (groupID: string) => (item: { groupID: string }) => item.groupID
 const friendLoads = createListLoads<ImFriend>();
 const blackLoads = createListLoads<ImBlockedUser>();
 const groupLoads = createListLoads<ImGroup>();
+const applicationReads = createFreshReads();
 /** Grows with every clearing: answers from before it belong to somebody else. */
 let clearings = 0;
 let blackLoadedAfterFirstSync = false;
@@ -167,8 +169,13 @@ export const useContactStore = create<ContactState>()((set, get) => {
   /** Reads one of the request lists; an answer that comes after a sign-out is dropped. */
   const readApplications = async <T>(read: () => Promise<{ data: T }>, apply: (list: T) => Partial<ContactLists>) => {
     const scope = clearings;
-    const { data } = await retryWhileSyncing(read);
+    const { data } = await applicationReads.read(() => retryWhileSyncing(read));
     if (scope === clearings) set(apply(data));
+  };
+
+  const changeApplications = (change: (lists: ContactLists) => Partial<ContactLists>) => {
+    applicationReads.noteChange();
+    set(change);
   };
 
   return {
@@ -323,28 +330,28 @@ export const useContactStore = create<ContactState>()((set, get) => {
     pushNewGroup: (group) => changeGroups(putOrAppend(isGroup(group.groupID), group)),
 
     updateRecvFriendApplication: (application) =>
-      set(({ recvFriendApplicationList: list }) => ({
+      changeApplications(({ recvFriendApplicationList: list }) => ({
         recvFriendApplicationList: putOrAppend<ImFriendApplication>(
           (item) => item.fromUserID === application.fromUserID,
           application,
         )(list),
       })),
     updateSendFriendApplication: (application) =>
-      set(({ sendFriendApplicationList: list }) => ({
+      changeApplications(({ sendFriendApplicationList: list }) => ({
         sendFriendApplicationList: putOrAppend<ImFriendApplication>(
           (item) => item.toUserID === application.toUserID,
           application,
         )(list),
       })),
     updateRecvGroupApplication: (application) =>
-      set(({ recvGroupApplicationList: list }) => ({
+      changeApplications(({ recvGroupApplicationList: list }) => ({
         recvGroupApplicationList: putOrAppend<ImGroupApplication>(
           (item) => item.groupID === application.groupID && item.userID === application.userID,
           application,
         )(list),
       })),
     updateSendGroupApplication: (application) =>
-      set(({ sendGroupApplicationList: list }) => ({
+      changeApplications(({ sendGroupApplicationList: list }) => ({
         sendGroupApplicationList: putOrAppend<ImGroupApplication>(
           (item) => item.groupID === application.groupID,
           application,

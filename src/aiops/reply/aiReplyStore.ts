@@ -12,7 +12,7 @@ import {
   updateReplyPersonaTemplate,
 } from '@/api/managerApi';
 import { fieldsOf, textOf } from '@/base/records';
-import { createGenerationCounter } from '@/base/singleFlight';
+import { createFreshReads, createGenerationCounter } from '@/base/singleFlight';
 import { MAX_LISTED_NAMES } from '@/format/names';
 import { i18n } from '@/i18n/i18n';
 import { resolveDisplayNames } from '@/store/displayNames';
@@ -199,10 +199,12 @@ export function removeScopeIDs(userIDs: readonly string[]): void {
 
 const templateLanguage = (): 'zh' | 'en' => (/^zh/i.test(i18n.resolvedLanguage ?? i18n.language) ? 'zh' : 'en');
 
+const { read, noteChange } = createFreshReads();
+
 export async function loadPersonaTemplates(): Promise<ReplyPersonaTemplate[]> {
   setState(({ templates: { items } }) => ({ templates: { status: 'loading', items } }));
   try {
-    const { items = [] } = (await getReplyPersonaTemplates<ReplyPersonaTemplate>(templateLanguage())).data;
+    const { items = [] } = (await read(() => getReplyPersonaTemplates<ReplyPersonaTemplate>(templateLanguage()))).data;
     setState({ templates: { status: 'data', items } });
     return items;
   } catch (error) {
@@ -235,6 +237,7 @@ export async function savePersonaCard(): Promise<ReplyPersona> {
     const { data } = await (mode === 'edit'
       ? updateReplyPersonaTemplate({ ...body, templateID: editingID })
       : addReplyPersonaTemplate(body));
+    noteChange();
     const templateID = textOf(fieldsOf(data).templateID) || editingID;
     await loadPersonaTemplates();
     return { ...form, templateID };
@@ -249,6 +252,7 @@ const withoutTemplate = (draft: AiReplyDraft | null, templateID: string): AiRepl
 /** A configuration that was made with it keeps its texts. */
 export async function deletePersonaTemplate(templateID: string): Promise<void> {
   await deleteReplyPersonaTemplate(templateID);
+  noteChange();
   setState(({ base, draft }) => ({
     base: withoutTemplate(base, templateID),
     draft: withoutTemplate(draft, templateID),

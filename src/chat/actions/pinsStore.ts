@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import { businessApi } from '@/api/client';
 import { getUserID } from '@/api/credentials';
 import { readErrCode } from '@/api/errorText';
+import { createFreshReads } from '@/base/singleFlight';
 import { resolveMessageSeq } from '@/conversations/resolveMessageSeq';
 import { findLocalMessage } from '@/conversations/sendPrepared';
 import type { ChatSubject } from '@/conversations/useChatSubject';
@@ -61,6 +62,8 @@ const warn = (what: string, conversationID: string, error: unknown) =>
 
 // Loading
 
+const { read, noteChange } = createFreshReads();
+
 async function refreshPins(conversationID: string): Promise<void> {
   if (!conversationID) return;
   const gen = pinsStateOf(conversationID).gen + 1;
@@ -68,7 +71,7 @@ async function refreshPins(conversationID: string): Promise<void> {
   let items: PinnedMessage[] | undefined;
   let loadFailed = false;
   try {
-    const { data } = await businessApi.post<PinnedMessage[]>('/msg/get_pins', { conversationID });
+    const { data } = await read(() => businessApi.post<PinnedMessage[]>('/msg/get_pins', { conversationID }));
     items = sortPins(Array.isArray(data) ? data : []);
   } catch (error) {
     warn('get_pins', conversationID, error);
@@ -151,6 +154,7 @@ export async function pinMessage(
     warn('pin', conversationID, error);
     return { ok: false, reason: 'server' };
   }
+  noteChange();
   void refreshPins(conversationID);
   return { ok: true };
 }
@@ -166,6 +170,7 @@ async function unpinMessage(conversationID: string, messageID: string): Promise<
     warn('unpin', conversationID, error);
     return false;
   }
+  noteChange();
   dropPin(conversationID, messageID);
   void refreshPins(conversationID);
   return true;
@@ -179,6 +184,7 @@ async function unpinAll(conversationID: string): Promise<boolean> {
     warn('unpin_all', conversationID, error);
     return false;
   }
+  noteChange();
   void refreshPins(conversationID);
   return true;
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { createSingleFlight } from '@/base/singleFlight';
+import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import {
   type FavoriteAdded,
@@ -100,14 +100,7 @@ export function useStickerPack(packID: string): GridState {
 
 // Favourites
 
-/** Counts what this device has changed: a list that was asked for before that is out of date. */
-let changes = 0;
-
-async function askFavorites(rev: number): Promise<ListAnswer<StickerItem>> {
-  const before = changes;
-  const answer = await listFavorites(rev);
-  return before === changes ? answer : askFavorites(rev);
-}
+const { read, noteChange } = createFreshReads();
 
 const keepFavorites = (favorites: Loaded<StickerItem>) => setState({ favorites });
 
@@ -115,7 +108,7 @@ export const reloadFavorites = () =>
   reload<StickerItem>({
     name: 'favourites',
     read: () => getState().favorites,
-    ask: askFavorites,
+    ask: (rev) => read(() => listFavorites(rev)),
     write: keepFavorites,
   });
 
@@ -135,7 +128,7 @@ export function useFavoriteStickers(): GridState & { limit: number } {
  * server would keep back what other devices have changed meanwhile.
  */
 function change(edit: (items: readonly StickerItem[]) => StickerItem[]): void {
-  changes += 1;
+  noteChange();
   const { favorites } = getState();
   if (favorites.items) keepFavorites({ ...favorites, items: edit(favorites.items) });
 }
@@ -149,6 +142,6 @@ export function noteAdded({ added, item }: FavoriteAdded): void {
 export const noteRemoved = (ids: readonly string[]) => change((items) => items.filter(({ id }) => !ids.includes(id)));
 
 export function noteMoved({ rev, items = [], limit }: ListAnswer<StickerItem>): void {
-  changes += 1;
+  noteChange();
   keepFavorites({ rev, items, limit });
 }
