@@ -1,4 +1,5 @@
 /** Builds the service worker as one script at the site's root, with the list of files it keeps and its texts. */
+import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { build, type Plugin } from 'vite';
@@ -20,6 +21,8 @@ function readTextPack(root: string, language: 'en' | 'zh') {
   };
 }
 
+const digestOf = (path: string) => `sha256-${createHash('sha256').update(readFileSync(path)).digest('base64')}`;
+
 /** Writes `sw.js` beside the built pages in `outDir`; gives what the file list warns of. */
 export async function buildServiceWorker(root: string, outDir: string): Promise<string[]> {
   const { manifestEntries, warnings } = await getManifest({
@@ -28,6 +31,12 @@ export async function buildServiceWorker(root: string, outDir: string): Promise<
     globIgnores: NOT_PRECACHED,
     // The build has put the content's digest into these names.
     dontCacheBustURLsMatching: /^assets\//,
+    // A network that answers with a page of its own must not become the app.
+    manifestTransforms: [
+      (entries) => ({
+        manifest: entries.map((entry) => ({ ...entry, integrity: digestOf(join(outDir, entry.url)) })),
+      }),
+    ],
   });
   await build({
     root,

@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { readCallSettings } from './calls/mediaServer';
+import { DataInUse } from './dataLock';
 import { startPlatform } from './main';
 import { findRunningServer } from './ops/opsRoute';
 import type { Welcome } from './seeds/prepareData';
@@ -43,9 +44,6 @@ function endWithReason(reason: string): never {
   process.exit(1);
 }
 
-const runningAt = await findRunningServer(dataDir);
-if (runningAt) endWithReason(`Vrelmoot is running already at ${runningAt}`);
-
 function callSettings() {
   try {
     return readCallSettings(process.env);
@@ -68,7 +66,11 @@ const platform = await startPlatform({
     ...(process.env.AI_PACE ? { aiQuietHours: null } : {}),
     ...callSettings(),
   },
-}).catch((error: NodeJS.ErrnoException) => {
+}).catch(async (error: NodeJS.ErrnoException) => {
+  if (error instanceof DataInUse) {
+    const runningAt = await findRunningServer(dataDir);
+    return endWithReason(`Vrelmoot is running already ${runningAt ? `at ${runningAt}` : `on ${dataDir}`}`);
+  }
   if (error.code !== 'EADDRINUSE') throw error;
   return endWithReason(`Port ${PORT} is taken by another program: choose one with PORT=…`);
 });

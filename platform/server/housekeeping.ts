@@ -2,6 +2,7 @@ import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
 import { attempt, repeat } from './attempt';
+import { deleteLooseFiles } from './looseFiles';
 import { deleteRemovedFiles } from './objects/removeObjects';
 import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
@@ -21,6 +22,12 @@ function forgetOldRows({ db }: Platform, now: number) {
   db.run('delete from moneyKeys where createdAt < ?', now - KEEP_MONEY_KEYS_MS);
   // an ended session still tells a device that was offline why it ended
   db.run('delete from sessions where max(endedAt, expiresAt * (endedAt = 0)) < ?', now - KEEP_ENDED_SESSIONS_MS);
+  // sessions that ran out unused have told nobody of their end
+  db.run(
+    `delete from pushSubscriptions where sessionID not in
+    (select sessionID from sessions where endedAt = 0 and expiresAt > ?)`,
+    now,
+  );
 }
 
 const CHORES = [runDueDeletions, removeIdleDevices, forgetLooseFiles, forgetOldRows];
@@ -34,13 +41,17 @@ function tidy(platform: Platform) {
 export function startHousekeeping(platform: Platform) {
   let isStopped = false;
   let deletingFiles = Promise.resolve();
+  const deleteFiles = (work: typeof deleteRemovedFiles) => {
+    deletingFiles = deletingFiles
+      .then(() => work(platform, () => isStopped))
+      .catch((error: unknown) => console.error('Files could not be deleted:', error));
+  };
   const run = () => {
     tidy(platform);
-    deletingFiles = deletingFiles
-      .then(() => deleteRemovedFiles(platform, () => isStopped))
-      .catch((error: unknown) => console.error('Removed files could not be deleted:', error));
+    deleteFiles(deleteRemovedFiles);
   };
   run();
+  deleteFiles(deleteLooseFiles);
   const stop = repeat(EVERY_MS, 'Housekeeping', run);
   return () => {
     isStopped = true;

@@ -25,6 +25,7 @@ import { addPinEndpoints } from './chats/pinEndpoints';
 import { pinTables } from './chats/pins';
 import { addClientEndpoints, startupTables } from './client/clientEndpoints';
 import { openDatabase } from './database';
+import { lockData } from './dataLock';
 import { addGroupEndpoints } from './groups/groupEndpoints';
 import { groupTables } from './groups/groupExtras';
 import { createHostPort } from './hostPort';
@@ -33,6 +34,7 @@ import { createHttpApp } from './http/app';
 import { createBudgets } from './http/budgets';
 import { serveBuiltApp } from './http/builtApp';
 import { createEndpoints, envelope, tokenOf } from './http/endpoints';
+import { listenOnThisMachine } from './http/loopback';
 import { createImServer, type ImServer } from './im/createImServer';
 import { addMomentEndpoints } from './moments/momentEndpoints';
 import { momentTables } from './moments/moments';
@@ -100,6 +102,7 @@ interface StartOptions {
 
 export async function startPlatform({ port, host = 'localhost', dataDir, appDir, settings }: StartOptions) {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  const unlockData = lockData(dataDir);
   // what a stopped server was still receiving
   rmSync(join(dataDir, 'uploads'), { recursive: true, force: true });
   const db = openDatabase(join(dataDir, 'platform.sqlite'));
@@ -172,6 +175,8 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   await app.listen({ port, host });
   const address = app.server.address();
   const actualPort = typeof address === 'object' && address ? address.port : port;
+  // also when it is open to others only, for the staff's commands
+  const loopback = await listenOnThisMachine(app.server, actualPort, host);
   const url = `http://localhost:${actualPort}`;
   writeOpsAccess(dataDir, { url, key: opsKey });
   return {
@@ -188,8 +193,10 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
       // connections still write down when they ended
       const ended = [...app.websocketServer.clients].map((socket) => once(socket, 'close'));
       imServer.close();
+      loopback?.close();
       await Promise.all([...ended, app.close()]);
       db.close();
+      unlockData();
     },
   };
 }

@@ -17,9 +17,9 @@ interface Answer {
 let people = 0;
 
 /** A platform of its own for one test, in a temporary folder, spoken to over HTTP. */
-export async function startTestPlatform(settings: Partial<Settings> = {}) {
+export async function startTestPlatform(settings: Partial<Settings> = {}, host?: string) {
   const dataDir = mkdtempSync(join(tmpdir(), 'vrelmoot-server-'));
-  const options = { port: 0, dataDir, settings: { demoData: false, enforceDevices: false, ...settings } };
+  const options = { port: 0, host, dataDir, settings: { demoData: false, enforceDevices: false, ...settings } };
   let running = await startPlatform(options);
   onTestFinished(async () => {
     await running.close();

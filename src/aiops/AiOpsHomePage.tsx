@@ -3,9 +3,9 @@ import { useCallback, useEffect, useState } from 'react';
 import type { AiOverview } from '@/api/aiOpsApi';
 import { onPageVisible } from '@/base/appLifecycle';
 import { openGroupChatInfo } from '@/conversations/openChat';
-import { clearPreselectedGroups, setPreselectedGroups } from '@/groups/preselectedGroups';
+import { setPreselectedGroups } from '@/groups/preselectedGroups';
 import { tMobile } from '@/i18n/i18n';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { noteTopPage, pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
@@ -46,12 +46,13 @@ const loadShown = () => void loadAiOverview().catch(() => {}); // the page shows
 
 /** The next group that is made there begins with the AI accounts. */
 async function openMyGroups(): Promise<void> {
-  try {
-    setPreselectedGroups(await listZombieUserIDs());
-  } catch (error) {
+  const isStillOnTop = noteTopPage();
+  const userIDs = await listZombieUserIDs().catch((error) => {
     console.warn('[ai-ops] list zombies for preselect failed', error);
-    clearPreselectedGroups();
-  }
+    return [];
+  });
+  if (!isStillOnTop()) return;
+  setPreselectedGroups(userIDs);
   pushPage('/contacts/groups');
 }
 

@@ -44,7 +44,7 @@ export function readLoginNotice(): LoginNotice | undefined {
 
 // How often a person put off the set-up of a phone number and a security question
 
-const skipsKey = () => `vrel_security_setup_skips_${getUserID()}`;
+const skipsKey = () => `vrel_security_setup_skips_${getUserID()}` as const;
 const skipCount = () => Number(readLocal(skipsKey())) || 0;
 
 export function setNeedSecuritySetup(isNeeded: boolean): void {

@@ -3,8 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { clearFormerChats, keepChatsOfExpired, takeOverChats } from './formerChats';
 
 const deleteSdkDatabases = vi.hoisted(() => vi.fn(async () => 1));
-const deleteIndexedDbQuietly = vi.hoisted(() => vi.fn());
-vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases, deleteIndexedDbQuietly }));
+vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases }));
 
 const UNSENT = 'vrel:unstoredtexts:alice:1';
 
@@ -14,12 +13,13 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('who signs out leaves no message behind, and no payment', () => {
+test('who signs out leaves nothing of his chats behind, but what only this browser has', () => {
+  const kept = ['vrel.theme', 'alice_quickReplies'];
+  for (const key of ['vrel:draftledger:alice', 'vq.openPayments', ...kept]) localStorage.setItem(key, '[]');
   keepChatsOfExpired('');
   clearFormerChats();
-  expect(localStorage.getItem(UNSENT)).toBeNull();
+  expect(Object.keys(localStorage).sort()).toEqual(['alice_quickReplies', 'vrel.theme', 'vrel_expired_user']);
   expect(deleteSdkDatabases).toHaveBeenCalled();
-  expect(deleteIndexedDbQuietly).toHaveBeenCalledWith('vrelmoot-open-payments');
 });
 
 test('what was not sent when a session expired waits for its writer alone', () => {

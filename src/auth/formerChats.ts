@@ -1,39 +1,17 @@
-import { readLocal, removeLocal, removeLocalStarting, writeLocal } from '@/base/storage';
+import { readLocal, removeLocal, removeLocalLives, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { deleteIndexedDbQuietly, deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
-import {
-  BUILT_MEDIA_PREFIX,
-  GROUP_NAMES_PREFIX,
-  OPEN_PAYMENTS_DATABASE,
-  OPEN_PAYMENTS_KEY,
-  PACKET_STATES_PREFIX,
-  TRANSFERS_PREFIX,
-  UNREAD_MARKS_PREFIX,
-  UNSTORED_TEXTS_PREFIX,
-} from '@/store/ownerStorage';
+import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
 
 /**
  * The messages that this browser has kept of somebody who is no longer signed in. They go, unless his session merely
- * expired: then the texts that he has not sent, and the payments without an answer, wait for him there.
+ * expired: then the texts that he has not sent wait for him there.
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
-
-/** Beside the databases: what the servers tell again, marks, and what was sent a moment before the end. */
-const PREFIXES = [
-  GROUP_NAMES_PREFIX,
-  PACKET_STATES_PREFIX,
-  TRANSFERS_PREFIX,
-  UNREAD_MARKS_PREFIX,
-  UNSTORED_TEXTS_PREFIX,
-  BUILT_MEDIA_PREFIX,
-  OPEN_PAYMENTS_KEY,
-];
 
 let clearing: Promise<void> = Promise.resolve();
 
 function clearChats(): void {
-  removeLocalStarting(...PREFIXES);
-  void deleteIndexedDbQuietly(OPEN_PAYMENTS_DATABASE);
+  removeLocalLives('chats', 'unsent');
   clearing = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),

@@ -1,3 +1,5 @@
+import { STORED_KEYS, type StoredKey, type StoredLife } from './storedKeys';
+
 /**
  * Storage that may be full or forbidden: then a read gives null and a write gives false, and the app goes on.
  */
@@ -29,12 +31,13 @@ const remove = (storage: () => Storage, key: string): void => {
 const local = () => localStorage;
 const session = () => sessionStorage;
 
-export const readLocal = (key: string) => read(local, key);
-export const writeLocal = (key: string, value: string) => write(local, key, value);
-export const removeLocal = (key: string) => remove(local, key);
+/** Each key is declared in `storedKeys.ts`, with how long its value lives. */
+export const readLocal = (key: StoredKey) => read(local, key);
+export const writeLocal = (key: StoredKey, value: string) => write(local, key, value);
+export const removeLocal = (key: StoredKey) => remove(local, key);
 
 /** The list that is stored there as JSON; whatever else is found counts as empty. */
-export function readLocalList(key: string): unknown[] {
+export function readLocalList(key: StoredKey): unknown[] {
   try {
     const stored: unknown = JSON.parse(readLocal(key) ?? '[]');
     return Array.isArray(stored) ? stored : [];
@@ -43,17 +46,21 @@ export function readLocalList(key: string): unknown[] {
   }
 }
 
-export function localKeysStarting(...beginnings: string[]): string[] {
+/** The entries of a pattern such as `name:*`. */
+export function localKeysLike(pattern: string): StoredKey[] {
+  const [start = '', end] = pattern.split('*');
+  const isLike = (key: string) => (end === undefined ? key === start : key.startsWith(start) && key.endsWith(end));
   try {
-    return Object.keys(localStorage).filter((key) => beginnings.some((beginning) => key.startsWith(beginning)));
+    return Object.keys(localStorage).filter((key): key is StoredKey => isLike(key));
   } catch {
     return [];
   }
 }
 
-/** Every entry whose key begins so. */
-export function removeLocalStarting(...beginnings: string[]): void {
-  for (const key of localKeysStarting(...beginnings)) removeLocal(key);
+/** Removes all that lives so long, whoever it belongs to. */
+export function removeLocalLives(...lives: StoredLife[]): void {
+  const patterns = lives.flatMap((life): readonly string[] => STORED_KEYS[life]);
+  for (const key of patterns.flatMap(localKeysLike)) removeLocal(key);
 }
 
 /** Session storage lives as long as the browser tab, reloads included. */

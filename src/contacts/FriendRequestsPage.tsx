@@ -4,6 +4,8 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImFriendApplication } from '@/im/types';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { friendApplicationKey } from '@/store/applicationReads';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
 import { Avatar } from '@/ui/Avatar';
 import { ApplicationList } from './ApplicationList';
 import { ApplicationRow, ApplicationTrail, applicationStateOf } from './ApplicationRow';
@@ -15,14 +17,16 @@ const reload = () => void reloadFriendApplicationsSilently().catch(() => {});
 
 function RequestRow({ request, mine }: { request: ImFriendApplication; mine: boolean }) {
   const { fromUserID, reqMsg, handleResult } = request;
-  const [userID, name, faceURL] = mine
+  const [userID, copy, faceURL] = mine
     ? [request.toUserID, request.toNickname, request.toFaceURL]
     : [fromUserID, request.fromNickname, request.fromFaceURL];
+  const view = useUserView(userID);
+  const name = useDisplayName(userID, { copy });
   return (
     <ApplicationRow
       testId="friend-request-row"
-      avatar={<Avatar id={userID} name={name} src={faceURL} size="md" />}
-      title={name ?? ''}
+      avatar={<Avatar id={userID} name={name} src={view?.faceURL || faceURL} deleted={view?.deleted} size="md" />}
+      title={name}
       lines={reqMsg?.trim() ? [reqMsg] : []}
       trailing={
         <ApplicationTrail

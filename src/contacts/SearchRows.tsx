@@ -6,7 +6,8 @@ import { formatListDay } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { groupConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
-import { displayNameFromCache, displayNameOf } from '@/store/displayNames';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
+import { displayNameOf, knownNameOf } from '@/store/displayNames';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { IconTile } from '@/ui/IconTile';
@@ -40,7 +41,7 @@ export function FriendHitRow({ hit, keyword }: HitRowProps<FriendHit>) {
   const { t } = useTranslation(MOBILE_NS);
   const { userID, nickname, faceURL } = hit;
   const verified = useVerified(userID);
-  const name = displayNameFromCache(userID) ?? displayNameOf(hit);
+  const name = knownNameOf({ userID }) ?? displayNameOf(hit);
   const wasFoundByNickname = nickname !== name && !includesKeyword(name, keyword) && includesKeyword(nickname, keyword);
   return (
     <ListRow
@@ -72,9 +73,10 @@ export function GroupHitRow({ hit, keyword }: HitRowProps<GroupHit>) {
 }
 
 async function openMessageHit({ conversationID, message }: MessageHit): Promise<void> {
+  const isStillOnTop = noteTopPage();
   try {
     const [conversation] = (await IMSDK.getMultipleConversation([conversationID])).data;
-    if (conversation) openChat(conversation, message.clientMsgID);
+    if (conversation && isStillOnTop()) openChat(conversation, message.clientMsgID);
   } catch (error) {
     showRelationFailure('opening a found message', error);
   }

@@ -1,5 +1,6 @@
 import { resolveImageUrl } from '@/format/mediaUrl';
 import { openMediaViewer } from '@/media/mediaViewer';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 
 /** The side of a picture whose size is not known. */
 const FALLBACK_PX = 1024;
@@ -16,6 +17,7 @@ async function naturalSize(src: string): Promise<{ width: number; height: number
 export async function openAvatarViewer(faceURL: string): Promise<void> {
   const src = resolveImageUrl(faceURL, { use: 'original' });
   if (!src) return;
+  const isStillOnTop = noteTopPage();
   const entry = { src, msrc: resolveImageUrl(faceURL, { use: 'thumb' }), ...(await naturalSize(src)) };
-  openMediaViewer([entry], 0);
+  if (isStillOnTop()) openMediaViewer([entry], 0);
 }

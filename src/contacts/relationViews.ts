@@ -15,10 +15,11 @@ import {
   toContactEntries,
   useIsBlocked,
 } from '@/store/contactViews';
-import { displayNameOf } from '@/store/displayNames';
+import { displayNameOf, useKnowing } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type LoadState, useContactStore } from '@/store/useContactStore';
+import { usePeopleStore } from '@/store/usePeopleStore';
 import { useSelfUserID } from '@/store/useUserStore';
 import { reloadFriendApplicationsSilently } from './relationOps';
 
@@ -192,16 +193,18 @@ export function useBlackList(): ListView<BlockedRow> {
   useEffect(() => {
     if (mustReload) void useContactStore.getState().getBlackListByReq();
   }, [mustReload]);
+  const people = usePeopleStore((state) => state.people);
+  useKnowing(blackList);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names of some accounts are words of the language
   const items = useMemo(
     () =>
-      toContactEntries(blackList, remarks).map((user) => ({
-        userID: user.userID,
-        faceURL: user.faceURL,
-        name: displayNameOf(user),
-        deleted: isDeletedUser(user),
-      })),
-    [blackList, remarks, i18n.language],
+      toContactEntries(blackList, remarks).map((entry) => {
+        const person = people[entry.userID];
+        const user = { ...entry, nickname: person?.nickname || entry.nickname, deleted: person === null };
+        const faceURL = person?.faceURL || entry.faceURL;
+        return { userID: user.userID, faceURL, name: displayNameOf(user), deleted: isDeletedUser(user) };
+      }),
+    [blackList, remarks, people, i18n.language],
   );
   return {
     phase: loadPhaseOf({ loadState, count: items.length, settled }),

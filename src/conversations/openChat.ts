@@ -1,6 +1,6 @@
 import { IMSDK } from '@/im/imsdk';
 import { type ImConversation, SESSION_TYPE } from '@/im/types';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { noteTopPage, pushPage } from '@/mobile/shell/frame/useNavStore';
 import { chatPathOf } from '@/notifications/openChatPath';
 import { rememberUnreadCarryOver } from '@/store/conversationOrder';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -18,19 +18,23 @@ export function openChatInfo(conversation: ImConversation): void {
   pushPage(`${chatPathOf(conversation.conversationID)}/info`);
 }
 
-/** The conversation with a person or a group; the core creates it when there is none. */
-const conversationWith = async (sourceID: string, sessionType: number): Promise<ImConversation> =>
-  (await IMSDK.getOneConversation({ sourceID, sessionType })).data;
-
-/** These three fail with the error of the core. */
-export async function openSingleChat(userID: string, clientMsgID?: string): Promise<void> {
-  openChat(await conversationWith(userID, SESSION_TYPE.single), clientMsgID);
+/** The core creates the conversation with a person or a group when there is none. */
+async function openConversationWith(
+  sourceID: string,
+  sessionType: number,
+  open: (conversation: ImConversation) => void,
+): Promise<void> {
+  const isStillOnTop = noteTopPage();
+  const { data: conversation } = await IMSDK.getOneConversation({ sourceID, sessionType });
+  if (isStillOnTop()) open(conversation);
 }
 
-export async function openGroupConversation(groupID: string, clientMsgID?: string): Promise<void> {
-  openChat(await conversationWith(groupID, SESSION_TYPE.group), clientMsgID);
-}
+/** These three open nothing when the user has gone on meanwhile, and fail with the error of the core. */
+export const openSingleChat = (userID: string, clientMsgID?: string): Promise<void> =>
+  openConversationWith(userID, SESSION_TYPE.single, (conversation) => openChat(conversation, clientMsgID));
 
-export async function openGroupChatInfo(groupID: string): Promise<void> {
-  openChatInfo(await conversationWith(groupID, SESSION_TYPE.group));
-}
+export const openGroupConversation = (groupID: string, clientMsgID?: string): Promise<void> =>
+  openConversationWith(groupID, SESSION_TYPE.group, (conversation) => openChat(conversation, clientMsgID));
+
+export const openGroupChatInfo = (groupID: string): Promise<void> =>
+  openConversationWith(groupID, SESSION_TYPE.group, openChatInfo);

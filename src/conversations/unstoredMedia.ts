@@ -5,7 +5,6 @@ import { readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
 import type { ImMessage } from '@/im/types';
-import { BUILT_MEDIA_PREFIX } from '@/store/ownerStorage';
 import type { SendTarget } from './buildMessages';
 import { leftByEndedPages, PAGE_ID } from './endedPages';
 import type { MediaInput } from './mediaMessages';
@@ -32,7 +31,7 @@ export interface HeldMedia {
 const withFiles = createBriefStore(UNSENT_FILES_DATABASE);
 const owner = () => `sent by ${getUserID()}`;
 /** Noted at once: a page that ends in the next moment must not send them a second time. */
-const builtKey = (id: string) => BUILT_MEDIA_PREFIX + id;
+const builtKey = (id: string) => `vrel:builtmedia:${id}` as const;
 
 /** A browser that stores no files still sends them, as long as the page lives. */
 const logFailure = (error: unknown) => diagLog(`messages: 待发媒体未暂存 ${describeError(error)}`, 'warn');

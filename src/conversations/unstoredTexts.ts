@@ -1,9 +1,8 @@
 import { getUserID } from '@/api/credentials';
 import { randomUuid } from '@/base/ids';
 import { isRecord, parseRecord } from '@/base/records';
-import { localKeysStarting, readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { localKeysLike, readLocal, removeLocal, writeLocal } from '@/base/storage';
 import type { ImMessage } from '@/im/types';
-import { UNSTORED_TEXTS_PREFIX } from '@/store/ownerStorage';
 import type { SendTarget, TextInput } from './buildMessages';
 import { leftByEndedPages, PAGE_ID } from './endedPages';
 
@@ -26,8 +25,7 @@ export interface HeldText {
 }
 
 /** An entry for each text: windows that write one list at the same time would lose each other's. */
-const ownKeys = () => `${UNSTORED_TEXTS_PREFIX}${getUserID()}:`;
-const keyOf = (id: string) => ownKeys() + id;
+const keyOf = (id: string) => `vrel:unstoredtexts:${getUserID()}:${id}` as const;
 
 const keep = (text: UnstoredText) => writeLocal(keyOf(text.id), JSON.stringify(text));
 const forget = (id: string) => removeLocal(keyOf(id));
@@ -45,7 +43,7 @@ export function holdText(target: SendTarget, input: TextInput): HeldText {
 }
 
 const readAll = (): UnstoredText[] =>
-  localKeysStarting(ownKeys())
+  localKeysLike(keyOf('*'))
     .map((key): unknown => parseRecord(readLocal(key)))
     .filter(isUnstoredText);
 

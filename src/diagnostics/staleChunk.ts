@@ -67,12 +67,14 @@ async function purgeStaleCaches(urls: string[]): Promise<void> {
   await Promise.all(Array.from(wanted, (url) => ignoreFailure(fetch(url, { cache: 'reload' }))));
 }
 
-/** Any answer counts. */
+/** A page that a hotel's network gives in the place of every file is none of ours. */
 const isServed = () =>
-  fetch(resolveAssetUrl('build-info.json'), { cache: 'no-store' }).then(
-    () => true,
-    () => false,
-  );
+  fetch(resolveAssetUrl('build-info.json'), { cache: 'no-store' })
+    .then((response) => response.json())
+    .then(
+      () => true,
+      () => false,
+    );
 
 interface RecoveryPage {
   window: Pick<Window, 'addEventListener' | 'removeEventListener'>;

@@ -58,7 +58,7 @@ export default function GroupCreatePage() {
       try {
         const memberIDs = members.map(({ id }) => id);
         const groupID = await createGroup({ name: groupName(), faceURL, memberIDs });
-        closePage();
+        if (!closePage()) return;
         openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
       } catch (error) {
         showRelationFailure('creating', error);

@@ -96,9 +96,8 @@ export default function JoinGroupPage() {
 
   const enter = useCallback(
     (groupID: string) => {
-      closePage();
       // The chat is in the list, whatever went wrong.
-      openGroupConversation(groupID).catch(() => {});
+      if (closePage()) openGroupConversation(groupID).catch(() => {});
     },
     [closePage],
   );

@@ -1,6 +1,7 @@
 import { openPicker } from '@/components/picker/pickerRegistry';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { tMobile } from '@/i18n/i18n';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { inviteToGroup, kickGroupMembers } from '@/store/groupOperations';
 import { fetchAllGroupMemberIDs } from '@/store/useGroupMembersStore';
 import { showToast } from '@/ui/feedback';
@@ -9,8 +10,10 @@ const idsOf = (items: readonly { id: string }[] | null) => items?.map(({ id }) =
 
 /** Lets the user choose friends and brings them in, or asks the managers to. */
 export async function addMembers(groupID: string): Promise<void> {
+  const isStillOnTop = noteTopPage();
   try {
     const lockedIDs = await fetchAllGroupMemberIDs(groupID);
+    if (!isStillOnTop()) return;
     const userIDs = idsOf(await openPicker({ scene: 'addMember', groupID, lockedIDs }));
     if (userIDs.length === 0) return;
     const { outcome } = await inviteToGroup(groupID, userIDs);

@@ -1,6 +1,8 @@
 import { toRelativeMediaPath } from '@/format/mediaUrl';
 import { tMobile } from '@/i18n/i18n';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { cropPicture } from './AvatarCropper';
+import type { ImageProbe } from './decodePicture';
 import { AVATAR_PRESET, type PreparedImage, prepareImage } from './image';
 import { mediaErrorKey } from './mediaErrors';
 import { pickMediaWithSheet } from './pickMedia';
@@ -22,8 +24,11 @@ export function pickAvatarImage(onPicked: (file: File) => void): void {
 }
 
 /** The square that the person chooses, as a JPEG ready to be uploaded; nothing when the choice was cancelled. */
-export const prepareAvatarImage = (file: File): Promise<PreparedImage | undefined> =>
-  prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper: cropPicture });
+export function prepareAvatarImage(file: File): Promise<PreparedImage | undefined> {
+  const isStillOnTop = noteTopPage();
+  const cropper = async (picture: ImageProbe) => (isStillOnTop() ? cropPicture(picture) : undefined);
+  return prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper });
+}
 
 /** Gives the address to store with the profile or group. */
 export async function uploadAvatar({ file }: Pick<PreparedImage, 'file'>): Promise<string> {

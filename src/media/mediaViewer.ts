@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { showToast } from '@/ui/feedback';
 import { loadPhotoViewer } from './viewerModule';
 
@@ -34,11 +35,13 @@ let isOpen = false;
 export function openMediaViewer(entries: readonly MediaViewerEntry[], index: number, menu?: MediaViewerMenu): void {
   if (isOpen || entries.length === 0) return;
   isOpen = true;
+  const isStillOnTop = noteTopPage();
   const onClosed = () => {
     isOpen = false;
   };
   loadPhotoViewer()
     .then(({ showPhotoViewer }) => {
+      if (!isStillOnTop()) return onClosed();
       const host = document.getElementById(VIEWER_ROOT_ID) ?? undefined;
       showPhotoViewer({ entries, index, menu, host, onClosed });
     })

@@ -4,17 +4,12 @@ import { safeDownloadName } from '@/format/fileNames';
 import { isSystemAdminUser, senderNicknameOf } from '@/format/names';
 import { hasReplacementChar, isBlankName } from '@/format/text';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import type { NamedPerson } from '@/store/displayNames';
 import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKind';
 import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf } from './customPayload';
 import { locationNameOf } from './locationName';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
-import {
-  type NoticeUser,
-  namesSummary,
-  nameWithin,
-  type SummaryContext,
-  type SummaryDescriptor,
-} from './summaryDescriptor';
+import { namesSummary, nameWithin, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';
 
 export type BubbleKind =
   | 'text'
@@ -72,8 +67,13 @@ const callSummary: SummaryBuilder = (message) => ({
   bracket: true,
 });
 
-const cardSummary = (nickname: unknown, { unknownUser }: SummaryContext) =>
-  textRef('messageDescription.cardMessageWithName', { nickname: isBlankName(nickname) ? unknownUser : nickname });
+/** One's own card keeps one's name, where sentences say "you". */
+function cardSummary({ userID, nickname }: { userID?: unknown; nickname?: unknown }, context: SummaryContext) {
+  const copy = isBlankName(nickname) ? '' : textOf(nickname);
+  const isOwn = Boolean(userID) && userID === context.selfUserID;
+  const name = isOwn ? copy : context.nameOf({ userID: textOf(userID), nickname: copy });
+  return textRef('messageDescription.cardMessageWithName', { nickname: name || context.unknownUser });
+}
 
 const collectedSummary: SummaryBuilder = (message, context) => {
   const original = collectedOriginalOf(message);
@@ -89,9 +89,12 @@ const officialNoticeSummary: SummaryBuilder = (message, { noticeTitle }) => {
   return textRef('messageDescription.notificationMessage', { title });
 };
 
-const pinTipSummary: SummaryBuilder = (message) => {
+const pinTipSummary: SummaryBuilder = (message, { nameOf }) => {
   const { senderName, text } = customPayloadOf(message);
-  if (textOf(senderName)) return textRef('messageDescription.pinnedMessageByUser', { name: senderName });
+  if (textOf(senderName)) {
+    const name = nameOf({ userID: message.sendID, nickname: textOf(senderName), groupID: message.groupID });
+    return textRef('messageDescription.pinnedMessageByUser', { name });
+  }
   return textOf(text) ? literalText(text) : textRef('messageDescription.pinnedMessageFallback');
 };
 
@@ -111,14 +114,14 @@ const signal = (id: string, summary = EMPTY) => entry(id, 'none', summary, { hid
 
 /** What a notice tells, as the server wrote it. */
 interface NoticeDetail {
-  opUser?: NoticeUser;
-  quitUser?: NoticeUser;
-  newGroupOwner?: NoticeUser;
-  entrantUser?: NoticeUser;
-  mutedUser?: NoticeUser;
-  changedUser?: NoticeUser;
-  kickedUserList?: NoticeUser[];
-  invitedUserList?: NoticeUser[];
+  opUser?: NamedPerson;
+  quitUser?: NamedPerson;
+  newGroupOwner?: NamedPerson;
+  entrantUser?: NamedPerson;
+  mutedUser?: NamedPerson;
+  changedUser?: NamedPerson;
+  kickedUserList?: NamedPerson[];
+  invitedUserList?: NamedPerson[];
   mutedSeconds?: number;
   group?: { groupName?: string };
   isPrivate?: boolean;
@@ -126,7 +129,7 @@ interface NoticeDetail {
 
 type NoticeBuilder = (
   detail: NoticeDetail,
-  name: (user: NoticeUser | undefined) => string,
+  name: (user: NamedPerson | undefined) => string,
   context: SummaryContext,
 ) => SummaryDescriptor;
 
@@ -134,11 +137,12 @@ const systemTip = (id: string, build: NoticeBuilder) =>
   entry(id, 'systemTip', (message, context) => {
     const detail = parseRecord(message.notificationElem?.detail);
     if (!detail) return textRef('messageDescription.catchMessage');
-    return build(detail, (user) => context.nameOf(user ?? {}), context);
+    const nameOf = (user: NamedPerson = {}) => context.nameOf({ ...user, groupID: message.groupID });
+    return build(detail, nameOf, { ...context, nameOf });
   });
 
 /** The text that speaks to the person whom the notice is about. */
-const selfVariant = (key: string, user: NoticeUser | undefined, { selfUserID }: SummaryContext) =>
+const selfVariant = (key: string, user: NamedPerson | undefined, { selfUserID }: SummaryContext) =>
   selfUserID && user?.userID === selfUserID ? `${key}Self` : key;
 
 const isSelfAddressed = ({ sendID, recvID }: ImMessage) => Boolean(sendID) && sendID === recvID;
@@ -173,7 +177,7 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   ),
   106: entry('atText', 'text', ({ atTextElem }) => literalText(atTextElem?.text)),
   107: entry('merge', 'merge', says('messageDescription.mergeMessage')),
-  108: entry('card', 'card', ({ cardElem }, context) => cardSummary(cardElem?.nickname, context)),
+  108: entry('card', 'card', ({ cardElem }, context) => cardSummary(cardElem ?? {}, context)),
   109: entry('location', 'location', (message) =>
     textRef('messageDescription.locationMessage', { location: locationNameOf(message) }),
   ),
@@ -283,7 +287,7 @@ const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
   'custom:930': entry('redPacket', 'redPacket', says('wallet.packetSummary')),
   'custom:931': entry('transfer', 'transfer', says('wallet.transferSummary')),
   'custom:personal_card': entry('personalCard', 'card', (message, context) =>
-    cardSummary(customPayloadData(message).nickname, context),
+    cardSummary(customPayloadData(message), context),
   ),
   'custom:group_invite_card': entry('groupInviteCard', 'groupInvite', says('messageDescription.groupInviteCard')),
   'custom:official_notification': entry('officialNotification', 'officialNotice', officialNoticeSummary, {

@@ -3,14 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { truncateGraphemes } from '@/format/graphemes';
 import { TEXT_MAX } from '@/format/text';
 import { i18n, MOBILE_NS, type TextValues, t } from '@/i18n/i18n';
-import type { ImFriend, ImMessage } from '@/im/types';
-import { displayNameOf } from '@/store/displayNames';
-import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
-import { useContactStore } from '@/store/useContactStore';
+import type { ImMessage } from '@/im/types';
+import { knownNameOf, type NamedPerson, useKnowing, useNamesVersion } from '@/store/displayNames';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { resolveOfficialNotice } from './noticeTexts';
 import { messageTypeEntryOf } from './registry';
-import { senderNameFor } from './senderName';
 import type { SummaryContext, SummaryDescriptor } from './summaryDescriptor';
 
 /** Between a name and what that person says. */
@@ -42,6 +39,17 @@ const PREVIEW_MAX = 300;
 export const renderMessagePreview = (message: ImMessage, context: SummaryContext): string =>
   truncateGraphemes(renderMessageSummary(message, context), PREVIEW_MAX, 'codepoint');
 
+/** The sender, and whoever else the summary of a message names. */
+export function peopleNamedIn(message: ImMessage): NamedPerson[] {
+  const people: NamedPerson[] = [{ userID: message.sendID, nickname: message.senderNickname }];
+  const nameOf = (person: NamedPerson) => {
+    people.push(person);
+    return '';
+  };
+  messageSummaryOf(message, { ...summaryContext(), nameOf });
+  return people;
+}
+
 /** Summaries name texts of both packs. */
 const translate = (key: string, params?: TextValues): string => t(key, { ...params, ns: [MOBILE_NS, 'translation'] });
 
@@ -53,11 +61,8 @@ function buildSummaryContext(selfUserID: string): SummaryContext {
     unknownUser,
     locale,
     t: translate,
-    nameOf: ({ userID = '', nickname = '' }) => {
-      if (userID && userID === selfUserID) return translate('you');
-      const name = displayNameOf({ userID, nickname });
-      return name === unknownUser && userID ? senderNameFor(userID, nickname, '') : name;
-    },
+    nameOf: (person) =>
+      person.userID && person.userID === selfUserID ? translate('you') : (knownNameOf(person) ?? unknownUser),
     noticeTitle: (data) => resolveOfficialNotice(data, locale).title,
   };
 }
@@ -65,17 +70,19 @@ function buildSummaryContext(selfUserID: string): SummaryContext {
 /** For code that is no component. */
 export const summaryContext = (): SummaryContext => buildSummaryContext(selfUserID());
 
+/** Another one whenever people may have got other names: what is made with it is written anew. */
 export function useSummaryContext(): SummaryContext {
   // its function changes with the language and when the texts arrive
   const { t: translation } = useTranslation();
   const selfUserID = useSelfUserID();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new texts need a new context
-  return useMemo(() => buildSummaryContext(selfUserID), [translation, selfUserID]);
+  const names = useNamesVersion();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new texts and names need a new context
+  return useMemo(() => buildSummaryContext(selfUserID), [translation, selfUserID, names]);
 }
 
-/** Changes when people may have got other names; screens then write their summaries anew. */
-export function useFriendListVersion(): readonly [friends: ImFriend[], groupNames: number] {
-  const friends = useContactStore(({ friendList }) => friendList);
-  const groupNames = useGroupMemberNamesVersion(({ version }) => version);
-  return useMemo(() => [friends, groupNames], [friends, groupNames]);
+/** What a message in a chat says, under the names that people have now. */
+export function useMessageSummary(message: ImMessage | undefined): string {
+  const context = useSummaryContext();
+  useKnowing(useMemo(() => (message ? peopleNamedIn(message) : []), [message]));
+  return message ? renderMessageSummary(message, context) : '';
 }

@@ -1,10 +1,5 @@
 import { joinFirstNames, MAX_LISTED_NAMES } from '@/format/names';
-
-/** A person as notices and messages name them. */
-export interface NoticeUser {
-  userID?: string;
-  nickname?: string;
-}
+import type { NamedPerson } from '@/store/displayNames';
 
 type TextValues = Record<string, unknown>;
 
@@ -22,7 +17,7 @@ export interface SummaryDescriptor {
 export interface SummaryContext {
   /** '' while nobody is signed in */
   selfUserID: string;
-  nameOf(user: NoticeUser): string;
+  nameOf(user: NamedPerson): string;
   /** stands for somebody without a usable name */
   unknownUser: string;
   t(key: string, params?: TextValues): string;
@@ -32,7 +27,7 @@ export interface SummaryContext {
 }
 
 /** A name in the middle of a sentence, where "You" is "you". */
-export function nameWithin(user: NoticeUser, { nameOf, selfUserID, locale }: SummaryContext): string {
+export function nameWithin(user: NamedPerson, { nameOf, selfUserID, locale }: SummaryContext): string {
   const name = nameOf(user);
   return selfUserID && user.userID === selfUserID ? name.toLocaleLowerCase(locale) : name;
 }
@@ -40,8 +35,8 @@ export function nameWithin(user: NoticeUser, { nameOf, selfUserID, locale }: Sum
 /** A notice that names several people: the first three of them, and how many there are. */
 export function namesSummary(
   keys: { all: string; more: string; names: string },
-  operator: NoticeUser,
-  users: readonly NoticeUser[] | undefined,
+  operator: NamedPerson,
+  users: readonly NamedPerson[] | undefined,
   context: SummaryContext,
 ): SummaryDescriptor {
   const list = users ?? [];

@@ -62,7 +62,7 @@ export const waveformBars = (values: readonly number[] | undefined, count: numbe
 
 // Which voice messages the user has listened to
 
-const playedKey = (clientMsgID: string) => `vrel_voice_played_${clientMsgID}`;
+const playedKey = (clientMsgID: string) => `vrel_voice_played_${clientMsgID}` as const;
 /** Holds for this run where storage refuses writes. */
 const played = new Set<string>();
 const playedChanges = createListeners();

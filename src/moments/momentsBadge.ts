@@ -7,7 +7,7 @@ import { selfUserID, useUserStore } from '@/store/useUserStore';
 
 const REFRESH_EVERY_MS = 5 * 60_000;
 
-const seenAtKey = (userID: string) => `VREL_MOMENTS_SEEN_AT_${userID}`;
+const seenAtKey = (userID: string) => `VREL_MOMENTS_SEEN_AT_${userID}` as const;
 
 /** for a device that stores nothing */
 const seenInThisPage = new Map<string, number>();

@@ -14,7 +14,7 @@ interface ApplicationReadState {
 
 const MAX_KEYS = 2000;
 
-const storageKey = (kind: ApplicationKind, owner: string) => `vq.appRead.${kind}.${owner}`;
+const storageKey = (kind: ApplicationKind, owner: string) => `vq.appRead.${kind}.${owner}` as const;
 
 const readStoredKeys = (kind: ApplicationKind, owner: string): Set<string> =>
   new Set(owner ? readLocalList(storageKey(kind, owner)).filter((key) => typeof key === 'string') : []);

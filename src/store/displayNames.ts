@@ -1,12 +1,12 @@
 import { useEffect, useMemo } from 'react';
-import type { BusinessUser } from '@/api/userApi';
-import { DISPLAY_NAME_FALLBACK_KEYS, type NamedUser, resolveDisplayName } from '@/format/names';
+import { DISPLAY_NAME_FALLBACK_KEYS, isSystemAdminUser, type NamedUser, resolveDisplayName } from '@/format/names';
+import { isBlankName } from '@/format/text';
 import { t } from '@/i18n/i18n';
-import type { ImFriend } from '@/im/types';
 import { ensureGroupMemberName, getGroupMemberName, useGroupMemberNamesVersion } from './groupMemberNames';
 import { findFriend, useContactStore } from './useContactStore';
-import { ensurePeople, usePeopleStore, usePerson } from './usePeopleStore';
-import { useUserStore } from './useUserStore';
+import { isInGroup, useIsInGroup } from './useMembershipStore';
+import { ensurePeople, usePeopleStore } from './usePeopleStore';
+import { useSelfUserID, useUserStore } from './useUserStore';
 
 /** How accounts are called that show no name of their own. */
 export const fallbackNames = (translate: (key: string) => string = t) => ({
@@ -18,37 +18,87 @@ export const fallbackNames = (translate: (key: string) => string = t) => ({
 /** The one name under which a person is shown. */
 export const displayNameOf = (user: NamedUser): string => resolveDisplayName(user, fallbackNames());
 
-function namedPerson(userID: string, friend: ImFriend | undefined, person: BusinessUser | null | undefined) {
-  if (person === null) return { userID, deleted: true };
-  if (friend) return { userID, remark: friend.remark, nickname: friend.nickname, ex: friend.ex };
-  return person && { userID, nickname: person.nickname };
+/** A person as a message, a notice or a request names them: the name is a copy, and may be an old one. */
+export interface NamedPerson {
+  userID?: string;
+  nickname?: string;
+  /** names them as a member of this group */
+  groupID?: string;
 }
 
 function knownUser(userID: string): NamedUser | undefined {
   const { selfInfo } = useUserStore.getState();
   if (userID && userID === selfInfo.userID) return { userID, nickname: selfInfo.nickname };
+  const person = usePeopleStore.getState().people[userID];
+  if (person === null) return { userID, deleted: true };
   const friend = findFriend(useContactStore.getState().friendList, userID);
-  return namedPerson(userID, friend, usePeopleStore.getState().people[userID]);
+  if (friend) return { userID, remark: friend.remark, nickname: friend.nickname, ex: friend.ex };
+  return person && { userID, nickname: person.nickname };
 }
 
-/** The name by what is held now; nothing for somebody not met yet. */
-export function displayNameFromCache(userID: string): string | undefined {
-  const user = knownUser(userID);
-  return user && displayNameOf(user);
+/**
+ * A copy that differs from the name of the account is the name in the group, or an old one: the record of the member
+ * tells.
+ */
+function nameInGroup(groupID: string, userID: string, accountName: string, copy: string): string {
+  const member = getGroupMemberName(groupID, userID);
+  if (member) return member.name;
+  if (!isInGroup(groupID)) return '';
+  const mayBeOld = accountName !== '' && copy !== accountName;
+  if (isBlankName(copy) || mayBeOld) ensureGroupMemberName(groupID, userID);
+  return copy;
 }
 
-export function useDisplayName(userID: string | undefined, { groupID = '' }: { groupID?: string } = {}): string {
+/** What a person is called: what is known now comes first, the copy last. Nothing for somebody not met yet. */
+export function knownNameOf({ userID = '', nickname = '', groupID = '' }: NamedPerson): string | undefined {
+  const known = knownUser(userID);
+  const groupNickname = groupID && userID ? nameInGroup(groupID, userID, known?.nickname ?? '', nickname) : '';
+  if (!known && isBlankName(groupNickname) && isBlankName(nickname)) return undefined;
+  return displayNameOf({ ...known, userID, groupNickname, nickname: known?.nickname || nickname });
+}
+
+/** What a person calls themselves, for whatever others will read: a remark is for its owner only. */
+export function publicNameOf({ userID = '', nickname = '' }: NamedPerson): string {
+  const known = knownUser(userID);
+  return displayNameOf({ ...known, userID, remark: undefined, nickname: known?.nickname || nickname });
+}
+
+/** Changes whenever somebody may have got another name. */
+export function useNamesVersion(): object {
+  const selfNickname = useUserStore(({ selfInfo }) => selfInfo.nickname);
+  const friendList = useContactStore((state) => state.friendList);
+  const people = usePeopleStore((state) => state.namesVersion);
+  const members = useGroupMemberNamesVersion((state) => state.version);
+  return useMemo(() => ({ selfNickname, friendList, people, members }), [selfNickname, friendList, people, members]);
+}
+
+/** Learns what these people are called now, and whether their accounts still exist. */
+export function useKnowing(people: readonly NamedPerson[]): void {
+  const selfUserID = useSelfUserID();
+  const key = people
+    .filter((person) => person.userID && person.userID !== selfUserID && !isSystemAdminUser(person))
+    .map(({ userID }) => userID)
+    .join(',');
+  useEffect(() => ensurePeople(key.split(',')), [key]);
+}
+
+/** `copy`: the name that came with a message, for somebody who is not known yet. */
+export function useDisplayName(
+  userID: string | undefined,
+  { groupID = '', copy = '' }: { groupID?: string; copy?: string } = {},
+): string {
   const id = userID ?? '';
-  const selfNickname = useUserStore(({ selfInfo }) => (id && selfInfo.userID === id ? selfInfo.nickname : undefined));
-  const friend = useContactStore(({ friendList }) => findFriend(friendList, id));
-  const isSelf = selfNickname !== undefined;
-  const person = usePerson(isSelf ? '' : id);
-  const groupNickname = useGroupMemberNamesVersion(() => (groupID ? getGroupMemberName(groupID, id)?.name : undefined));
+  // the name is made of these, and drawn again when one of them changes
+  useUserStore(({ selfInfo }) => (id && selfInfo.userID === id ? selfInfo.nickname : undefined));
+  useContactStore(({ friendList }) => findFriend(friendList, id));
+  useGroupMemberNamesVersion(() => (groupID ? getGroupMemberName(groupID, id)?.name : undefined));
+  usePeopleStore(({ people }) => people[id]);
+  useKnowing([{ userID: id }]);
+  const isMember = useIsInGroup(groupID);
   useEffect(() => {
-    if (groupID) ensureGroupMemberName(groupID, id);
-  }, [groupID, id]);
-  const known = isSelf ? { nickname: selfNickname } : namedPerson(id, friend, person);
-  return displayNameOf({ ...known, userID: id, groupNickname });
+    if (isMember) ensureGroupMemberName(groupID, id);
+  }, [groupID, isMember, id]);
+  return knownNameOf({ userID: id, nickname: copy, groupID }) ?? fallbackNames().unknown;
 }
 
 /** The names of many users at once; null for whoever is still unknown when the time is up. Never fails. */
@@ -65,19 +115,14 @@ export async function resolveDisplayNames(userIDs: string[], limitMs = 4000): Pr
     const timer = setTimeout(finish, limitMs);
     if (missing().length === 0) finish();
   });
-  return new Map(ids.map((userID) => [userID, displayNameFromCache(userID) ?? null]));
+  return new Map(ids.map((userID) => [userID, knownNameOf({ userID }) ?? null]));
 }
 
 /** The names of the users in their order, null while unknown. */
 export function useDisplayNames(userIDs: string[]): (string | null)[] {
   const key = userIDs.join(',');
-  const selfInfo = useUserStore((state) => state.selfInfo);
-  const friendList = useContactStore((state) => state.friendList);
-  const people = usePeopleStore((state) => state.people);
+  const names = useNamesVersion();
   useEffect(() => ensurePeople(key.split(',').filter((userID) => !knownUser(userID))), [key]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the names are read from these three stores
-  return useMemo(
-    () => (key ? key.split(',').map((userID) => displayNameFromCache(userID) ?? null) : []),
-    [key, selfInfo, friendList, people],
-  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the names are read from the stores
+  return useMemo(() => (key ? key.split(',').map((userID) => knownNameOf({ userID }) ?? null) : []), [key, names]);
 }

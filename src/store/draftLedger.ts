@@ -1,4 +1,5 @@
 import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import type { StoredKey } from '@/base/storedKeys';
 
 /** One conversation's draft; the short names are those of the stored text. */
 export interface DraftEntry {
@@ -45,14 +46,14 @@ export function mergeRemoteDraft(entry: DraftEntry, remote: RemoteDraft): DraftM
 }
 
 interface LedgerStorage {
-  read(key: string): string | null;
-  write(key: string, text: string): void;
-  remove(key: string): void;
+  read(key: StoredKey): string | null;
+  write(key: StoredKey, text: string): void;
+  remove(key: StoredKey): void;
 }
 
 const CAPACITY = 500;
-const ledgerKey = (userID: string) => `vrel:draftledger:${userID}`;
-const olderKey = (userID: string) => `vrel:draftbase:${userID}`;
+const ledgerKey = (userID: string) => `vrel:draftledger:${userID}` as const;
+const olderKey = (userID: string) => `vrel:draftbase:${userID}` as const;
 
 const isEntry = (value: unknown): value is DraftEntry => {
   if (typeof value !== 'object' || value === null) return false;

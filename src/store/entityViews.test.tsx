@@ -21,6 +21,7 @@ import { useAddMemberLockedIds, useGroupProfile } from './groupViews';
 import { useCanViewMemberInfo, useCapabilities } from './useCapabilities';
 import { useConnectionStore } from './useConnectionStore';
 import { useContactStore } from './useContactStore';
+import { useMembershipStore } from './useMembershipStore';
 import { usePeopleStore } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
@@ -76,6 +77,7 @@ test('an open profile that could not be read at first is filled without being op
 });
 
 test('rows that appear together cost one request, and show the name in the group', async () => {
+  useMembershipStore.getState().setMember(member('me'));
   const { result } = renderHook(() => [
     useDisplayName('r1', { groupID: 'g' }),
     useDisplayName('r2'),

@@ -2,6 +2,8 @@ import { create } from 'zustand';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
+import { isInGroup } from './useMembershipStore';
+import { useUserStore } from './useUserStore';
 
 /** What a member is called and looks like in one group; `empty` when there is nothing of the kind. */
 interface GroupMemberName {
@@ -176,21 +178,15 @@ const groupMemberNames = new GroupMemberNames({
 
 export const getGroupMemberName = (groupID: string, userID: string) => groupMemberNames.get(groupID, userID);
 
-export const ensureGroupMemberName = (groupID: string, userID: string) => groupMemberNames.ensure(groupID, userID);
+/** Only in groups that the user is in: peers can write any ID into a message, and the server counts unknown ones. */
+export function ensureGroupMemberName(groupID: string, userID: string): void {
+  if (isInGroup(groupID)) groupMemberNames.ensure(groupID, userID);
+}
 
 export const updateGroupMemberName = (member: ImGroupMember) => groupMemberNames.update(member);
 
-let owner = '';
-
-function clearGroupMemberNames(): void {
-  owner = '';
+useUserStore.subscribe(({ selfInfo }, before) => {
+  if (selfInfo.userID === before.selfInfo.userID) return;
   groupMemberNames.clear();
   raiseVersion();
-}
-
-export function setGroupMemberNamesOwner(userID: string | undefined): void {
-  const next = userID ?? '';
-  if (next === owner) return;
-  if (owner) clearGroupMemberNames();
-  owner = next;
-}
+});

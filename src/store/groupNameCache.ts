@@ -1,11 +1,11 @@
 import { readLocal, writeLocal } from '@/base/storage';
-import { GROUP_NAMES_PREFIX } from './ownerStorage';
+import type { StoredKey } from '@/base/storedKeys';
 
 const GROUP_NAME_CACHE_LIMIT = 1000;
 
 interface TextStorage {
-  read(key: string): string | null;
-  write(key: string, text: string): void;
+  read(key: StoredKey): string | null;
+  write(key: StoredKey, text: string): void;
 }
 
 function parsePairs(text: string | null): [string, string][] {
@@ -26,7 +26,7 @@ function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIM
   let owner = '';
   /** oldest first */
   let names = new Map<string, string>();
-  const keyOf = (userID: string) => GROUP_NAMES_PREFIX + userID;
+  const keyOf = (userID: string) => `vrel:groupnames:${userID}` as const;
 
   function remember(groupID: string, showName: string): boolean {
     const name = showName.trim();

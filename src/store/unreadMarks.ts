@@ -1,6 +1,5 @@
 import { readLocalList, writeLocal } from '@/base/storage';
 import type { ImConversation } from '@/im/types';
-import { UNREAD_MARKS_PREFIX } from './ownerStorage';
 import { selfUserID } from './useUserStore';
 
 /** A chat that the person marked as unread, and the time of its latest message then. The core knows nothing of it. */
@@ -8,7 +7,7 @@ type UnreadMark = readonly [conversationID: string, latestMsgSendTime: number];
 
 const MAX_MARKS = 100;
 
-const storageKey = () => UNREAD_MARKS_PREFIX + selfUserID();
+const storageKey = () => `vq.unreadMarks.${selfUserID()}` as const;
 
 const isMark = (stored: unknown): stored is UnreadMark =>
   Array.isArray(stored) && typeof stored[0] === 'string' && typeof stored[1] === 'number';

@@ -27,7 +27,7 @@ interface MembershipState {
 
 const FRESH_MS = 60_000;
 
-const endsKey = (userID: string) => `vrel.groupGone.${userID}`;
+const endsKey = (userID: string) => `vrel.groupGone.${userID}` as const;
 export const isGroupEnd = (membership: unknown): membership is GroupEnd =>
   membership === 'dismissed' || membership === 'left';
 
@@ -83,6 +83,14 @@ function watchOwner(userID: string): void {
 }
 watchOwner(selfUserID());
 useUserStore.subscribe(({ selfInfo }) => watchOwner(selfInfo.userID));
+
+const isMember = (membership: ImGroupMember | GroupEnd | undefined) =>
+  membership !== undefined && !isGroupEnd(membership);
+
+/** False also while it is not known. */
+export const isInGroup = (groupID: string): boolean => isMember(useMembershipStore.getState().memberships[groupID]);
+export const useIsInGroup = (groupID: string): boolean =>
+  useMembershipStore((state) => isMember(state.memberships[groupID]));
 
 /** Whether a missing record means "not a member" rather than "not known yet". */
 export function isMembershipKnown(): boolean {

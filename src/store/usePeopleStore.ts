@@ -13,8 +13,14 @@ const GATHERING_MS = 50;
 const LONGEST_ID = 64;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
-/** Everybody whom a screen has asked for; null when the server has no such account. */
-export const usePeopleStore = create<{ people: People }>()(() => ({ people: {} }));
+interface PeopleState {
+  /** everybody whom a screen has asked for; null when the server has no such account */
+  people: People;
+  /** grows when somebody has got another name or is gone */
+  namesVersion: number;
+}
+
+export const usePeopleStore = create<PeopleState>()(() => ({ people: {}, namesVersion: 0 }));
 
 const fetchedAt = new Map<string, number>();
 const statusTimers = new Map<string, ReturnType<typeof setTimeout>>();
@@ -35,14 +41,18 @@ function watchStatusEnd(userID: string, person: BusinessUser | null): void {
 
 /** Records that say the same stay the same, so that nothing is drawn again. */
 function publish(records: [userID: string, person: BusinessUser | null][]): void {
-  const { people } = usePeopleStore.getState();
+  const { people, namesVersion } = usePeopleStore.getState();
   const changed = records.filter(([userID, person]) => {
     const held = people[userID];
     return person && held ? sameOr(held, person) !== held : held !== person;
   });
   if (changed.length === 0) return;
   for (const [userID, person] of changed) watchStatusEnd(userID, person);
-  usePeopleStore.setState({ people: { ...people, ...Object.fromEntries(changed) } });
+  const isRenamed = changed.some(([userID, person]) => people[userID]?.nickname !== person?.nickname || !person);
+  usePeopleStore.setState({
+    people: { ...people, ...Object.fromEntries(changed) },
+    namesVersion: isRenamed ? namesVersion + 1 : namesVersion,
+  });
 }
 
 async function load(userIDs: readonly string[]): Promise<void> {

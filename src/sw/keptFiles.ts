@@ -10,10 +10,15 @@ const MAX_PICTURES = 400;
 interface Shelf {
   open: () => Promise<Cache>;
   max: number;
+  /** how the content types begin; a page of somebody else would stay in the file's place */
+  type: string;
 }
 
-const FONTS: Shelf = { open: () => caches.open(FONT_CACHE), max: MAX_FONTS };
-const PICTURES: Shelf = { open: openPictureCache, max: MAX_PICTURES };
+const FONTS: Shelf = { open: () => caches.open(FONT_CACHE), max: MAX_FONTS, type: 'font/' };
+const PICTURES: Shelf = { open: openPictureCache, max: MAX_PICTURES, type: 'image/' };
+
+const belongsOn = ({ type }: Shelf, { status, headers }: Response) =>
+  status === 200 && headers.get('content-type')?.startsWith(type);
 
 /** Not every browser finds its own copies of these without a network. */
 function shelfOf({ method, url, destination }: Request): Shelf | undefined {
@@ -44,10 +49,10 @@ async function serve(shelf: Shelf, event: FetchEvent): Promise<Response> {
     .open()
     .then((cache) => cache.match(event.request))
     .catch(() => undefined);
-  if (stored) return stored;
+  if (stored && belongsOn(shelf, stored)) return stored;
   // Without a network the page gets what it would get without this worker; no fault of the worker is logged.
   const response = await fetch(event.request).catch(() => Response.error());
-  if (response.status === 200) event.waitUntil(keep(shelf, event.request, response.clone()));
+  if (belongsOn(shelf, response)) event.waitUntil(keep(shelf, event.request, response.clone()));
   return response;
 }
 

@@ -1,5 +1,6 @@
-import { cleanupOutdatedCaches, precacheAndRoute } from 'workbox-precaching';
+import { addPlugins, cleanupOutdatedCaches, precacheAndRoute } from 'workbox-precaching';
 import { fieldsOf } from '@/base/records';
+import { dropForeignPage, replaceForeignStart } from './foreignPages';
 import { serveKeptFile } from './keptFiles';
 import {
   closeConversationNotifications,
@@ -11,17 +12,20 @@ import { scope } from './swScope';
 import { saveDisplayNames, saveLocale, saveShowDetail, takePendingNavigation } from './swState';
 import { keepDatabaseModule, serveWasm } from './wasmCache';
 
-/** The files of this build with their revisions, written by the build. */
-declare const SW_PRECACHE: { url: string; revision: string | null }[];
+/** The files of this build with their revisions and digests, written by the build. */
+declare const SW_PRECACHE: { url: string; revision: string | null; integrity: string }[];
 
 cleanupOutdatedCaches();
+addPlugins([{ cachedResponseWillBeUsed: dropForeignPage }]);
 precacheAndRoute(SW_PRECACHE);
 
 const logError = (error: unknown) => console.error('[SW] error:', error instanceof Error ? error.message : error);
 scope.addEventListener('error', (event) => logError(event.error ?? event.message));
 scope.addEventListener('unhandledrejection', (event) => logError(event.reason));
 
-scope.addEventListener('install', (event) => event.waitUntil(keepDatabaseModule()));
+scope.addEventListener('install', (event) =>
+  event.waitUntil(Promise.all([keepDatabaseModule(), replaceForeignStart()])),
+);
 scope.addEventListener('activate', (event) => event.waitUntil(scope.clients.claim()));
 scope.addEventListener('push', (event) => event.waitUntil(handlePush(event)));
 scope.addEventListener('notificationclick', (event) => event.waitUntil(handleNotificationClick(event.notification)));

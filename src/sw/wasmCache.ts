@@ -14,15 +14,21 @@ const isFresh = (response: Response) => {
   return Number.isNaN(date) || Date.now() - date < MAX_AGE_MS;
 };
 
+/** A network that answers with a page of its own would leave the app without a database. */
+const isModule = (response: Response | undefined) =>
+  response?.ok && response.headers.get('content-type')?.startsWith('application/wasm');
+
 /** The addresses of the compiled modules change with their content: without a network an old copy does as well. */
 export async function serveWasm(request: Request): Promise<Response> {
   let stored: Response | undefined;
   try {
     const cache = await caches.open(WASM_CACHE);
-    stored = await cache.match(request);
+    const kept = await cache.match(request);
+    stored = isModule(kept) ? kept : undefined;
     if (stored && isFresh(stored)) return stored;
     const response = await fetch(request);
-    if (response.ok) await storeNewest(cache, request, response.clone(), MAX_ENTRIES);
+    if (!isModule(response)) return stored ?? response;
+    await storeNewest(cache, request, response.clone(), MAX_ENTRIES);
     return response;
   } catch (error) {
     warn('wasm cache failed:', error);

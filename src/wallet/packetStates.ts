@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, parseRecord } from '@/base/records';
+import { readLocal, writeLocal } from '@/base/storage';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { BatchFetcher } from '@/store/batchFetcher';
-import { PACKET_STATES_PREFIX, readOwnerRecords, writeOwnerRecords } from '@/store/ownerStorage';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { useRedrawAt } from '@/ui/useRedrawAt';
 import type { PacketCard } from './financeCard';
@@ -25,6 +25,8 @@ interface PacketStateStore {
   invalidate: () => void;
 }
 
+const keyOf = (userID: string) => `vrel_packet_status_v1:${userID}` as const;
+
 const fetchedAt = new Map<string, number>();
 
 /** The packets of all chats, as far as the server has told of them. */
@@ -37,7 +39,7 @@ export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
     if (get().owner === userID) return;
     fetchedAt.clear();
     fetcher.reset();
-    const stored = Object.entries(readOwnerRecords(PACKET_STATES_PREFIX, userID));
+    const stored = Object.entries(parseRecord(readLocal(keyOf(userID))) ?? {});
     set({ owner: userID, map: Object.fromEntries(stored.map(([packetID, state]) => [packetID, fieldsOf(state)])) });
   },
 
@@ -49,7 +51,7 @@ export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
       return;
     }
     set({ map: { ...map, [packetID]: after } });
-    writeOwnerRecords(PACKET_STATES_PREFIX, owner, get().map);
+    writeLocal(keyOf(owner), JSON.stringify(get().map));
   },
 
   ensureFresh: (packetID, expireAt) => {

@@ -2,9 +2,9 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { readErrCode } from '@/api/errorText';
 import { onAppResume, onPageVisible } from '@/base/appLifecycle';
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, parseRecord } from '@/base/records';
+import { readLocal, writeLocal } from '@/base/storage';
 import { BatchFetcher } from '@/store/batchFetcher';
-import { readOwnerRecords, TRANSFERS_PREFIX, writeOwnerRecords } from '@/store/ownerStorage';
 import { useSelfUserID } from '@/store/useUserStore';
 import { getTransferStates, type TransferRecord } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
@@ -46,9 +46,11 @@ function readRecord(value: unknown): TransferRecord | undefined {
   };
 }
 
+const keyOf = (userID: string) => `vrel_transfer_truth_v1:${userID}` as const;
+
 function storedRows(userID: string): Record<string, TransferRecord> {
   const rows: Record<string, TransferRecord> = {};
-  for (const [key, value] of Object.entries(readOwnerRecords(TRANSFERS_PREFIX, userID))) {
+  for (const [key, value] of Object.entries(parseRecord(readLocal(keyOf(userID))) ?? {})) {
     const record = readRecord(value);
     if (record?.transferID === key) rows[key] = record;
   }
@@ -59,7 +61,7 @@ function storeRows(userID: string, rows: TransferStateStore['rows']): void {
   const newest = Object.values(rows)
     .sort((a, b) => b.createdAt - a.createdAt)
     .slice(0, STORED_MAX);
-  writeOwnerRecords(TRANSFERS_PREFIX, userID, Object.fromEntries(newest.map((record) => [record.transferID, record])));
+  writeLocal(keyOf(userID), JSON.stringify(Object.fromEntries(newest.map((record) => [record.transferID, record]))));
 }
 
 /** The server's record of each transfer that a chat shows: what a message says about money counts for nothing. */

@@ -46,7 +46,7 @@ export interface PayoutAccount {
   addressTail: string;
 }
 
-export interface WithdrawResult extends PaymentReply {
+export interface WithdrawResult {
   withdrawID: string;
   amountCents: number;
   feeCents: number;
@@ -54,13 +54,7 @@ export interface WithdrawResult extends PaymentReply {
   coin?: string;
   network?: string;
   payoutAddressTail?: string;
-}
-
-/** What became of a payment; one that was made under its key before is not made again. */
-export interface PaymentReply {
   replayed?: boolean;
-  /** when it was made before */
-  paidAt?: number;
 }
 
 export interface RedPacket {
@@ -143,12 +137,12 @@ export const getWalletTransactions = (pageNumber: number, showNumber: number) =>
   post<unknown>('transactions', { pageNumber, showNumber });
 
 export const walletTransfer = (transfer: TransferFields & Paid & { remark: string }) =>
-  post<PaymentReply | undefined>('transfer', transfer);
+  post<{ replayed?: boolean } | undefined>('transfer', transfer);
 export const getTransferStates = (transferIDs: string[]) =>
   post<{ states?: unknown[] } | undefined>('transfer/states', { transferIDs });
 
 export const sendRedPacket = (packet: PacketFields & Paid & { blessing: string }) =>
-  post<PaymentReply | undefined>('packet/send', packet);
+  post<{ replayed?: boolean } | undefined>('packet/send', packet);
 export const grabRedPacket = (packetID: string) =>
   post<{ amountCents?: number } | undefined>('packet/grab', { packetID }, { isRepeatable: true });
 export const getRedPacketStates = (packetIDs: string[]) =>

@@ -1,13 +1,16 @@
 import { attempt, repeat } from '@platform/server/attempt';
 import type { Platform } from '@platform/server/platform';
+import { findAiAccount } from './aiAccounts';
 import { commentOnMoment } from './comments';
-import { isWithin, minuteOfDay } from './dayHours';
+import { afterQuiet, isWithin, minuteOfDay, sleepOf } from './dayHours';
 import { mayAiSpeak } from './operators';
 import { speakInGroup, startDueRounds } from './pumps';
 import { answerPerson, reachOut } from './replies';
 
 const EVERY_MS = 500;
 const REACH_OUT_EVERY_MS = 60_000;
+/** A group's talk that was cut off by a pause of the server is over; a single answer is still welcome later. */
+const TALK_OVER_MS = 600_000;
 
 interface Errand {
   id: number;
@@ -16,6 +19,7 @@ interface Errand {
   speakerID: string;
   targetID: string;
   seq: number;
+  dueAt: number;
 }
 
 function run(platform: Platform, { kind, speakerID, targetID, seq }: Errand): void {
@@ -24,11 +28,19 @@ function run(platform: Platform, { kind, speakerID, targetID, seq }: Errand): vo
   else speakInGroup(platform, speakerID, targetID, kind === 'opener');
 }
 
-/** Lets the AI say all that is due. */
+/** Lets the AI say all that is due, but nothing in the hours in which the speaker sleeps. */
 export function runErrands(platform: Platform): void {
-  const { db, now } = platform;
+  const { db, settings, now } = platform;
   for (const errand of db.all<Errand>('select * from aiErrands where dueAt <= ? order by dueAt, id limit 50', now())) {
+    const isTalk = errand.kind === 'opener' || errand.kind === 'reaction';
+    const sleep = sleepOf(findAiAccount(db, errand.speakerID)?.chronotype ?? '', settings.aiQuietHours);
+    const wakesAt = afterQuiet(now(), sleep);
+    if (!isTalk && wakesAt > now()) {
+      db.run('update aiErrands set dueAt = ? where id = ?', wakesAt, errand.id);
+      continue;
+    }
     db.run('delete from aiErrands where id = ?', errand.id);
+    if (isTalk && errand.dueAt < now() - TALK_OVER_MS) continue;
     if (mayAiSpeak(platform, errand.userID)) attempt('A sentence of the AI', () => run(platform, errand));
   }
 }

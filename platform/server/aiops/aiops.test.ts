@@ -142,3 +142,16 @@ test('the accounts in a boosted group talk about its topic until all AI is pause
   const answers = await log('olive', { kinds: ['private_reply'] });
   expect(answers.filter(({ target }) => target.id === idOf('alice'))).toHaveLength(1);
 });
+
+test('what came due while the server was down waits for the morning, and a talk of groups is over', async () => {
+  const minute = new Date().getHours() * 60 + new Date().getMinutes();
+  const aiQuietHours = { start: (minute + 1380) % 1440, end: (minute + 60) % 1440 };
+  const { dataDir } = await startTestPlatform({ aiQuietHours });
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  for (const kind of ['answer', 'reaction', 'comment']) {
+    db.run("insert into aiErrands (userID, kind, speakerID, targetID, dueAt) values ('', ?, '', '', 1)", kind);
+  }
+  const waiting = () => db.all<{ kind: string }>('select kind from aiErrands where dueAt > ?', Date.now());
+  await expect.poll(waiting).toEqual([{ kind: 'answer' }, { kind: 'comment' }]);
+  expect(db.all('select 1 from aiErrands')).toHaveLength(2);
+});

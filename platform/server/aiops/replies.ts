@@ -6,7 +6,6 @@ import { pairConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { lastSaid, speak } from './activity';
 import { findAiAccount } from './aiAccounts';
-import { afterQuiet, type DaySpan, sleepOf } from './dayHours';
 import { aiSettingsOf, isAiOperator, mayAiSpeak } from './operators';
 import { accountVoice, operatorVoice } from './personaVoices';
 import { answerOf, firstWordsOf, type Voice } from './voice';
@@ -20,8 +19,6 @@ const REACH_AGAIN_MS = 30 * DAY_MS;
 interface Speaker {
   operatorID: string;
   voice: Voice;
-  /** when nothing is said */
-  sleep: DaySpan | null;
 }
 
 /** Chosen people of the operator's own; the AI talks to no other AI. */
@@ -32,21 +29,20 @@ function isInScope(operator: UserRow, { mode, userList = [] }: Partial<AiReplyCo
 
 /** Who answers this person in the name of `speakerID` now; null when nobody may. */
 function speakerTo(platform: Platform, speakerID: string, personID: string): Speaker | null {
-  const { db, im, settings } = platform;
+  const { db, im } = platform;
   const [speaker, person] = [findUser(db, speakerID), findUser(db, personID)];
   if (!speaker || person?.kind !== 'person') return null;
   if (speaker.kind === 'ai') {
     const account = findAiAccount(db, speakerID);
     if (!account?.isActive || !mayAiSpeak(platform, account.ownerID) || im.mayPost(speakerID, personID)) return null;
-    const sleep = sleepOf(account.chronotype, settings.aiQuietHours);
-    return { operatorID: account.ownerID, voice: accountVoice(account), sleep };
+    return { operatorID: account.ownerID, voice: accountVoice(account) };
   }
   if (!isAiOperator(db, speakerID)) return null;
   const { isPaused, replyConfig } = aiSettingsOf(db, speakerID);
   if (isPaused || !replyConfig?.enabled || !isInScope(speaker, replyConfig, person)) return null;
   return im.mayPost(speakerID, personID)
     ? null
-    : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig), sleep: settings.aiQuietHours };
+    : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig) };
 }
 
 /** To understand a text of a million letters would keep everybody waiting. */
@@ -92,7 +88,7 @@ export function hearMessage(platform: Platform, message: ImMessage): void {
       recvID,
       sendID,
       seq,
-      earlier?.dueAt ?? afterQuiet(now() + settings.aiPaceMs, speaker.sleep),
+      earlier?.dueAt ?? now() + settings.aiPaceMs,
     );
   });
 }

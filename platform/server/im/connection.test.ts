@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { startTestServer } from './testServer';
+import { startTestServer, text } from './testServer';
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
 
@@ -27,6 +27,22 @@ test('an ended session hears why before it is cut off, connected or not; others 
   expect(late.frames).toMatchObject([revoked, { t: 'bye', code: 1506 }]);
   await laptop.ask('setAppBackgroundStatus', false);
   await expect(server.rest.getUsersInfo('alice phone', { userIDs: [] })).rejects.toMatchObject({ errCode: 1506 });
+});
+
+test('what a device has waiting is not done any more once it was removed', async () => {
+  const [phone, laptop] = await Promise.all([server.connect('alice phone'), server.connect('alice laptop')]);
+  const send = (id: number) =>
+    phone.write(
+      JSON.stringify({ t: 'req', id, m: 'sendMessage', p: { recvID: 'ben', groupID: '', message: text('') } }),
+    );
+  // more than the server takes in a second; the last answer says that all have arrived
+  for (let id = 1; id <= 80; id++) send(id);
+  await phone.ask('setAppBackgroundStatus', false);
+  phone.stopReading();
+  server.port.closeSessions(['alice phone']);
+  // has its turn after those of the phone would have had theirs
+  const { message } = await laptop.ask('sendMessage', { recvID: 'ben', groupID: '', message: text('hello') });
+  expect(message.seq).toBeLessThan(80);
 });
 
 test('malformed frames and arguments get their code and change nothing', async () => {

@@ -114,7 +114,8 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
   };
 
   const goOn = () => {
-    for (let next = waiting[0]; next; next = waiting[0]) {
+    // nothing is done any more for a device that was removed while its requests waited
+    for (let next = waiting[0]; next && socket.readyState === socket.OPEN; next = waiting[0]) {
       const wait = counted(() => answer(next));
       if (wait > 0) {
         turn = setTimeout(() => guarded(goOn), wait);

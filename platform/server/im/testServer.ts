@@ -99,6 +99,8 @@ export async function connect(url: string, token: string, since = 0, epoch = '')
     welcome: frames.find((frame): frame is WelcomeFrame => frame.t === 'welcome'),
     write: (text: string) => socket.send(text),
     close: () => socket.terminate(),
+    /** Reads nothing any more, not even a goodbye. */
+    stopReading: () => socket.pause(),
     onEvent: (listener: (event: EventFrame) => void) => listeners.push(listener),
     /** All events so far, in order, and forgets them. */
     events: (): EventFrame[] => frames.splice(0).filter((frame): frame is EventFrame => frame.t === 'ev'),

@@ -1,4 +1,5 @@
-import { readdir } from 'node:fs/promises';
+import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
 import type { Settings } from '@platform/server/settings';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
@@ -119,4 +120,34 @@ test('a small file with a picture that fills the memory of its viewers is refuse
   expect((await upload('small.jpg', bytes)).errCode).toBe(0);
   new DataView(bytes.buffer).setUint32(head + 5, 0x7fff7fff);
   expect((await upload('bomb.jpg', bytes)).errCode).toBe(1702);
+});
+
+test('files that nothing leads to are gone, those of a broken picture at once', async () => {
+  const platform = await prepare();
+  const { upload, url, dataDir, restart } = platform;
+  const bytes = new Uint8Array(
+    await sharp(await picture(300, 300))
+      .png({ compressionLevel: 0 })
+      .toBuffer(),
+  );
+  const link = new URL((await upload('cut.png', bytes.slice(0, 200_000))).data.url).pathname;
+  const files = async () =>
+    (await readdir(dataDir, { recursive: true, withFileTypes: true })).flatMap((entry) =>
+      entry.isFile() && /png/.test(entry.name + entry.parentPath) ? [entry.name] : [],
+    );
+  for (const width of [64, 96, 64]) await fetch(`${url()}${link}?type=image&width=${width}`);
+  expect(await files()).toHaveLength(1);
+  expect(await readdir(join(dataDir, 'uploads'))).toEqual([]);
+
+  const left = ['objects/202601/left.png', `scaled/${link.slice('/object/'.length)}.64.png.f00d`, 'verification/png'];
+  for (const name of left) {
+    const file = join(dataDir, name);
+    await mkdir(join(file, '..'), { recursive: true });
+    await writeFile(file, '');
+    await utimes(file, 1, 1);
+  }
+  expect(await files()).toHaveLength(4);
+  await restart();
+  await expect.poll(files).toHaveLength(1);
+  expect((await fetch(`${url()}${link}`)).status).toBe(200);
 });

@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { newID } from '@platform/server/account/secrets';
 import type { Platform } from '@platform/server/platform';
 import sharp from 'sharp';
-import { objectFile, type StoredObject } from './objectStore';
+import { findObject, objectFile, type StoredObject } from './objectStore';
 import { PIXELS_MAX } from './pictureSize';
+import { newUploadPath } from './receiveFile';
 
 /** Sizes that the app asks for; others would only fill the cache. */
 const BOXES = [64, 96, 128, 192, 256, 384, 512, 768, 1024];
@@ -30,22 +30,36 @@ export function wantedBox(query: Record<string, string | undefined>): Box | null
 const scaledFile = ({ dataDir }: Pick<Platform, 'dataDir'>, key: string, size: number, format: string) =>
   join(dataDir, 'scaled', `${key}.${size}.${format}`);
 
+/** The picture of which a file in the folder of copies is one; '' for any other file. */
+export const scaledKey = (name: string): string => /^(.+)\.\d+\.(?:jpeg|png|webp|avif)$/.exec(name)?.[1] ?? '';
+
 /** Where copies of a picture may lie. */
 export const scaledFiles = (platform: Pick<Platform, 'dataDir'>, key: string): string[] =>
   BOXES.flatMap((size) => Object.values(SCALABLE).map((format) => scaledFile(platform, key, size, format)));
 
 const underWay = new Map<string, Promise<void>>();
 
-async function scale(source: string, target: string, size: number, format: 'jpeg' | 'png' | 'webp' | 'avif') {
-  await mkdir(dirname(target), { recursive: true });
-  const draft = `${target}.${newID()}`;
-  await sharp(source, { limitInputPixels: PIXELS_MAX })
-    .autoOrient()
-    .resize(size, size, { fit: 'inside', withoutEnlargement: true })
-    .flatten(format === 'jpeg' ? { background: 'white' } : false)
-    .toFormat(format)
-    .toFile(draft);
-  await rename(draft, target);
+async function scale(
+  platform: Platform,
+  key: string,
+  target: string,
+  size: number,
+  format: 'jpeg' | 'png' | 'webp' | 'avif',
+) {
+  const draft = await newUploadPath(platform);
+  try {
+    await sharp(objectFile(platform, key), { limitInputPixels: PIXELS_MAX })
+      .autoOrient()
+      .resize(size, size, { fit: 'inside', withoutEnlargement: true })
+      .flatten(format === 'jpeg' ? { background: 'white' } : false)
+      .toFormat(format)
+      .toFile(draft);
+    await mkdir(dirname(target), { recursive: true });
+    await rename(draft, target);
+    if (!findObject(platform.db, key)) await rm(target, { force: true });
+  } finally {
+    await rm(draft, { force: true });
+  }
 }
 
 /** The picture scaled down to fit the box, upright and without its metadata; null when it is served as stored. */
@@ -55,7 +69,7 @@ export async function scaledPicture(platform: Platform, object: StoredObject, { 
   const format = asJpeg ? 'jpeg' : ownFormat;
   const file = scaledFile(platform, object.key, size, format);
   if (!existsSync(file)) {
-    const work = underWay.get(file) ?? scale(objectFile(platform, object.key), file, size, format);
+    const work = underWay.get(file) ?? scale(platform, object.key, file, size, format);
     underWay.set(file, work);
     try {
       await work;

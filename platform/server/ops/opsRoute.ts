@@ -21,7 +21,7 @@ export const writeOpsAccess = (dataDir: string, access: OpsAccess) =>
 
 export const readOpsAccess = (dataDir: string) => JSON.parse(readFileSync(accessFile(dataDir), 'utf8')) as OpsAccess;
 
-/** The address of the server that works on this data now; two of them would not tell each other of new messages. */
+/** The address of the server that works on this data now. */
 export async function findRunningServer(dataDir: string): Promise<string | null> {
   try {
     const { url, key } = readOpsAccess(dataDir);

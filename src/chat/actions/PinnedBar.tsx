@@ -1,10 +1,11 @@
 import { CornerDownRight, List, PinOff } from 'lucide-react';
+import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { senderDisplayName } from '@/messages/senderName';
-import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
+import { useMessageSummary } from '@/messages/summary';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useSelfUserID } from '@/store/useUserStore';
 import { BottomBar } from '@/ui/BottomBar';
@@ -37,13 +38,14 @@ interface PinnedBarProps {
 }
 
 function usePinSummary({ pin, live, isGroup }: Pick<PinnedBarProps, 'pin' | 'live' | 'isGroup'>): string {
-  useFriendListVersion();
-  const context = useSummaryContext();
-  const message = live ?? parsePinnedMessage(pin);
+  const { messageContent } = pin;
+  const stored = useMemo(() => parsePinnedMessage({ messageContent }), [messageContent]);
+  const message = live ?? stored;
+  const body = useMessageSummary(message);
   return pinPreviewText({
     isGroup,
     senderName: message ? senderDisplayName(message) : pin.senderName,
-    body: message ? renderMessageSummary(message, context) : '',
+    body,
   });
 }
 

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pairConversationID } from '@/im/conversationIds';
-import type { ImMessage } from '@/im/types';
+import type { ImFriend, ImMessage } from '@/im/types';
 import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { useContactStore } from '@/store/useContactStore';
 import { useUserStore } from '@/store/useUserStore';
 import { collectMessages, forwardMessages } from './forward';
 
@@ -116,4 +117,14 @@ test.each([
 ])('saving %s', async (_, messages, result, expected) => {
   expect(await collectMessages(messages)).toEqual(result);
   expect(sent()).toEqual(expected);
+});
+
+test('a forwarded history never tells others the names that the reader gave people', async () => {
+  useContactStore.setState({ friendList: [{ userID: 'ann', remark: 'Plumber', nickname: 'Ann' } as ImFriend] });
+  const card = message('card', 3, {
+    contentType: 108,
+    cardElem: { userID: 'ann', nickname: 'Ann', faceURL: '', ex: '' },
+  });
+  await forwardMessages([first, card], [{ userID: 'ben' }], { merge: true });
+  expect(JSON.stringify(sdk.createMergerMessage.mock.lastCall)).not.toContain('Plumber');
 });

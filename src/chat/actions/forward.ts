@@ -11,9 +11,8 @@ import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { imageGroupIDOf, newImageGroupID, withImageGroupID } from '@/messages/messageMedia';
-import { messagePreviewText } from '@/messages/previewText';
-import { senderDisplayName, senderNameOrEmpty } from '@/messages/senderName';
-import { renderMessageSummary, summaryContext } from '@/messages/summary';
+import { renderMessagePreview, renderMessageSummary, summaryContext } from '@/messages/summary';
+import { publicNameOf } from '@/store/displayNames';
 import { findConversation } from '@/store/useConversationStore';
 import { selfUserID } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
@@ -42,12 +41,15 @@ const bySendTime = (messages: readonly ImMessage[]) =>
 
 // Building
 
+/** Others read it. */
+const writerOf = ({ sendID, senderNickname }: ImMessage) => publicNameOf({ userID: sendID, nickname: senderNickname });
+
 /** "Chat history with Ann and Ben"; messages of a group are named after it. */
 function mergeTitleFor(messages: readonly ImMessage[]): string {
   const groupID = messages[0]?.groupID;
   const group = groupID ? findConversation(groupConversationID(groupID)) : undefined;
   if (group) return t('placeholder.mergeTitleGroup', { name: group.showName });
-  const [first, second, ...others] = new Set(messages.map(senderDisplayName));
+  const [first, second, ...others] = new Set(messages.map(writerOf));
   if (!first || others.length > 0) return t('placeholder.messageHistory');
   return second
     ? t('placeholder.mergeTitlePair', { first, second })
@@ -55,7 +57,8 @@ function mergeTitleFor(messages: readonly ImMessage[]): string {
 }
 
 async function buildMerged(messageList: ImMessage[]): Promise<ImMessage> {
-  const summaryList = messageList.map((message) => `${senderNameOrEmpty(message)}: ${messagePreviewText(message)}`);
+  const context = { ...summaryContext(), nameOf: publicNameOf };
+  const summaryList = messageList.map((message) => `${writerOf(message)}: ${renderMessagePreview(message, context)}`);
   return (await IMSDK.createMergerMessage({ messageList, title: mergeTitleFor(messageList), summaryList })).data;
 }
 

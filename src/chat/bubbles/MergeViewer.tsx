@@ -8,7 +8,7 @@ import type { ImMessage } from '@/im/types';
 import { Media } from '@/media/Media';
 import { bubbleKindOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
-import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
+import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { showOverlay } from '@/ui/feedback';
 import { mergedMessagesOf, mergeTitleOf } from './cardData';
@@ -31,7 +31,6 @@ interface MergeViewerProps {
 function MergeViewer({ message, onOpenImage, onOpenNested }: MergeViewerProps) {
   const { t } = useTranslation(MOBILE_NS);
   const context = useSummaryContext();
-  useFriendListVersion();
   const messages = mergedMessagesOf(message);
   if (messages.length === 0) {
     return (

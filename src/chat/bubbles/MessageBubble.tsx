@@ -9,7 +9,7 @@ import { expandCollected } from '@/messages/collectedMessage';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { imageCaptionOf } from '@/messages/messageMedia';
 import { type BubbleKind, bubbleKindOf, messageTypeEntryOf } from '@/messages/registry';
-import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
+import { renderMessageSummary, useMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useVerified } from '@/store/useVerifiedStore';
@@ -34,7 +34,6 @@ import {
 import { OfficialNotice } from './NoticeCards';
 import { QuoteBubble } from './QuoteBubble';
 import { isBigEmojiText, isEditedMessage, mentionNamesOf, messageTextOf, RichText } from './RichText';
-import { useSenderName } from './useSenderName';
 import { StickerBubble, VoiceMessage } from './VoiceMessage';
 
 /** What a tap on a part of a message does; a part without its action cannot be tapped. */
@@ -70,15 +69,17 @@ interface MessageBubbleProps extends MessageActions {
 
 // Who wrote it
 
-function SenderName({ userID, groupID }: { userID: string; groupID?: string }) {
-  const name = useDisplayName(userID, { groupID });
-  return <NameWithBadge name={name} verified={useVerified(userID)} />;
+function SenderName({ message, groupID }: { message: ImMessage; groupID?: string }) {
+  const { sendID, senderNickname } = message;
+  const name = useDisplayName(sendID, { groupID, copy: senderNickname });
+  return <NameWithBadge name={name} verified={useVerified(sendID)} />;
 }
 
 function SenderAvatar({ message, groupID }: { message: ImMessage; groupID?: string }) {
-  const { sendID, senderFaceUrl } = message;
-  const faceURL = useUserView(sendID)?.faceURL || senderFaceUrl;
-  return <Avatar id={sendID} name={useSenderName(message, groupID)} src={faceURL} size="md" />;
+  const { sendID, senderNickname, senderFaceUrl } = message;
+  const view = useUserView(sendID);
+  const name = useDisplayName(sendID, { groupID, copy: senderNickname });
+  return <Avatar id={sendID} name={name} src={view?.faceURL || senderFaceUrl} deleted={view?.deleted} size="md" />;
 }
 
 // Content by kind
@@ -205,7 +206,7 @@ const TypeCard = ({ message }: { message: ImMessage }) => (
 
 /** A line in the middle that nobody wrote. */
 function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
-  const text = renderMessageSummary(message, useSummaryContext()) || tMobile('bubble.removedPlaceholder');
+  const text = useMessageSummary(message) || tMobile('bubble.removedPlaceholder');
   const offersRequest = onSendFriendVerification && messageTypeEntryOf(message).id === 'deletedByFriend';
   return (
     <div className="vq-tip" role="note" data-vq-role="message-tip">
@@ -247,7 +248,7 @@ function MessageContent(props: MessageBubbleProps) {
       message={props.imageGroup ? (tellingMemberOf(imageGroup) ?? message) : message}
       layout={layout}
       detailedTime={expanded !== undefined}
-      senderName={isForeignInGroup && layout.isGroupHead && <SenderName userID={message.sendID} groupID={groupID} />}
+      senderName={isForeignInGroup && layout.isGroupHead && <SenderName message={message} groupID={groupID} />}
       avatar={isForeignInGroup && layout.isGroupTail && <SenderAvatar message={message} groupID={groupID} />}
       onTapAvatar={onTapAvatar && (() => onTapAvatar(message))}
       onLongPress={onLongPressMessage && ((bubble) => onLongPressMessage(stored, bubble))}

@@ -8,13 +8,13 @@ import {
   PhoneOutgoing,
   UserPlus,
 } from 'lucide-react';
-import { isBlankName, toSingleLine } from '@/format/text';
-import { t, tMobile } from '@/i18n/i18n';
+import { toSingleLine } from '@/format/text';
+import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { locationNameOf } from '@/messages/locationName';
 import { senderDisplayName } from '@/messages/senderName';
-import { renderMessageSummary, useFriendListVersion, useSummaryContext } from '@/messages/summary';
+import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { Avatar } from '@/ui/Avatar';
@@ -63,13 +63,11 @@ export function QuoteBlock({ sender, summary, onOpen }: { sender: string; summar
 export function ContactCard({ message, onOpen }: { message: ImMessage; onOpen?: (userID: string) => void }) {
   const { userID, nickname, faceURL } = contactCardOf(message);
   const user = useUserView(userID);
-  const displayName = useDisplayName(userID);
-  const ownName = isBlankName(nickname) ? t('placeholder.unknownUser') : nickname.trim();
-  const name = user ? displayName : ownName;
+  const name = useDisplayName(userID, { copy: nickname });
   return (
     <CardShell vqRole="card-contact" onOpen={userID && onOpen ? () => onOpen(userID) : undefined}>
       <span className="vq-ccard__top">
-        <Avatar id={userID} name={name} src={user?.faceURL || faceURL} size="md" />
+        <Avatar id={userID} name={name} src={user?.faceURL || faceURL} deleted={user?.deleted} size="md" />
         <span className="vq-ccard__main">
           <span className="vq-ccard__title vq-cut">{name}</span>
           <span>{tMobile('toolboxCard')}</span>
@@ -107,7 +105,6 @@ const MERGE_CARD_MAX_LINES = 4;
 /** Messages that were forwarded together. */
 export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (message: ImMessage) => void }) {
   const context = useSummaryContext();
-  useFriendListVersion();
   const messages = mergedMessagesOf(message);
   const count = messages.length;
   const lines =
@@ -135,7 +132,6 @@ export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (m
 /** A saved message that cannot be drawn as itself. */
 export function CollectedCard({ message }: { message: ImMessage }) {
   const context = useSummaryContext();
-  useFriendListVersion();
   const original = collectedOriginalOf(message);
   const preview = renderMessageSummary(original ?? message, context);
   return (

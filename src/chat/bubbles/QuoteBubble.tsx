@@ -1,8 +1,8 @@
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
+import { useDisplayName } from '@/store/displayNames';
 import { QuoteBlock } from './MessageCards';
-import { useSenderName } from './useSenderName';
 
 interface QuoteBubbleProps {
   /** the reply */
@@ -15,7 +15,7 @@ interface QuoteBubbleProps {
 export function QuoteBubble({ message, groupID, onOpen }: QuoteBubbleProps) {
   const quoted = message.quoteElem?.quoteMessage;
   const context = useSummaryContext();
-  const name = useSenderName(quoted, groupID);
+  const name = useDisplayName(quoted?.sendID, { groupID, copy: quoted?.senderNickname });
   const summary = quoted ? renderMessageSummary(quoted, context) : tMobile('quoteMsgNotInHistory');
   return (
     <QuoteBlock

@@ -1,7 +1,7 @@
 import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
-import { useSenderName } from '@/chat/bubbles/useSenderName';
 import type { ImMessage } from '@/im/types';
 import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
+import { useDisplayName } from '@/store/displayNames';
 import { IconButton } from '@/ui/IconButton';
 import { useTexts } from '@/ui/useTexts';
 import './replyBar.css';
@@ -39,7 +39,7 @@ interface ReplyBarProps {
 
 export function ReplyBar({ message, groupID, onClose }: ReplyBarProps) {
   const t = useTexts();
-  const name = useSenderName(message, groupID);
+  const name = useDisplayName(message.sendID, { groupID, copy: message.senderNickname });
   const context = useSummaryContext();
   return (
     <ContextBar

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { readLocalList, writeLocal } from '@/base/storage';
 
-const keyOf = (userID: string) => `${userID}_quickReplies`;
+const keyOf = (userID: string) => `${userID}_quickReplies` as const;
 
 /** By user; kept here too, since storage may refuse what is written. */
 const useQuickReplyStore = create<Record<string, readonly string[]>>()(() => ({}));

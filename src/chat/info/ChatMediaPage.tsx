@@ -7,12 +7,11 @@ import { conversationKind } from '@/conversations/conversationTexts';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { Media } from '@/media/Media';
 import { mediaKindOf } from '@/messages/messageMedia';
-import { senderDisplayName } from '@/messages/senderName';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { chatPathOf } from '@/notifications/openChatPath';
-import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
+import { useDisplayName } from '@/store/displayNames';
 import { AsyncView } from '@/ui/AsyncView';
 import { IconTile } from '@/ui/IconTile';
 import { PagedFooter } from '@/ui/PagedFooter';
@@ -94,7 +93,8 @@ interface MediaRowProps {
 }
 
 function MediaRow({ item: { message, title }, isLink, onOpen }: MediaRowProps) {
-  const sender = useGroupMemberNamesVersion(() => senderDisplayName(message));
+  const { sendID, groupID, senderNickname } = message;
+  const sender = useDisplayName(sendID, { groupID, copy: senderNickname });
   const Icon = isLink ? Link : File;
   return (
     <button type="button" className="vq-lrow" data-vq-role="list-row" data-testid="chat-media-row" onClick={onOpen}>

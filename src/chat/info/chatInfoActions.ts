@@ -7,7 +7,7 @@ import {
 } from '@/conversations/conversationActions';
 import { tMobile } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
-import { switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
+import { noteTopPage, switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { disbandGroup, leaveGroup } from '@/store/groupOperations';
 import { isVerificationRequired } from '@/store/groupSettings';
 import { useContactStore } from '@/store/useContactStore';
@@ -32,10 +32,11 @@ function returnToChatsTab(): void {
 
 async function runConfirmedAction({ run, successKey, returns, ...texts }: ConfirmedAction): Promise<void> {
   if (!(await showConfirm({ ...texts, danger: true, dismissible: false }))) return;
+  const isStillOnTop = noteTopPage();
   try {
     await run();
     if (successKey) showToast(tMobile(successKey), 'success');
-    if (returns) returnToChatsTab();
+    if (returns && isStillOnTop()) returnToChatsTab();
   } catch (error) {
     showRelationFailure(texts.title, error);
   }

@@ -11,14 +11,15 @@ import {
 } from '@/conversations/conversationTexts';
 import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { latestMessageOf } from '@/im/latestMessage';
 import type { ImConversation } from '@/im/types';
+import { peopleNamedIn } from '@/messages/summary';
 import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/chatGone';
 import { useIsNamedByRecord } from '@/store/contactViews';
-import { useDisplayName } from '@/store/displayNames';
+import { useDisplayName, useKnowing, useNamesVersion } from '@/store/displayNames';
 import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
 import { useUserView } from '@/store/entityViews';
-import { useGroupMemberNamesVersion } from '@/store/groupMemberNames';
-import { useContactStore } from '@/store/useContactStore';
+import { useIsInGroup } from '@/store/useMembershipStore';
 import { usePresence } from '@/store/useUserStatusStore';
 import { useSelfUserID } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
@@ -43,14 +44,20 @@ export interface ConversationRowModel {
 }
 
 /** The line under the name, written anew when anything it speaks of has changed. */
-function usePreview(conversation: ImConversation, kind: ConversationKind, draftVersion: number, language: string) {
+function usePreview(conversation: ImConversation, draftVersion: number, language: string) {
   const { latestMsg, draftText } = conversation;
-  const groupNames = useGroupMemberNamesVersion(({ version }) => (kind === 'group' ? version : 0));
-  const friends = useContactStore(({ friendList }) => (kind === 'saved' ? friendList : undefined));
+  const names = useNamesVersion();
+  const isMember = useIsInGroup(conversation.groupID);
+  useKnowing(
+    useMemo(() => {
+      const message = latestMessageOf({ latestMsg });
+      return message ? peopleNamedIn(message) : [];
+    }, [latestMsg]),
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the preview is made of
   return useMemo(
     () => conversationPreview(conversation),
-    [latestMsg, draftText, groupNames, friends, draftVersion, language],
+    [latestMsg, draftText, names, isMember, draftVersion, language],
   );
 }
 
@@ -69,7 +76,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const isVerified = useVerified(verifiable);
   const { online } = usePresence(deleted ? undefined : peerID);
   const draftVersion = useDraftVersion(conversationID);
-  const preview = usePreview(conversation, kind, draftVersion, i18n.language);
+  const preview = usePreview(conversation, draftVersion, i18n.language);
   const failed = useMemo(() => endsUnsent({ latestMsg }), [latestMsg]);
   useDayTurn();
 

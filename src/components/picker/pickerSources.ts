@@ -8,7 +8,7 @@ import type { ImGroupMember } from '@/im/types';
 import { isGroupAdminLevel, memberFilterBelowRole } from '@/store/capabilities';
 import { isConversationReachable, isUserReachable } from '@/store/chatGone';
 import { loadPhaseOf } from '@/store/contactViews';
-import { displayNameFromCache, displayNameOf, useDisplayNames } from '@/store/displayNames';
+import { displayNameOf, knownNameOf, useDisplayNames } from '@/store/displayNames';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -86,7 +86,7 @@ export function useConversationPickerSource(): PickerItem[] {
         if (kind === 'official' || kind === 'saved' || !isConversationReachable(conversation)) return [];
         const { userID, groupID, faceURL } = conversation;
         const isGroup = kind === 'group';
-        const name = (!isGroup && displayNameFromCache(userID)) || conversationTitle(conversation);
+        const name = (!isGroup && knownNameOf({ userID })) || conversationTitle(conversation);
         return [{ id: isGroup ? groupID : userID, kind: isGroup ? 'group' : 'user', name, faceURL, match: [name] }];
       }),
     [conversationList, friendList, memberships, people, t],

@@ -22,7 +22,7 @@ interface ConversationSnapshot {
 let unreadTotal: number | null = null;
 let stopWriter: (() => void) | null = null;
 
-const keyOf = (userID: string) => `vq.convSnap.v${CONVERSATION_SNAPSHOT_VERSION}.${userID}`;
+const keyOf = (userID: string) => `vq.convSnap.v${CONVERSATION_SNAPSHOT_VERSION}.${userID}` as const;
 
 /** The unread total of the snapshot read at start, until the live list has loaded. */
 export const getSnapshotUnreadTotal = () => unreadTotal;

@@ -1,6 +1,8 @@
+import type { StoredKey } from '@/base/storedKeys';
+
 /**
  * What a start-up sample says. The page's first script and the app both build samples with these rules, so
- * that one input gives the same sample. This module becomes part of an inline script: it imports nothing.
+ * that one input gives the same sample. This module becomes part of an inline script: it imports nothing but types.
  */
 type MetricKey = 'ti' | 'fcp' | 'r_doc' | 'r_entry' | 'r_vendor' | 'r_css' | 'r_sw' | 'r_worker' | 'wdl' | 'wini';
 type Metrics = Partial<Record<MetricKey, number>>;
@@ -43,7 +45,7 @@ export const SEND_MIN_GAP_MS = 2000;
 export const SENDS_MAX = 4;
 export const REPORT_DEADLINE_MS = 120_000;
 const METRIC_MAX_MS = 600_000;
-const DID_KEY = 'vrel:perf:did';
+const DID_KEY = 'vrel:perf:did' satisfies StoredKey;
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-';
 
 export const reportUrlOf = (apiBase: string) => apiBase.replace(/\/+$/, '') + REPORT_PATH;

@@ -1,5 +1,5 @@
 import type { RequestPage } from './pagePaths';
-import { popPage, pushPage } from './useNavStore';
+import { closePageAt, pushPage } from './useNavStore';
 
 interface Pending<Request, Answer> {
   request: Request;
@@ -31,7 +31,7 @@ export function createPageRequests<Request, Answer>(prefix: string, page: Reques
       if (!found || found.settled) return;
       found.settled = true;
       found.settle(answer);
-      popPage();
+      closePageAt(`${page}/${id}`);
     },
 
     /** The page is gone. */

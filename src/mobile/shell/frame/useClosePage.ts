@@ -5,17 +5,18 @@ import { popPageWith } from './useNavStore';
 
 /**
  * Closes the page that uses it. While the user looks at another one it waits until they are back, so that no other
- * page closes instead. `below`: the path of a page that closes with it when it lies right under it.
+ * page closes instead; false then. `below`: the path of a page that closes with it when it lies right under it.
  */
-export function useClosePage<Path extends string>(below?: PathOfPage<Path>): () => void {
+export function useClosePage<Path extends string>(below?: PathOfPage<Path>): () => boolean {
   const { active } = usePageContext();
   const isOnTop = useRef(false);
   const isDue = useRef(false);
   const close = useCallback(() => {
     isDue.current = !isOnTop.current;
-    if (!isOnTop.current) return;
+    if (!isOnTop.current) return false;
     isOnTop.current = false;
     popPageWith(below);
+    return true;
   }, [below]);
   useEffect(() => {
     isOnTop.current = active;

@@ -83,6 +83,15 @@ export function finishPageAnimation(key: string): void {
 
 const endAnimationInTime = (key: string) => setTimeout(() => finishPageAnimation(key), PAGE_ANIM_MS);
 
+/**
+ * Notes which page is on top, for whoever waits for an answer before opening or closing something. What this gives
+ * tells later whether that page is still on top; if it isn't, the user does something else by now.
+ */
+export function noteTopPage(): () => boolean {
+  const page = currentStack().at(-1);
+  return () => currentStack().at(-1) === page;
+}
+
 /** Opens a page on the current tab, also when the same path is already on top. */
 export function pushPage<Path extends string>(path: PathOfPage<Path>): void {
   const entry = createEntry(path);
@@ -109,6 +118,17 @@ function popPages(count: number): boolean {
 
 /** Closes the top page; false at the root of a tab. */
 export const popPage = (): boolean => popPages(1);
+
+/** Closes the page with this path on the current tab, also when others lie over it; those stay. */
+export function closePageAt(path: string): void {
+  const stack = currentStack();
+  if (stack.at(-1)?.path === path) {
+    popPage();
+    return;
+  }
+  setState(withStack(stack.filter((entry) => entry.path !== path)));
+  void mirrorStackToHistory(pathsOf(currentStack()));
+}
 
 /** Closes what lies over the last page with this path; false when the current tab holds none, or holds it on top. */
 export const returnToPage = (path: string): boolean =>

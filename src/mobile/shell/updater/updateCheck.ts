@@ -28,6 +28,8 @@ async function checkServiceWorkerUpdate(
     const { installing } = registration;
     if (!installing) return 'latest';
     await raceWithDefault(hasSettled(installing), settleMs, undefined);
+    // its files could not all be fetched
+    if (installing.state === 'redundant') return 'failed';
     return registration.waiting || installing.state === 'installed' ? 'ready' : 'latest';
   } catch {
     return 'failed';
