@@ -1,3 +1,4 @@
+import { RECOVERY_LIFE_MS } from './account/challenges';
 import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
@@ -15,6 +16,7 @@ const KEEP_MONEY_KEYS_MS = 90 * 86_400_000;
 function forgetOldRows({ db }: Platform, now: number) {
   forgetOldFailures(db, now);
   db.run('delete from challenges where expiresAt < ?', now);
+  db.run('delete from recoveries where requestedAt < ?', now - RECOVERY_LIFE_MS);
   db.run('delete from resetTokens where expiresAt < ?', now);
   db.run('delete from spentSecrets where expiresAt < ?', now);
   db.run('delete from payTickets where expiresAt < ?', now);

@@ -1,11 +1,13 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { readErrCode } from '@/api/errorText';
-import { terminateSession } from '@/api/sessionPolicy';
+import { fieldsOf, finiteOf } from '@/base/records';
 import { formatDuration } from '@/format/duration';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
+import { formatDateTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 import { useReloadHold } from '@/store/reloadHold';
 import { useUserStore } from '@/store/useUserStore';
@@ -25,6 +27,8 @@ import { useSignInBusy } from './session';
 const ANSWER_WRONG_CODE = 20018;
 const ANSWER_LOCKED_CODE = 20019;
 const TOKEN_INVALID_CODE = 20020;
+/** The answer has let in a new device and sets no password for a while. */
+const ANSWER_USED_CODE = 21508;
 
 /** What the first step has proved. */
 interface Identity {
@@ -37,6 +41,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
   const { t } = useTranslation(MOBILE_NS);
   const { busy, run } = useExclusive();
   const isSignInBusy = useSignInBusy();
+  const closeSettings = useClosePage('/settings/password');
   const [form, setForm] = useState<SecurityForm>(() => ({
     areaCode: (fromSettings && useUserStore.getState().selfInfo.areaCode) || DEFAULT_COUNTRY_CODE,
     phoneNumber: fromSettings ? '' : useAuthFlowStore.getState().forgotPhone,
@@ -63,6 +68,12 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
   // before the page itself closes
   useBackHandler(BACK_PRIORITY.route + 1, backToIdentity, identity !== undefined);
 
+  const explain = (error: unknown) => {
+    const allowedAt = finiteOf(fieldsOf(fieldsOf(error).data).allowedAt);
+    const isAnswerUsed = readErrCode(error) === ANSWER_USED_CODE && allowedAt;
+    setFailure(isAnswerUsed ? t('forgot.answerUsed', { v1: formatDateTime(allowedAt) }) : t(accountErrorKey(error)));
+  };
+
   const takeVerifyError = (error: unknown) => {
     const code = readErrCode(error);
     const retryAfterSec = retryAfterOf(error);
@@ -73,7 +84,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
       answer.current?.setValue('');
       answer.current?.focus();
     } else {
-      setFailure(t(accountErrorKey(error)));
+      explain(error);
     }
   };
 
@@ -90,7 +101,8 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
 
   const finish = async (account: string) => {
     if (fromSettings) {
-      terminateSession('passwordChanged');
+      showToast(t('settingsPwd.resetDone'), 'success');
+      closeSettings();
       return;
     }
     await showConfirm({
@@ -115,7 +127,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
           setForm({ ...form, answer: '' });
           backToIdentity();
         } else {
-          setFailure(t(accountErrorKey(error)));
+          explain(error);
         }
         return;
       }

@@ -1,7 +1,7 @@
 import { type ApiEnvelope, businessApi } from '@/api/client';
 import { storeCredentials, useMustChangePasswordStore } from '@/api/credentials';
 import { setDeviceBound } from '@/api/deviceBinding';
-import { currentPlatformID, devicePayload } from '@/api/deviceIdentity';
+import { currentPlatformID, devicePayload, getLocalDeviceId } from '@/api/deviceIdentity';
 import { toast } from '@/api/toast';
 import { transformPassword } from '@/api/transformPassword';
 import { t } from '@/i18n/i18n';
@@ -98,6 +98,8 @@ export const verifyResetIdentity = async ({ answer, ...form }: SecurityForm) =>
       ...form,
       answer: answer.trim(),
       platform: currentPlatformID,
+      // a known device still gets an answer when strangers have tried too often
+      deviceID: getLocalDeviceId(),
     })
   ).data;
 

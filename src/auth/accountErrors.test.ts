@@ -34,7 +34,7 @@ test.each([
 ])('the time to wait in %j', (error, expected) => expect(retryAfterOf(error)).toBe(expected));
 
 test('texts and kinds of other failures', () => {
-  expect([503, 21503].map((errCode) => accountErrorKey({ errCode }))).toEqual(['errCodeServerBusy', 'operationFailed']);
+  expect([503, 29999].map((errCode) => accountErrorKey({ errCode }))).toEqual(['errCodeServerBusy', 'operationFailed']);
   expect(classifyVerifyError({ errCode: 21505, data: { attemptsLeft: 1 } })).toEqual({
     kind: 'codeWrong',
     attemptsLeft: 1,

@@ -27,6 +27,7 @@ const ACCOUNT_ERROR_KEYS: Readonly<Record<number, string>> = {
   20026: 'errCodeOperatorLimitReached',
   20027: 'errCodeTenantSuspended',
   20904: 'errCodePasswordChangeRequired',
+  21503: 'errCodeFreshDevice',
   21504: 'errCodeDeviceChallengeInvalid',
   21505: 'errCodeDeviceCodeWrong',
   21506: 'errCodeDeviceCodeAttempts',

@@ -10,7 +10,12 @@ export function createLanes(): <T>(key: string, task: () => Promise<T> | T) => P
   return (key, task) => {
     const lane = lanes.get(key) ?? createLane();
     lanes.set(key, lane);
-    return lane(task);
+    const run = lane(task);
+    const leave = () => {
+      if (lane.endsWith(run)) lanes.delete(key);
+    };
+    run.then(leave, leave);
+    return run;
   };
 }
 

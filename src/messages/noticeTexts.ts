@@ -67,6 +67,10 @@ export function resolveOfficialNotice(notice: unknown, language: string): Offici
         title: t('placeholder.officialLoginNewDeviceTitle'),
         content: t('placeholder.officialLoginNewDeviceBody'),
       };
+    case 'password_reset': {
+      const body = t('official.passwordReset.body', { deviceName: textOf(params.deviceName) });
+      return { title: t('official.passwordReset.title'), content: `${body}\n${t('official.passwordReset.note')}` };
+    }
     case 'device_recovery_requested': {
       const body = t('official.deviceRecovery.body', deviceValues(params, params.eligibleAt));
       return { title: t('official.deviceRecovery.title'), content: `${body}\n${t('official.deviceRecovery.note')}` };

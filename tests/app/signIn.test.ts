@@ -1,5 +1,5 @@
 import { type Browser, expect, type Page, type Route, test } from '@playwright/test';
-import { fillInRegistration, NEW_ACCOUNT, signIn, signUp } from './people';
+import { fillInRegistration, NEW_ACCOUNT, openChat, signIn, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 const ACCOUNT = 'maren9';
@@ -29,6 +29,15 @@ const chooseQuestion = async (page: Page, field: string) => {
   await page.getByTestId(field).click();
   await page.getByText('What was the name of your first pet?').click();
 };
+/** The first step of a forgotten password, from the sign-in page. */
+async function answerForReset(page: Page, phone: string): Promise<void> {
+  await page.getByTestId('login-account').fill(phone);
+  await page.getByTestId('login-forgot').click();
+  await expect(page.getByTestId('forgot-phone')).toHaveValue(phone);
+  await chooseQuestion(page, 'forgot-question');
+  await page.getByTestId('forgot-answer').fill(ANSWER);
+  await page.getByTestId('forgot-next').click();
+}
 const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
 
 /** The server does what the next request of this kind asks for, and its answer gets lost. */
@@ -58,9 +67,7 @@ async function loginCodeOn(page: Page): Promise<string> {
   return code;
 }
 
-test('an account from its invitation to a second phone, a new password and a phone that is removed', async ({
-  browser,
-}) => {
+test('an account from its invitation to a second phone and a phone that is removed', async ({ browser }) => {
   const first = await signUp(browser, platform, { account: ACCOUNT, nickname: 'Maren Holt', phone: PHONE });
   const second = await openUnusedPhone(browser);
 
@@ -129,28 +136,15 @@ test('an account from its invitation to a second phone, a new password and a pho
     await expect(second.locator('#login-notice')).toHaveText('This device was signed out from another device');
   });
 
-  await test.step('reset the password, which ends every session', async () => {
-    await second.getByTestId('login-account').fill(PHONE);
-    await second.getByTestId('login-forgot').click();
-    await expect(second.getByTestId('forgot-phone')).toHaveValue(PHONE);
-    await chooseQuestion(second, 'forgot-question');
-    await second.getByTestId('forgot-answer').fill(ANSWER);
-    await second.getByTestId('forgot-next').click();
-    await fillIn(second, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
-    await loseReply(second, 'password/reset/confirm');
-    await second.getByTestId('forgot-submit').click();
-    await expect(second.getByText('Your connection is unstable')).toBeVisible();
-    await second.getByTestId('forgot-submit').click();
-    await second.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
-    await expect(second.getByTestId('login-submit')).toBeInViewport({ ratio: 1 });
-    await expect(first.getByText('Password changed. Sign in again.')).toBeVisible();
-
-    await signIn(second, PHONE, NEW_PASSWORD);
-    await expectSignedIn(second);
+  await test.step('the answer that let a phone in a moment ago does not also reset the password', async () => {
+    await answerForReset(second, PHONE);
+    await expect(second.getByTestId('forgot-notice')).toContainText('This answer has just let a new device in');
   });
 });
 
-test('a registration whose reply gets lost is finished by the next try', async ({ browser }) => {
+test('a registration whose reply gets lost is finished by the next try, and its password can be reset', async ({
+  browser,
+}) => {
   const page = await openUnusedPhone(browser);
   await loseReply(page, 'register');
   await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
@@ -161,6 +155,26 @@ test('a registration whose reply gets lost is finished by the next try', async (
   await page.getByTestId('register-account').fill('liv77');
   await page.getByTestId('register-submit').click();
   await expectSignedIn(page);
+
+  const other = await openUnusedPhone(browser);
+  await test.step('a forgotten password is reset, and the phone stays signed in and hears of it', async () => {
+    await answerForReset(other, '13812345679');
+    await fillIn(other, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
+    await loseReply(other, 'password/reset/confirm');
+    await other.getByTestId('forgot-submit').click();
+    await expect(other.getByText('Your connection is unstable')).toBeVisible();
+    await other.getByTestId('forgot-submit').click();
+    await other.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
+    await expect(other.getByTestId('login-submit')).toBeInViewport({ ratio: 1 });
+    await openChat(page, 'Vrelmoot Official');
+    await expect(page.getByText('Your password was reset on')).toBeVisible();
+  });
+
+  await test.step('the phone on which that was done needs a code like any other', async () => {
+    await signIn(other, '13812345679', NEW_PASSWORD);
+    await other.getByTestId('verify-code').fill(await loginCodeOn(page));
+    await expectSignedIn(other);
+  });
 });
 
 test('a refusal that comes late leaves people on the screen that they have opened meanwhile', async ({ browser }) => {

@@ -57,9 +57,72 @@ test('locks an account for a while after five wrong passwords, even for guesses 
     (a) => a.errCode,
   );
   expect(codes.filter((code) => code === 20001)).toHaveLength(5);
-  const locked = await signIn('guarded');
+  const locked = await signIn('guarded', 'burglar-2');
   expect(locked.errCode).toBe(20024);
   expect(locked.data.retryAfterSec).toBeGreaterThan(0);
+});
+
+test('a stranger who guesses wrong locks nobody out on a device that the account trusts', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  const { token, userID } = await register('dana');
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [userID] }, token)).data.users[0];
+  const answerWith = (answer: string, deviceID: string) =>
+    call('/account/password/reset/verify', { areaCode: '+1', phoneNumber, questionID: 4, answer, deviceID });
+  for (let count = 0; count < 5; count++) {
+    await call('/account/login', { account: 'dana', password: 'guess', deviceID: 'burglar-1' });
+    await answerWith('guess', 'burglar-1');
+  }
+  expect((await answerWith('Rex', 'burglar-1')).errCode).toBe(20019);
+  expect((await answerWith('Rex', 'device-of-dana')).errCode).toBe(0);
+  const { chatToken } = (await signIn('dana')).data;
+  const setPin = { loginPassword: secret, password: '280417' };
+  expect((await call('/wallet/paypwd/set', setPin, chatToken)).errCode).toBe(0);
+  const change = { currentPassword: secret, newPassword: passwordOf('new 1') };
+  expect((await call('/account/password/change', change, chatToken)).errCode).toBe(0);
+});
+
+test('a burst of one device keeps nobody else at its address from signing in', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  await register('colleague');
+  const guess = () => call('/account/login', { account: 'nobody', password: 'guess', deviceID: 'burglar-1' });
+  const burst = await Promise.all(Array.from({ length: 400 }, guess));
+  expect(burst.filter(({ errCode }) => errCode === 20005)).toHaveLength(340);
+  expect((await signIn('colleague')).errCode).toBe(0);
+  expect((await signIn('colleague', 'her-new-phone')).errCode).toBe(0);
+});
+
+test('whoever has no invitation does not hear which phone numbers are registered', async () => {
+  const { register, call, welcome } = await startTestPlatform();
+  const { userID, token } = await register('listed');
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [userID] }, token)).data.users[0];
+  const ask = async (number: string, invitationCode: string) => {
+    const user = { nickname: 'N', account: 'newcomer', password: secret, areaCode: '+1', phoneNumber: number };
+    const question = { securityQuestionID: 1, securityAnswer: 'x' };
+    return (await call('/account/register', { ...question, invitationCode, user, deviceID: 'some-device' })).errCode;
+  };
+  expect([await ask(phoneNumber, 'made up'), await ask('5550199', 'made up')]).toEqual([20011, 20011]);
+  expect(await ask(phoneNumber, welcome().invitation)).toBe(20003);
+});
+
+test('what was being compared when it ended opens nothing any more', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  const { token } = await register('racer');
+  const thief = (await signIn('racer', 'thief-laptop')).data.chatToken;
+  const { devices } = (await call('/account/devices', {}, token)).data;
+  const { deviceID } = devices.find(({ current }: { current: boolean }) => !current);
+  const change = { currentPassword: secret, newPassword: passwordOf('new 1') };
+  const [changedByThief, removed] = await Promise.all([
+    call('/account/password/change', change, thief),
+    call('/account/device/remove', { deviceID }, token),
+  ]);
+  expect([changedByThief.errCode, removed.errCode]).toEqual([1506, 0]);
+
+  const [changed, ...entered] = await Promise.all([
+    call('/account/password/change', change, token),
+    ...['phone', 'tablet', 'laptop'].map((device) => signIn('racer', `thief-${device}`)),
+  ]);
+  expect(changed.errCode).toBe(0);
+  for (const { data } of entered) expect((await call('/account/devices', {}, data.chatToken)).errCode).not.toBe(0);
 });
 
 test("signing in to an account of one's own does not forgive wrong passwords at another one", async () => {
@@ -73,7 +136,7 @@ test("signing in to an account of one's own does not forgive wrong passwords at 
   for (let count = 0; count < 4; count++) await guess();
   await signIn(phoneNumber);
   await guess();
-  const owner = { account: 'victim', password: 'other', deviceID: 'device-of-victim' };
+  const owner = { account: 'victim', password: 'other', deviceID: 'burglar-2' };
   expect((await call('/account/login', owner)).errCode).toBe(20024);
 });
 
@@ -120,7 +183,7 @@ test('a forgotten password is reset by the security answer, once', async () => {
   expect((await confirm('third')).errCode).toBe(20020);
   expect((await confirm('other')).errCode).toBe(20020);
   expect((await signIn('forgetful')).errCode).toBe(20001);
-  expect((await call('/account/devices', {}, token)).errCode).toBe(1506);
+  expect((await call('/account/devices', {}, token)).errCode).toBe(0);
 });
 
 test('an account waits for its deletion, comes back on demand, and is gone when the time is over', async () => {

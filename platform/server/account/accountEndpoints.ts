@@ -6,11 +6,12 @@ import { z } from 'zod';
 import { deletionBlockers, requestDeletion } from './deletion';
 import { type DeviceFacts, deviceFields, platformField } from './deviceFacts';
 import { requireSettledDevice } from './devices';
+import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { isAccountName, isPhone } from './names';
 import { requireOwnPassword } from './passwords';
 import { register } from './registration';
 import { hashAnswer, hasSecurityQuestion, requireAnswer, SECURITY_QUESTIONS, storeAnswer } from './security';
-import { endAllSessions } from './sessions';
+import { endAllSessions, requireStillOpen } from './sessions';
 import { signIn } from './signIn';
 import { findByPhone, findUser, isAccountTaken } from './users';
 
@@ -61,18 +62,23 @@ export const ACCOUNT_BUDGET = [[300, 60_000, 20005]] as const;
 export function addAccountEndpoints(platform: Platform, { open, user }: Endpoints) {
   const { db } = platform;
   const budget = ACCOUNT_BUDGET;
+  const asGuest = createGuestCalls(platform);
 
   open(
     '/account/login',
     loginBody,
-    (body, visitor) =>
-      signIn(platform, body, { device: deviceOf(body), withdrawDeletion: body.withdrawDeletion }, visitor),
-    { budget },
+    asGuest(({ withdrawDeletion, ...body }, visitor) =>
+      signIn(platform, body, { device: deviceOf(body), withdrawDeletion }, visitor),
+    ),
+    { budget: COUNTED_AS_GUEST },
   );
 
-  open('/account/register', registerBody, (body, visitor) => register(platform, body, deviceOf(body), visitor), {
-    budget,
-  });
+  open(
+    '/account/register',
+    registerBody,
+    asGuest((body, visitor) => register(platform, body, deviceOf(body), visitor)),
+    { budget: COUNTED_AS_GUEST },
+  );
 
   open(
     '/account/check_username',
@@ -87,22 +93,21 @@ export function addAccountEndpoints(platform: Platform, { open, user }: Endpoint
     '/account/security/bind',
     securityBody,
     async ({ areaCode, phoneNumber, questionID, answer }, { userID, session }) => {
-      const answerHash = await hashAnswer(questionID, answer);
+      // both together reset the password: whoever holds a session only must neither set nor replace them
+      requireSettledDevice(db, session);
       if (findUser(db, userID)?.phoneNumber && hasSecurityQuestion(db, userID)) {
         // All is done when this is what was set a moment ago, and only the reply got lost.
-        await requireAnswer(db, { userID, name: userID }, questionID, answer);
+        await requireAnswer(db, { userID, tries: `${userID} ${session.deviceID}` }, questionID, answer);
         if (phoneNumber && findByPhone(db, areaCode, phoneNumber)?.userID !== userID) {
           throw notAllowed('Phone number and question are set');
         }
         return;
       }
+      const answerHash = await hashAnswer(questionID, answer);
       db.transact(() => {
+        requireStillOpen(db, session);
         const isPhoneMissing = findUser(db, userID)?.phoneNumber === '';
-        // both together reset the password: whoever holds a session only must not replace them
-        if (hasSecurityQuestion(db, userID)) {
-          if (!isPhoneMissing) throw notAllowed('Phone number and question are set');
-          requireSettledDevice(db, session);
-        }
+        if (hasSecurityQuestion(db, userID) && !isPhoneMissing) throw notAllowed('Phone number and question are set');
         if (isPhoneMissing) {
           if (!isPhone(areaCode, phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
           if (findByPhone(db, areaCode, phoneNumber)) throw new Refusal(20022, 'This phone number is registered');
@@ -128,7 +133,7 @@ export function addAccountEndpoints(platform: Platform, { open, user }: Endpoint
 
   user('/account/deletion/apply', z.object({ password: passwordField }), async ({ password }, { userID, session }) => {
     requireSettledDevice(db, session);
-    await requireOwnPassword(db, userID, password);
+    await requireOwnPassword(db, session, password);
     return db.transact(() => {
       if (blockersOf(userID).length > 0) throw new Refusal(21303, 'Something stands in the way');
       const times = requestDeletion(platform, userID);

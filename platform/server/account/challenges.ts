@@ -6,10 +6,12 @@ import { deviceToEvict, REGION, signedInDevices, trustedDevices } from './device
 import { CODE_GUARD, countFailure, forgiveFailures } from './failures';
 import { sendNotice } from './notices';
 import { newCode, newID, tokenHash } from './secrets';
-import { hasSecurityQuestion } from './security';
+import { hasSecurityQuestion, mayAnswerOpen } from './security';
 
 const CODE_LENGTH = 6;
 const TRIES = 5;
+/** Whoever asked for it at a café's computer must not be let in there half a year later. */
+export const RECOVERY_LIFE_MS = 7 * 86_400_000;
 
 export const challengeTables = `
   create table if not exists challenges (
@@ -51,16 +53,19 @@ interface Recovery {
 
 const findRecovery = (db: Db, userID: string, deviceID: string) =>
   db.get<Recovery>(
-    'select requestedAt, eligibleAt from recoveries where userID = ? and deviceID = ?',
+    'select requestedAt, eligibleAt from recoveries where userID = ? and deviceID = ? and requestedAt > ?',
     userID,
     deviceID,
+    Date.now() - RECOVERY_LIFE_MS,
   );
 
 /** Signs in without a code: known, the first of its account, or waited for long enough. */
 export function mayEnter({ db, settings }: Platform, userID: string, deviceID: string) {
   if (!settings.enforceDevices) return true;
   const trusted = trustedDevices(db, userID);
-  if (trusted.length === 0 || trusted.some((device) => device.deviceID === deviceID)) return true;
+  if (trusted.some((device) => device.deviceID === deviceID)) return true;
+  // nor does a password that the answer has just set open an account that has no device left to ask
+  if (trusted.length === 0 && mayAnswerOpen(db, userID, 'device')) return true;
   const recovery = findRecovery(db, userID, deviceID);
   return recovery !== undefined && recovery.eligibleAt <= Date.now();
 }
@@ -106,7 +111,7 @@ export function startChallenge(
   const targets = signedInDevices(db, userID);
   const evicted = deviceToEvict(platform, userID, device.deviceID);
   const isFull = evicted !== undefined && !settings.evictDevices;
-  const fallback = (targets.length === 0 || isFull) && hasSecurityQuestion(db, userID) ? 'security_question' : '';
+  const fallback = hasSecurityQuestion(db, userID) && mayAnswerOpen(db, userID, 'device') ? 'security_question' : '';
 
   db.transact(() => {
     db.run('delete from challenges where userID = ? and (expiresAt < ? or triesLeft = 0)', userID, now);
@@ -201,7 +206,7 @@ export function requestRecovery(platform: Platform, challengeID: string) {
   const recovery = { requestedAt, eligibleAt: requestedAt + settings.recoveryWaitMs };
   db.transact(() => {
     db.run(
-      'insert into recoveries (userID, deviceID, requestedAt, eligibleAt) values (?, ?, ?, ?)',
+      'insert or replace into recoveries (userID, deviceID, requestedAt, eligibleAt) values (?, ?, ?, ?)',
       userID,
       deviceID,
       recovery.requestedAt,

@@ -78,6 +78,7 @@ export const PERSONAL_TABLES = [
   'resetTokens',
   'devices',
   'security',
+  'answerUses',
   'sessions',
   'challenges',
   'recoveries',

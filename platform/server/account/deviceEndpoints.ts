@@ -3,7 +3,7 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, deviceOf } from './accountEndpoints';
-import { requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
+import { endChallenges, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
 import { type DeviceFacts, deviceFields, deviceNameOf } from './deviceFacts';
 import {
   deviceRow,
@@ -14,9 +14,10 @@ import {
   trustDevice,
   trustedDevices,
 } from './devices';
+import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { findSpent, noteSpent } from './repeats';
 import { deviceHandle } from './secrets';
-import { requireAnswer } from './security';
+import { noteAnswerUse, requireAnswer } from './security';
 import { endSessions, imSession } from './sessions';
 import { enter } from './signIn';
 
@@ -26,8 +27,8 @@ const SECURITY_ANSWER = 'passed by the security answer';
 
 export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints) {
   const { db, settings } = platform;
-  const budget = ACCOUNT_BUDGET;
-  const forced = { budget, whenForced: true };
+  const forced = { budget: ACCOUNT_BUDGET, whenForced: true };
+  const asGuest = createGuestCalls(platform);
 
   /** The device is the one that started the challenge, whoever sends the code. */
   const pass = (challenge: ReturnType<typeof requireChallenge>, code: string, visitor: Visitor) => {
@@ -37,6 +38,7 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       withdrawDeletion: !!challenge.withdrawDeletion,
     };
     return db.transact(() => {
+      if (code === SECURITY_ANSWER) noteAnswerUse(db, userID, 'device');
       noteSpent(db, `${challengeID} ${code}`, { userID, data: JSON.stringify(entry) });
       return enter(platform, userID, entry, visitor);
     });
@@ -53,41 +55,46 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
   open(
     '/account/device/verify',
     z.object({ challengeID: challengeField, code: z.string().max(16) }),
-    ({ challengeID, code }, visitor) =>
-      passAgain(challengeID, code, visitor) ?? pass(requireCode(db, challengeID, code), code, visitor),
-    { budget },
+    asGuest(
+      ({ challengeID, code }, visitor) =>
+        passAgain(challengeID, code, visitor) ?? pass(requireCode(db, challengeID, code), code, visitor),
+    ),
+    { budget: COUNTED_AS_GUEST },
   );
 
   open(
     '/account/device/verify_security',
     z.object({ challengeID: challengeField, questionID: z.number().int(), answer: z.string().max(1000) }),
-    async ({ challengeID, questionID, answer }, visitor) => {
+    asGuest(async ({ challengeID, questionID, answer }, visitor) => {
+      // whoever came here knows the password: strangers, who only know the number, are counted apart
+      const requireAnswerOf = (userID: string) =>
+        requireAnswer(db, { userID, tries: `${userID} with the password` }, questionID, answer);
       const spent = findSpent(db, `${challengeID} ${SECURITY_ANSWER}`);
       if (spent) {
-        await requireAnswer(db, { userID: spent.userID, name: spent.userID }, questionID, answer);
+        await requireAnswerOf(spent.userID);
         const reply = passAgain(challengeID, SECURITY_ANSWER, visitor);
         if (reply) return reply;
       }
       const { userID, fallback } = requireChallenge(db, challengeID);
-      if (fallback !== 'security_question') throw notAllowed('The code is asked for here');
-      await requireAnswer(db, { userID, name: userID }, questionID, answer);
+      if (fallback !== 'security_question') throw notAllowed('The answer does not help here');
+      await requireAnswerOf(userID);
       return pass(requireChallenge(db, challengeID), SECURITY_ANSWER, visitor);
-    },
-    { budget },
+    }),
+    { budget: COUNTED_AS_GUEST },
   );
 
   open(
     '/account/device/resend',
     z.object({ challengeID: challengeField }),
-    ({ challengeID }) => resendCode(platform, challengeID),
-    { budget },
+    asGuest(({ challengeID }) => resendCode(platform, challengeID)),
+    { budget: COUNTED_AS_GUEST },
   );
 
   open(
     '/account/device/recovery/request',
     z.object({ challengeID: challengeField }),
-    ({ challengeID }) => requestRecovery(platform, challengeID),
-    { budget },
+    asGuest(({ challengeID }) => requestRecovery(platform, challengeID)),
+    { budget: COUNTED_AS_GUEST },
   );
 
   user(
@@ -134,7 +141,11 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
       requireSettledDevice(db, session);
       const others = trustedDevices(db, userID).filter((device) => device.deviceID !== session.deviceID);
-      for (const { deviceID } of others) removeDevice(platform, userID, deviceID);
+      db.transact(() => {
+        for (const { deviceID } of others) removeDevice(platform, userID, deviceID);
+        // nor does one come in that only waits for its code or its time
+        endChallenges(db, userID);
+      });
       return { removed: others.length };
     },
     forced,

@@ -1,7 +1,9 @@
+import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
+import { openDatabase } from '@platform/server/database';
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 const ENFORCED = { enforceDevices: true };
 
@@ -12,7 +14,7 @@ test('a new device needs the code that the signed-in one receives, and is held b
   const phone = await connect(platform.url(), data.imToken);
 
   const refused = await signIn('owner', 'new-laptop');
-  expect(refused).toMatchObject({ errCode: 21501, data: { codeLength: 6, fallback: '', sentTo: ['Browser'] } });
+  expect(refused).toMatchObject({ errCode: 21501, data: { codeLength: 6, sentTo: ['Browser'] } });
   const { challengeID } = refused.data;
   const notice = await phone.nextCustom('official_notification');
   const { code } = notice.data.params;
@@ -66,6 +68,56 @@ test('codes cannot be guessed over many verifications', async () => {
   expect(answers).toEqual([...Array(20).fill(21505), ...Array(4).fill(21506)]);
 });
 
+test('who knows phone number and answer gets a new password or a new device by them, not both', async () => {
+  const { register, signIn, call, url } = await startTestPlatform(ENFORCED);
+  const { token, data, userID } = await register('dana');
+  const phone = await connect(url(), data.imToken);
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [userID] }, token)).data.users[0];
+  const proof = { questionID: 4, answer: 'Rex' };
+  const verifyReset = () => call('/account/password/reset/verify', { areaCode: '+1', phoneNumber, ...proof });
+
+  const { resetToken } = (await verifyReset()).data;
+  const newPassword = passwordOf('taken over 1');
+  const thief = { deviceID: 'thief-laptop' };
+  expect((await call('/account/password/reset/confirm', { resetToken, newPassword, ...thief })).errCode).toBe(0);
+  const noticed = await phone.nextCustom('official_notification');
+  expect(noticed.data).toMatchObject({ i18nKey: 'password_reset', params: { deviceName: 'Browser' } });
+  expect((await call('/account/devices', {}, token)).errCode).toBe(0);
+
+  const enter = () => call('/account/login', { account: 'dana', password: newPassword, ...thief });
+  const refused = await enter();
+  expect(refused).toMatchObject({ errCode: 21501, data: { fallback: '', sentTo: ['Browser'] } });
+  const { challengeID } = refused.data;
+  expect((await call('/account/device/verify_security', { challengeID, ...proof })).errCode).toBe(1002);
+  // nor when no device is left that could show a code
+  await call('/account/device/remove_others', {}, token);
+  await call('/account/device/remove', { deviceID: 'device-of-dana' }, token);
+  expect((await enter()).data).toMatchObject({ fallback: '', sentTo: [] });
+
+  const other = await register('erik');
+  const { phoneNumber: erik } = (await call('/user/find/full', { userIDs: [other.userID] }, other.token)).data.users[0];
+  const challenge = (await signIn('erik', 'thief-laptop')).data;
+  expect(challenge).toMatchObject({ fallback: 'security_question', sentTo: ['Browser'] });
+  const inside = await call('/account/device/verify_security', { challengeID: challenge.challengeID, ...proof });
+  expect(inside.errCode).toBe(0);
+  const reset = await call('/account/password/reset/verify', { areaCode: '+1', phoneNumber: erik, ...proof });
+  expect(reset.errCode).toBe(21508);
+  expect(reset.data.allowedAt).toBeGreaterThan(Date.now());
+});
+
+test('a fresh device cannot set the question by which it could then reset the password', async () => {
+  const { register, signIn, call, dataDir } = await startTestPlatform(ENFORCED);
+  await register('early');
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+  const { challengeID } = (await signIn('early', 'thief-laptop')).data;
+  const entered = await call('/account/device/verify_security', { challengeID, questionID: 4, answer: 'Rex' });
+  // as accounts of an earlier time have none
+  db.run('delete from security');
+  const question = { areaCode: '', phoneNumber: '', questionID: 1, answer: 'mine now' };
+  expect((await call('/account/security/bind', question, entered.data.chatToken)).errCode).toBe(21503);
+});
+
 test('with no device signed in the security answer opens the door; signing out keeps the device trusted', async () => {
   const { register, signIn, call } = await startTestPlatform(ENFORCED);
   const { token } = await register('alone');
@@ -88,6 +140,25 @@ test('a recovery lets the device in when its time has come, unless the password 
   expect((await call('/account/device/recovery/request', { challengeID })).data).toEqual(first);
   expect((await signIn('locked', 'last-resort')).data.recovery.eligibleAt).toBe(first.eligibleAt);
   await expect.poll(async () => (await signIn('locked', 'last-resort')).errCode).toBe(0);
+});
+
+test('a request to come in later lapses after a week, and ends when all other devices are signed out', async () => {
+  const { register, signIn, call, dataDir } = await startTestPlatform({ ...ENFORCED, recoveryWaitMs: 0 });
+  const { token } = await register('guest7');
+  const ask = async () => {
+    const { challengeID } = (await signIn('guest7', 'cafe-computer')).data;
+    await call('/account/device/recovery/request', { challengeID });
+  };
+  await ask();
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+  db.run('update recoveries set requestedAt = requestedAt - 604800001');
+  expect((await signIn('guest7', 'cafe-computer')).errCode).toBe(21501);
+  await ask();
+  expect((await call('/account/device/remove_others', {}, token)).errCode).toBe(0);
+  expect((await signIn('guest7', 'cafe-computer')).errCode).toBe(21501);
+  await ask();
+  expect((await signIn('guest7', 'cafe-computer')).errCode).toBe(0);
 });
 
 test('one device too many pushes out the one that was idle longest', async () => {

@@ -23,6 +23,7 @@ export const deviceTables = `
     signedOut integer not null default 0,
     primary key (userID, deviceID)
   ) strict;
+  create index if not exists devicesByID on devices (deviceID);
 `;
 
 interface TrustedDevice {
@@ -44,6 +45,10 @@ export const trustedDevices = (db: Db, userID: string) =>
 
 export const findDevice = (db: Db, userID: string, deviceID: string) =>
   db.get<TrustedDevice>('select * from devices where userID = ? and deviceID = ?', userID, deviceID);
+
+/** Whose wrong tries count together: strangers must not lock out the owner on a device that the account trusts. */
+export const triedBy = (db: Db, userID: string, deviceID = '') =>
+  findDevice(db, userID, deviceID) ? `${userID} ${deviceID}` : userID;
 
 /** Those that can show a login code now. */
 export const signedInDevices = (db: Db, userID: string) =>

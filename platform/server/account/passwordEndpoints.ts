@@ -2,14 +2,16 @@ import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import { ACCOUNT_BUDGET, deviceOf, entryFields, passwordField } from './accountEndpoints';
+import { ACCOUNT_BUDGET, entryFields, passwordField } from './accountEndpoints';
 import { endChallenges } from './challenges';
-import { deviceNameOf } from './deviceFacts';
-import { requireSettledDevice, trustDevice } from './devices';
+import { deviceFields, deviceNameOf } from './deviceFacts';
+import { REGION, requireSettledDevice, triedBy } from './devices';
+import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
+import { sendNotice } from './notices';
 import { requireOwnPassword } from './passwords';
 import { findSpent, forgetSpent, noteSpent } from './repeats';
 import { hashSecret, isSecret, newToken, tokenHash } from './secrets';
-import { requireAnswer } from './security';
+import { noteAnswerUse, requireAnswer, requireAnswerOpens } from './security';
 import { endAllSessions } from './sessions';
 import { findByPhone, findUser } from './users';
 
@@ -23,15 +25,14 @@ export const resetTables = `
 
 export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoints) {
   const { db } = platform;
-  const budget = ACCOUNT_BUDGET;
+  const asGuest = createGuestCalls(platform);
 
   /** A new password also calls off whatever a stranger may have begun with the old one. */
-  const storePassword = (userID: string, pwHash: string, callingSession?: string) => {
+  const storePassword = (userID: string, pwHash: string) => {
     db.run('update users set pwHash = ?, mustChangePassword = 0 where userID = ?', pwHash, userID);
     db.run('delete from resetTokens where userID = ?', userID);
     forgetSpent(db, userID);
     endChallenges(db, userID);
-    endAllSessions(platform, userID, 'password_changed', callingSession);
   };
 
   const ownerOf = (resetToken: string): string => {
@@ -49,12 +50,15 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
     async (body, { userID, session }) => {
       if (body.userID && body.userID !== userID) throw notAllowed("Somebody else's password");
       if (!findUser(db, userID)?.mustChangePassword) requireSettledDevice(db, session);
-      await requireOwnPassword(db, userID, body.currentPassword);
-      if (body.newPassword === body.currentPassword) throw badRequest('This is the present password');
       const pwHash = await hashSecret(body.newPassword);
-      db.transact(() => storePassword(userID, pwHash, session.sessionID));
+      await requireOwnPassword(db, session, body.currentPassword);
+      if (body.newPassword === body.currentPassword) throw badRequest('This is the present password');
+      db.transact(() => {
+        storePassword(userID, pwHash);
+        endAllSessions(platform, userID, 'password_changed', session.sessionID);
+      });
     },
-    { budget, whenForced: true },
+    { budget: ACCOUNT_BUDGET, whenForced: true },
   );
 
   open(
@@ -64,10 +68,13 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
       phoneNumber: z.string().max(32),
       questionID: z.number().int(),
       answer: z.string().max(1000),
+      deviceID: deviceFields.deviceID.optional(),
     }),
-    async ({ areaCode, phoneNumber, questionID, answer }) => {
+    asGuest(async ({ areaCode, phoneNumber, questionID, answer, deviceID }) => {
       const userID = findByPhone(db, areaCode, phoneNumber)?.userID;
-      await requireAnswer(db, { userID, name: `${areaCode}${phoneNumber}` }, questionID, answer);
+      const tries = userID ? triedBy(db, userID, deviceID) : `${areaCode}${phoneNumber}`;
+      await requireAnswer(db, { userID, tries }, questionID, answer);
+      if (userID) requireAnswerOpens(db, userID, 'password');
       const resetToken = newToken();
       db.run(
         'insert into resetTokens (tokenHash, userID, expiresAt) values (?, ?, ?)',
@@ -76,14 +83,14 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
         Date.now() + RESET_LIFE_MS,
       );
       return { resetToken };
-    },
-    { budget },
+    }),
+    { budget: COUNTED_AS_GUEST },
   );
 
   open(
     '/account/password/reset/confirm',
     z.object({ ...entryFields, resetToken: z.string().max(256), newPassword: passwordField }),
-    async (body, visitor) => {
+    asGuest(async (body, visitor) => {
       const spent = findSpent(db, body.resetToken);
       if (spent) {
         if (await isSecret(body.newPassword, findUser(db, spent.userID)?.pwHash ?? '')) return;
@@ -97,13 +104,14 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
       }
       db.transact(() => {
         const userID = ownerOf(body.resetToken);
+        noteAnswerUse(db, userID, 'password');
         storePassword(userID, pwHash);
         noteSpent(db, body.resetToken, { userID, data: '' });
-        // its owner has just given the answer that the next sign-in would ask for
-        const device = deviceOf(body);
-        trustDevice(platform, userID, device, deviceNameOf(device, visitor.userAgent), false);
+        // the devices stay signed in: only there can somebody object whose answer others know
+        const deviceName = deviceNameOf(body, visitor.userAgent);
+        sendNotice(platform, userID, { i18nKey: 'password_reset', params: { deviceName, region: REGION } });
       });
-    },
-    { budget },
+    }),
+    { budget: COUNTED_AS_GUEST },
   );
 }

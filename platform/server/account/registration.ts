@@ -26,11 +26,16 @@ export function createInvitation(db: Db, maxUses: number) {
 export const openInvitation = (db: Db) =>
   db.get<{ code: string }>('select code from invitations where uses < maxUses order by maxUses - uses desc')?.code;
 
-function useInvitation(db: Db, typed: string) {
+function requireInvitation(db: Db, typed: string) {
   const code = typed.normalize('NFKC').replace(/[^A-Za-z0-9]/g, '');
   const row = db.get<{ maxUses: number; uses: number }>('select maxUses, uses from invitations where code = ?', code);
   if (!row) throw new Refusal(20011, 'Unknown invitation');
-  if (row.uses >= row.maxUses) throw new Refusal(row.maxUses === 1 ? 20010 : 20025, 'This invitation is used up');
+  return { code, ...row };
+}
+
+function useInvitation(db: Db, typed: string) {
+  const { code, uses, maxUses } = requireInvitation(db, typed);
+  if (uses >= maxUses) throw new Refusal(maxUses === 1 ? 20010 : 20025, 'This invitation is used up');
   db.run('update invitations set uses = uses + 1 where code = ?', code);
 }
 
@@ -86,15 +91,18 @@ export async function register(
   visitor: Visitor,
 ): Promise<LoginReply> {
   const { db } = platform;
+  requireInvitation(db, form.invitationCode);
   if (!isAccountName(user.account)) throw badRequest('Malformed user name');
   if (!isPhone(user.areaCode, user.phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
   const answerHash = await hashAnswer(form.securityQuestionID, form.securityAnswer);
   const pwHash = await hashSecret(user.password);
 
   return db.transact(() => {
+    // first, as somebody whose reply got lost comes again with an invitation that is used up
     if (isAccountTaken(db, user.account)) throw new Refusal(20004, 'This user name is taken');
-    if (findByPhone(db, user.areaCode, user.phoneNumber)) throw new Refusal(20003, 'This phone number is registered');
+    // only whoever is invited hears which numbers are registered
     useInvitation(db, form.invitationCode);
+    if (findByPhone(db, user.areaCode, user.phoneNumber)) throw new Refusal(20003, 'This phone number is registered');
     const userID = createUser(platform, { ...user, pwHash });
     storeAnswer(db, userID, form.securityQuestionID, answerHash);
     sendNotice(platform, userID, { i18nKey: 'welcome' });

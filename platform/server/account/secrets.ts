@@ -1,11 +1,18 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
+import { createSlots } from '@platform/server/slots';
 
 const HASH_BYTES = 32;
 
+/** Of the four threads that also read files. */
+const inSlot = createSlots(2);
+
 const slowHash = (secret: string, salt: Buffer) =>
-  new Promise<Buffer>((resolve, reject) => {
-    scrypt(secret, salt, HASH_BYTES, (error, key) => (error ? reject(error) : resolve(key)));
-  });
+  inSlot(
+    () =>
+      new Promise<Buffer>((resolve, reject) => {
+        scrypt(secret, salt, HASH_BYTES, (error, key) => (error ? reject(error) : resolve(key)));
+      }),
+  );
 
 /** Passwords, PINs and security answers are kept in this form only. */
 export async function hashSecret(secret: string): Promise<string> {
@@ -18,6 +25,12 @@ export async function isSecret(secret: string, stored: string): Promise<boolean>
   const expected = Buffer.from(hash, 'base64');
   const actual = await slowHash(secret, Buffer.from(salt, 'base64'));
   return expected.length === actual.length && timingSafeEqual(expected, actual);
+}
+
+/** The comparison takes a while: a secret that was replaced meanwhile counts as wrong. */
+export async function isPresentSecret(secret: string, read: () => string | undefined): Promise<boolean> {
+  const stored = read() ?? '';
+  return (await isSecret(secret, stored)) && read() === stored;
 }
 
 /** A password as the app sends it: never the text itself. */

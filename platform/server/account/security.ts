@@ -1,13 +1,20 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import { ANSWER_GUARD, countFailure, forgiveFailures } from './failures';
-import { hashSecret, isSecret } from './secrets';
+import { hashSecret, isPresentSecret } from './secrets';
 
 export const securityTables = `
   create table if not exists security (
     userID text primary key, questionID integer not null, answerHash text not null
   ) strict;
+  create table if not exists answerUses (
+    userID text not null, opened text not null, usedAt integer not null, primary key (userID, opened)
+  ) strict;
 `;
+
+/** Relatives and former partners often know the phone number and the answer: together both would be the whole account. */
+type OpenedByAnswer = 'password' | 'device';
+const BOTH_APART_MS = 86_400_000;
 
 export const SECURITY_QUESTIONS = [
   'motherName',
@@ -42,20 +49,41 @@ export const storeAnswer = (db: Db, userID: string, questionID: number, answerHa
 export const hasSecurityQuestion = (db: Db, userID: string) =>
   db.get('select 1 from security where userID = ?', userID) !== undefined;
 
+/** When the answer may open this, which is a day after it has opened the other. */
+const answerAllowedAt = (db: Db, userID: string, opens: OpenedByAnswer) => {
+  const other = db.get<{ usedAt: number }>(
+    'select max(usedAt) as usedAt from answerUses where userID = ? and opened <> ?',
+    userID,
+    opens,
+  );
+  return (other?.usedAt ?? 0) + BOTH_APART_MS;
+};
+
+export const mayAnswerOpen = (db: Db, userID: string, opens: OpenedByAnswer) =>
+  answerAllowedAt(db, userID, opens) <= Date.now();
+
+export function requireAnswerOpens(db: Db, userID: string, opens: OpenedByAnswer) {
+  if (mayAnswerOpen(db, userID, opens)) return;
+  throw new Refusal(21508, 'The answer was used recently', { allowedAt: answerAllowedAt(db, userID, opens) });
+}
+
+export function noteAnswerUse(db: Db, userID: string, opened: OpenedByAnswer) {
+  requireAnswerOpens(db, userID, opened);
+  db.run('insert or replace into answerUses (userID, opened, usedAt) values (?, ?, ?)', userID, opened, Date.now());
+}
+
 /** Unknown account, other question and wrong answer look alike, and take equally long. */
 export async function requireAnswer(
   db: Db,
-  who: { userID?: string; name: string },
+  { userID = '', tries }: { userID?: string; tries: string },
   questionID: number,
   answer: string,
 ) {
-  const name = `answer ${who.userID ?? who.name}`;
+  const name = `answer ${tries}`;
   countFailure(db, name, ANSWER_GUARD);
-  const row = db.get<{ questionID: number; answerHash: string }>(
-    'select * from security where userID = ?',
-    who.userID ?? '',
-  );
-  const right = await isSecret(normalizeAnswer(answer), row?.answerHash ?? '');
-  if (!right || row?.questionID !== questionID) throw new Refusal(20018, 'Wrong phone number or answer');
+  const read = () =>
+    db.get<{ questionID: number; answerHash: string }>('select * from security where userID = ?', userID);
+  const isRight = await isPresentSecret(normalizeAnswer(answer), () => read()?.answerHash);
+  if (!isRight || read()?.questionID !== questionID) throw new Refusal(20018, 'Wrong phone number or answer');
   forgiveFailures(db, name);
 }

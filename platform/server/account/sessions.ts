@@ -80,6 +80,15 @@ export function requireSession(db: Db, chatToken: string): Session & { user: Use
   return { ...session, user };
 }
 
+/** For the moment before a deed that had to wait: the session may have ended since the call began. */
+export function requireStillOpen(db: Db, { sessionID }: Pick<Session, 'sessionID'>) {
+  const code = refusalCode(
+    db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ?`, sessionID),
+    Date.now(),
+  );
+  if (code) throw new Refusal(code, 'Sign in again');
+}
+
 export function imSession(db: Db, imToken: string): ImSession | RefusedSession {
   const session = find(db, 'imHash', imToken);
   const errCode = refusalCode(session, Date.now());

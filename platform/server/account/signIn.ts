@@ -60,7 +60,8 @@ export function enter(platform: Platform, userID: string, entry: Entry, visitor:
       ...(user.role === 'admin' && { role: 'admin' as const }),
       tenantID: user.tenantID,
       mustChangePassword: user.mustChangePassword === 1,
-      needSecuritySetup: user.phoneNumber === '' || !hasSecurityQuestion(db, userID),
+      // a device that is held back cannot do it yet
+      needSecuritySetup: !deviceTrust && (user.phoneNumber === '' || !hasSecurityQuestion(db, userID)),
       ...(deviceTrust && { deviceTrust }),
       deletionWithdrawn,
     };
@@ -73,10 +74,10 @@ export async function signIn(
   entry: Entry,
   visitor: Visitor,
 ): Promise<LoginReply> {
-  const user = await findByPassword(platform.db, credentials.account, credentials.password);
+  const { device } = entry;
+  const user = await findByPassword(platform.db, credentials.account, credentials.password, device.deviceID);
   requireOpenAccount(platform, user);
   requireNoDeletion(platform.db, user.userID, entry.withdrawDeletion);
-  const { device } = entry;
   if (!mayEnter(platform, user.userID, device.deviceID)) {
     const name = deviceNameOf(device, visitor.userAgent);
     throw startChallenge(platform, user.userID, device, name, entry.withdrawDeletion);

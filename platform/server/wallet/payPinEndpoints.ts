@@ -2,6 +2,8 @@ import { passwordField } from '@platform/server/account/accountEndpoints';
 import { requireSettledDevice } from '@platform/server/account/devices';
 import { LOGIN_GUARD } from '@platform/server/account/failures';
 import { requireOwnPassword } from '@platform/server/account/passwords';
+import { hashSecret } from '@platform/server/account/secrets';
+import type { Session } from '@platform/server/account/sessions';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -16,9 +18,9 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
   const { db } = platform;
   const budget = WALLET_BUDGET;
 
-  const requireLogin = async (userID: string, password: string) => {
+  const requireLogin = async (session: Session, password: string) => {
     try {
-      await requireOwnPassword(db, userID, password);
+      await requireOwnPassword(db, session, password);
     } catch (error) {
       if (!(error instanceof Refusal) || error.errCode !== LOGIN_GUARD.errCode) throw error;
       throw new Refusal(20254, error.message, error.data);
@@ -34,8 +36,10 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
       requireNoPin(db, userID);
       requireSettledDevice(db, session);
       requireStrongPin(password);
-      await requireLogin(userID, loginPassword);
-      await storePin(platform, userID, password);
+      const hash = await hashSecret(password);
+      await requireLogin(session, loginPassword);
+      requireNoPin(db, userID);
+      storePin(platform, userID, hash);
     },
     { budget },
   );
@@ -46,8 +50,9 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
     async ({ loginPassword, newPassword }, { userID, session }) => {
       requireSettledDevice(db, session);
       requireStrongPin(newPassword);
-      await requireLogin(userID, loginPassword);
-      await storePin(platform, userID, newPassword);
+      const hash = await hashSecret(newPassword);
+      await requireLogin(session, loginPassword);
+      storePin(platform, userID, hash);
     },
     { budget },
   );
@@ -55,10 +60,11 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
   user(
     '/wallet/paypwd/change',
     z.object({ oldPassword: pinField, newPassword: pinField }),
-    async ({ oldPassword, newPassword }, { userID }) => {
+    async ({ oldPassword, newPassword }, { userID, session }) => {
       requireStrongPin(newPassword);
-      await requirePin(platform, userID, oldPassword);
-      await storePin(platform, userID, newPassword);
+      const hash = await hashSecret(newPassword);
+      await requirePin(platform, session, oldPassword);
+      storePin(platform, userID, hash);
     },
     { budget },
   );
@@ -66,8 +72,8 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
   user(
     '/wallet/paypwd/verify',
     z.intersection(bindingBody, z.object({ password: pinField })),
-    async ({ password, ...binding }, { userID }) => {
-      await requirePin(platform, userID, password);
+    async ({ password, ...binding }, { userID, session }) => {
+      await requirePin(platform, session, password);
       return { payTicket: issueTicket(platform, userID, binding.idempotencyKey, contentOf(binding)) };
     },
     { budget },

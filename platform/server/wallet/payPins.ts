@@ -1,5 +1,6 @@
 import { countFailure, failuresOf, forgiveFailures } from '@platform/server/account/failures';
-import { hashSecret, isSecret, newToken, tokenHash } from '@platform/server/account/secrets';
+import { isPresentSecret, newToken, tokenHash } from '@platform/server/account/secrets';
+import { requireStillOpen, type Session } from '@platform/server/account/sessions';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -43,21 +44,23 @@ export function requireStrongPin(pin: string) {
   if (isWeakPin(pin)) throw new Refusal(20253, 'This PIN is easily guessed');
 }
 
-/** A wrong one counts; the last allowed one locks the PIN for a while. */
-export async function requirePin({ db, settings }: Platform, userID: string, pin: string) {
-  const hash = pinHash(db, userID);
-  if (!hash) throw new Refusal(20248, 'No payment PIN yet');
+/** A wrong one counts; the last allowed one locks the PIN for a while. Comes right before what it allows. */
+export async function requirePin({ db, settings }: Platform, session: Session, pin: string) {
+  const { userID } = session;
+  if (!pinHash(db, userID)) throw new Refusal(20248, 'No payment PIN yet');
   const name = failureName(userID);
   countFailure(db, name, { tries: TRIES, withinMs: DAY_MS, blockMs: settings.payPinLockMs, errCode: 20250 });
-  if (await isSecret(pin, hash)) return forgiveFailures(db, name);
+  if (await isPresentSecret(pin, () => pinHash(db, userID))) {
+    forgiveFailures(db, name);
+    return requireStillOpen(db, session);
+  }
   const { count, retryAfterSec } = failuresOf(db, name);
   if (retryAfterSec > 0) throw new Refusal(20250, 'The payment PIN is locked', { retryAfterSec });
   throw new Refusal(20249, 'Wrong payment PIN', { remainingAttempts: TRIES - count });
 }
 
 /** A new PIN lifts the lock, and ends what was allowed with the old one. */
-export async function storePin({ db }: Platform, userID: string, pin: string) {
-  const hash = await hashSecret(pin);
+export function storePin({ db }: Platform, userID: string, hash: string) {
   db.transact(() => {
     db.run('insert or replace into payPins (userID, hash) values (?, ?)', userID, hash);
     db.run('delete from payTickets where userID = ?', userID);
