@@ -19,14 +19,26 @@ const BRIEF_STORE = 'files';
 
 type UseObjects = <T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>) => Promise<T>;
 
-/** Objects in a database that is open only while it is used, so that a sign-out can delete it at any time. */
+/** Fails also when the browser takes back what it has accepted, as with a full disk. */
+const endOf = (transaction: IDBTransaction) =>
+  new Promise<void>((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error);
+  });
+
+/**
+ * Objects in a database that is open only while it is used, so that a sign-out can delete it at any time. What was written
+ * is on the disk when this resolves, whatever happens to the browser next.
+ */
 export function createBriefStore(name: string): UseObjects {
   const inOrder = createLane();
 
   async function use<T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>): Promise<T> {
     const database = await openObjectStore(name, BRIEF_STORE);
     try {
-      return await resultOf(run(database.transaction(BRIEF_STORE, mode).objectStore(BRIEF_STORE)));
+      const transaction = database.transaction(BRIEF_STORE, mode, { durability: 'strict' });
+      const [result] = await Promise.all([resultOf(run(transaction.objectStore(BRIEF_STORE))), endOf(transaction)]);
+      return result;
     } finally {
       // Ends what has begun first.
       database.close();

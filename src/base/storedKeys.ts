@@ -62,6 +62,9 @@ export const STORED_KEYS = {
   ],
 } as const;
 
+/** Payments without an answer. It goes with the chats; only what it cannot take is in `vq.openPayments`. */
+export const OPEN_PAYMENTS_DATABASE = 'vrelmoot-open-payments';
+
 export type StoredLife = keyof typeof STORED_KEYS;
 
 type KeyPattern = (typeof STORED_KEYS)[StoredLife][number];

@@ -27,6 +27,7 @@ import { usePayee } from './usePayee';
 import './wallet.css';
 import { coinNetworkText } from './CoinNetworkPicker';
 import { loadMoneyConfig } from './moneyConfig';
+import { createPaymentForm } from './openPayments';
 import { PayeeRow } from './PayeeRow';
 import { submitWithdrawal } from './submitWithdrawal';
 import { useMoneyCurrency } from './useMoneyCurrency';
@@ -98,6 +99,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   const { balance, errorKey, refresh } = useWalletBalance();
   const config = useWithdrawConfig();
   const payeeState = usePayee();
+  const [form] = useState(() => createPaymentForm('wd'));
   const [isSending, setIsSending] = useState(false);
   const { busy, run } = useExclusive();
   useReloadHold(busy);
@@ -114,7 +116,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
 
   const submit = (amountCents: string, account: PayoutAccount) =>
     run(async () => {
-      const withdrawal = { amountCents, account, fee: fee || undefined, currency, onSending: setIsSending };
+      const withdrawal = { amountCents, account, fee: fee || undefined, currency, form, onSending: setIsSending };
       const outcome = await submitWithdrawal(withdrawal);
       if (outcome === 'addressGone') payeeState.drop();
       else if (outcome === 'paidBefore') void refresh();

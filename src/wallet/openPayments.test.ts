@@ -1,78 +1,125 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useUserStore } from '@/store/useUserStore';
-import { PaidBeforeError, paymentKeyFor, payRemembered } from './openPayments';
+import { createPaymentForm, PaidBeforeError, type PaymentForm } from './openPayments';
 
-const lost = () => Promise.reject(new Error('Network Error'));
-const refuse = (errCode: number) => () => Promise.reject({ errCode });
+/* This browser has no database: what is kept of payments goes to local storage. */
 
-const pay = (send: () => Promise<unknown>, amountCents = '500') =>
-  payRemembered({ kind: 'tr', addressee: 'ben', key: paymentKeyFor('tr', 'ben'), amountCents }, send).catch(
-    (error) => error,
-  );
+const signIn = (userID: string) => useUserStore.setState(({ selfInfo }) => ({ selfInfo: { ...selfInfo, userID } }));
 
-beforeEach(async () => {
-  useUserStore.setState(({ selfInfo }) => ({ selfInfo: { ...selfInfo, userID: 'alice' } }));
-  await pay(async () => 'paid');
+/** What the server has paid, in order; each key pays once. */
+let paid: { key: string; amountCents: string; at: number }[];
+
+beforeEach(() => {
+  paid = [];
+  localStorage.clear();
+  signIn('alice');
 });
-
-test('the key of a payment without an answer serves the next one to the same person, for a day', async () => {
-  await pay(lost);
-  const key = paymentKeyFor('tr', 'ben');
-  expect(paymentKeyFor('tr', 'ben')).toBe(key);
-  expect(paymentKeyFor('pk', 'ben')).not.toBe(key);
-  expect(paymentKeyFor('tr', 'chen')).not.toBe(key);
-  await pay(refuse(20214));
-  await pay(refuse(1501));
-  expect(paymentKeyFor('tr', 'ben')).toBe(key);
-  vi.setSystemTime(Date.now() + 24 * 60 * 60_000 + 1);
-  expect(paymentKeyFor('tr', 'ben')).not.toBe(key);
+afterEach(() => {
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
+type Line = 'good' | 'request lost' | 'answer lost';
+
+async function payWith(form: PaymentForm, amountCents: string, line: Line = 'good'): Promise<unknown> {
+  const key = await form.takeKey();
+  const send = async () => {
+    const before = paid.find((payment) => payment.key === key);
+    if (!before && line !== 'request lost') paid.push({ key, amountCents, at: Date.now() });
+    if (line !== 'good') throw new Error('Network Error');
+    if (before && before.amountCents !== amountCents) {
+      throw { errCode: 20217, data: { amount: Number(before.amountCents), paidAt: before.at } };
+    }
+    return before ? { replayed: true, paidAt: before.at } : { replayed: false };
+  };
+  return form.pay(amountCents, send).catch((error) => error);
+}
+
+const toBen = () => createPaymentForm('tr', 'ben');
+const amounts = () => paid.map(({ amountCents }) => amountCents);
+
+test('a second try in the same form is answered as the first', async () => {
+  const form = toBen();
+  await payWith(form, '1250', 'answer lost');
+  expect(await payWith(form, '1250')).toMatchObject({ replayed: true });
+  expect(amounts()).toEqual(['1250']);
+});
+
+test('the same amount wanted once more is paid, after the person has read of the first payment', async () => {
+  await payWith(toBen(), '1250', 'answer lost');
+  const form = toBen();
+  expect(await payWith(form, '1250')).toEqual(new PaidBeforeError(['1250'], paid[0]?.at ?? 0));
+  expect(amounts()).toEqual(['1250']);
+  expect(await payWith(form, '1250')).toEqual({ replayed: false });
+  expect(amounts()).toEqual(['1250', '1250']);
+});
+
+test('of several amounts that were tried only the one that was paid is named', async () => {
+  const form = toBen();
+  await payWith(form, '4000', 'request lost');
+  await payWith(form, '500', 'answer lost');
+  expect(await payWith(form, '700')).toMatchObject({ amounts: ['500'] });
+  expect(await payWith(form, '700')).toEqual({ replayed: false });
+  expect(amounts()).toEqual(['500', '700']);
+});
+
+test('of two tabs that ask for the PIN at once only one pays, and the other is told', async () => {
+  const [one, other] = [toBen(), toBen()];
+  expect(await one.takeKey()).toBe(await other.takeKey());
+  expect(await payWith(one, '500')).toEqual({ replayed: false });
+  expect(await payWith(other, '500')).toBeInstanceOf(PaidBeforeError);
+  expect(amounts()).toEqual(['500']);
+});
+
+test('a refusal leaves open what became of the try before it', async () => {
+  await payWith(toBen(), '500', 'answer lost');
+  const form = toBen();
+  await form.takeKey();
+  await form.pay('500', () => Promise.reject({ errCode: 20201 })).catch(() => {});
+  expect(await payWith(form, '500')).toBeInstanceOf(PaidBeforeError);
+});
+
+test('a payment that was repeated on its way, as browsers do, is no earlier one', async () => {
+  const form = toBen();
+  expect(await form.pay('500', async () => ({ replayed: true }))).toEqual({ replayed: true });
+});
+
+test('a key belongs to one user, one kind of payment and one addressee, for a day', async () => {
+  const keyOf = (...of: Parameters<typeof createPaymentForm>) => createPaymentForm(...of).takeKey();
+  await payWith(toBen(), '500', 'answer lost');
+  const key = await keyOf('tr', 'ben');
+  expect([await keyOf('pk', 'ben'), await keyOf('tr', 'chen')]).not.toContain(key);
+  signIn('dana');
+  expect(await keyOf('tr', 'ben')).not.toBe(key);
+  signIn('alice');
+  expect(await keyOf('tr', 'ben')).toBe(key);
+  vi.setSystemTime(Date.now() + 24 * 60 * 60_000 + 1);
+  expect(await keyOf('tr', 'ben')).not.toBe(key);
+});
+
+test('what an earlier release has kept of a withdrawal counts for every address', async () => {
+  const old = { userID: 'alice', kind: 'wd', addressee: 'address-1', key: 'wd-old', amounts: ['5000'], at: Date.now() };
+  localStorage.setItem('vq.openPayments', JSON.stringify([old]));
+  const form = createPaymentForm('wd');
+  expect(await form.takeKey()).toBe('wd-old');
+  expect(await form.pay('5000', async () => ({ replayed: true })).catch((error) => error)).toEqual(
+    new PaidBeforeError(['5000'], old.at),
+  );
+});
+
+const CARD_STATES = 'vrel_packet_status_v1:alice';
+
 test.each([
-  ['the payment', async () => 'paid'],
-  ['its refusal', refuse(20201)],
-])('%s ends the key', async (_, send) => {
-  await pay(lost);
-  const key = paymentKeyFor('tr', 'ben');
-  await pay(send);
-  expect(paymentKeyFor('tr', 'ben')).not.toBe(key);
-});
-
-test('another amount under a key that was used tells of the earlier payment', async () => {
-  await pay(lost, '4000');
-  expect(await pay(refuse(20217), '500')).toEqual(new PaidBeforeError(['4000']));
-  expect(await pay(refuse(20217))).toEqual({ errCode: 20217 });
-});
-
-test('what two tabs paid at once is remembered for each', async () => {
-  const keys = ['tr-one', 'tr-two'];
-  const payWith = (key: string, send: () => Promise<unknown>) =>
-    payRemembered({ kind: 'tr', addressee: 'ben', key, amountCents: '500' }, send).catch(() => {});
-  await Promise.all(keys.map((key) => payWith(key, lost)));
-  expect(paymentKeyFor('tr', 'ben')).toBe('tr-one');
-  await payWith('tr-one', async () => 'paid');
-  expect(paymentKeyFor('tr', 'ben')).toBe('tr-two');
-  await payWith('tr-two', async () => 'paid');
-});
-
-test('a device that stores nothing still remembers as long as the page lives', async () => {
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new Error('full');
+  ['a browser that stores nothing', () => true],
+  ['a full storage, which gives up what cards show,', () => localStorage.getItem(CARD_STATES) !== null],
+])('%s still remembers a payment', async (_, isFull) => {
+  localStorage.setItem(CARD_STATES, '{}');
+  const write = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, ...entry) {
+    if (isFull()) throw new Error('full');
+    write.apply(this, entry);
   });
-  await pay(lost);
-  expect(paymentKeyFor('tr', 'ben')).toBe(paymentKeyFor('tr', 'ben'));
-  vi.restoreAllMocks();
-});
-
-test('a full storage gives up what cards show to remember a payment', async () => {
-  localStorage.setItem('vrel_packet_status_v1:alice', '{}');
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
-    throw new Error('full');
-  });
-  await pay(lost);
-  expect(localStorage.getItem('vrel_packet_status_v1:alice')).toBeNull();
-  expect(localStorage.getItem('vq.openPayments')).toContain(paymentKeyFor('tr', 'ben'));
-  vi.restoreAllMocks();
+  await payWith(toBen(), '500', 'answer lost');
+  expect(await payWith(toBen(), '500')).toBeInstanceOf(PaidBeforeError);
 });

@@ -1,102 +1,98 @@
-import { readErrCode } from '@/api/errorText';
-import { fieldsOf, isRecord } from '@/base/records';
-import { localKeysLike, readLocalList, removeLocal, writeLocal } from '@/base/storage';
+import { isUnanswered, readErrCode } from '@/api/errorText';
+import { randomUuid } from '@/base/ids';
+import { fieldsOf, positiveWholeOf } from '@/base/records';
 import { selfUserID } from '@/store/useUserStore';
-import { makeIdempotencyKey } from './walletApi';
+import {
+  dropOpenPayment,
+  keepOpenPayment,
+  type OpenPayment,
+  type PaymentKind,
+  readOpenPayments,
+} from './openPaymentStore';
+import { makeIdempotencyKey, type PaymentReply } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
-const STORAGE_KEY = 'vq.openPayments';
 const KEPT_MS = 24 * 60 * 60_000;
-
-export type PaymentKind = 'pk' | 'tr' | 'wd';
-
-/** A payment of which it is not known whether it went through. */
-interface OpenPayment {
-  userID: string;
-  kind: PaymentKind;
-  /** a person, a group or a saved address */
-  addressee: string;
-  key: string;
-  /** all that were tried with the key, in smallest units */
-  amounts: string[];
-  at: number;
-}
-
-const isOpenPayment = (value: unknown): value is OpenPayment =>
-  isRecord(value) && typeof value.key === 'string' && typeof value.at === 'number' && Array.isArray(value.amounts);
-
-/** What could not be stored, since the storage is full or forbidden. */
-let unstored: OpenPayment[] | undefined;
-
-const readPayments = (): OpenPayment[] =>
-  (unstored ?? readLocalList(STORAGE_KEY).filter(isOpenPayment)).filter(({ at }) => Date.now() - at < KEPT_MS);
-
-function storePayments(next: OpenPayment[]) {
-  const text = JSON.stringify(next);
-  let isStored = writeLocal(STORAGE_KEY, text);
-  if (!isStored) {
-    // what cards show can be asked for again, what became of a payment cannot
-    for (const key of [...localKeysLike('vrel_packet_status_v1:*'), ...localKeysLike('vrel_transfer_truth_v1:*')])
-      removeLocal(key);
-    isStored = writeLocal(STORAGE_KEY, text);
-  }
-  unstored = isStored ? undefined : next;
-  // an old list must not come back in the place of one that could not be written
-  if (!isStored || next.length === 0) removeLocal(STORAGE_KEY);
-}
-
-/**
- * The key for the next payment of a kind to somebody: that of an earlier one whose result never came, so that the server
- * recognises it, or a new one.
- */
-export function paymentKeyFor(kind: PaymentKind, addressee: string): string {
-  const userID = selfUserID();
-  const earlier = readPayments().find(
-    (payment) => payment.userID === userID && payment.kind === kind && payment.addressee === addressee,
-  );
-  return earlier?.key ?? makeIdempotencyKey(kind);
-}
-
-/** Another tab may be paying the same person under a key of its own. */
-const othersThan = (key: string) => readPayments().filter((payment) => payment.key !== key);
-
-/** Wallet codes that come before the server looks at the payment itself. */
-const NO_ANSWER_CODES: readonly number[] = [WALLET_ERR.disabled, WALLET_ERR.forbidden, WALLET_ERR.tooFrequent];
-
-function isAnswerToPayment(error: unknown): boolean {
-  const code = readErrCode(error) ?? 0;
-  return code >= 20_200 && code < 20_300 && !NO_ANSWER_CODES.includes(code);
-}
 
 /** An earlier payment went through, and this one was not made. */
 export class PaidBeforeError extends Error {
   override name = 'PaidBeforeError';
-  constructor(readonly amounts: string[]) {
+  constructor(
+    /** in smallest units; several when the server doesn't say which of them it was */
+    readonly amounts: string[],
+    readonly paidAt: number,
+  ) {
     super('an earlier payment went through');
   }
 }
 
-interface Attempt {
-  kind: PaymentKind;
-  addressee: string;
-  key: string;
-  amountCents: string;
+async function takeKey(kind: PaymentKind, addressee: string): Promise<string> {
+  const userID = selfUserID();
+  const isSame = (payment: OpenPayment) =>
+    payment.userID === userID && payment.kind === kind && (kind === 'wd' || payment.addressee === addressee);
+  const same = (await readOpenPayments()).filter(isSame);
+  const open = same.find(({ at }) => Date.now() - at < KEPT_MS);
+  if (open) return open.key;
+  for (const { key } of same) await dropOpenPayment(key);
+  const key = makeIdempotencyKey(kind);
+  await keepOpenPayment({ userID, kind, addressee, key, amounts: [], forms: [], at: Date.now() });
+  return key;
 }
 
-/** Sends a payment and keeps its key for as long as no answer has come, whatever happens to the page meanwhile. */
-export async function payRemembered<Result>(attempt: Attempt, send: () => Promise<Result>): Promise<Result> {
-  const { kind, addressee, key, amountCents } = attempt;
-  const earlier = readPayments().find((payment) => payment.key === key)?.amounts ?? [];
-  const amounts = [...new Set([...earlier, amountCents])];
-  storePayments([...othersThan(key), { userID: selfUserID(), kind, addressee, key, amounts, at: Date.now() }]);
-  try {
-    const result = await send();
-    storePayments(othersThan(key));
-    return result;
-  } catch (error) {
-    if (isAnswerToPayment(error)) storePayments(othersThan(key));
-    const isOther = fieldsOf(error).errCode === WALLET_ERR.idempotencyMismatch;
-    if (isOther && earlier.length > 0) throw new PaidBeforeError(earlier);
-    throw error;
-  }
+export interface PaymentForm {
+  /** For the next payment; what it belongs to says `OpenPayment`. */
+  takeKey(): Promise<string>;
+  /**
+   * Sends a payment under the form's key. A second try of what this form has asked for gets the first answer; what an
+   * earlier form has paid is thrown as `PaidBeforeError`, and the next payment gets a new key.
+   */
+  pay<Result extends PaymentReply | undefined>(amountCents: string, send: () => Promise<Result>): Promise<Result>;
+}
+
+/** From the first amount that is typed to a payment, or until the person gives up. */
+export function createPaymentForm(kind: PaymentKind, addressee = ''): PaymentForm {
+  const form = randomUuid();
+  let taken: Promise<string> | undefined;
+  const key = () => {
+    taken ??= takeKey(kind, addressee);
+    return taken;
+  };
+  const finish = async () => {
+    const spent = await key();
+    taken = undefined;
+    await dropOpenPayment(spent);
+  };
+
+  return {
+    takeKey: key,
+    async pay(amountCents, send) {
+      const payment = { userID: selfUserID(), kind, addressee, key: await key(), at: Date.now() };
+      // missing when another tab has had its answer meanwhile
+      const earlier = (await readOpenPayments()).find((open) => open.key === payment.key);
+      const { amounts = [], forms, at = payment.at } = earlier ?? {};
+      await keepOpenPayment({
+        ...payment,
+        amounts: [...new Set([...amounts, amountCents])],
+        forms: [...new Set([...(forms ?? ['']), form])],
+      });
+      try {
+        const reply = await send();
+        await finish();
+        const isOwn = forms?.every((other) => other === form);
+        if (reply?.replayed && !isOwn) throw new PaidBeforeError([amountCents], reply.paidAt ?? at);
+        return reply;
+      } catch (error) {
+        if (error instanceof PaidBeforeError || isUnanswered(error)) throw error;
+        if (readErrCode(error) !== WALLET_ERR.idempotencyMismatch) {
+          // this try came to nothing, an earlier one may yet have been paid
+          await keepOpenPayment({ ...payment, amounts, forms, at });
+          throw error;
+        }
+        await finish();
+        const { amount, paidAt } = fieldsOf(fieldsOf(error).data);
+        const paid = positiveWholeOf(amount) ? [`${amount}`] : amounts;
+        throw paid.length > 0 ? new PaidBeforeError(paid, positiveWholeOf(paidAt) ?? at) : error;
+      }
+    },
+  };
 }

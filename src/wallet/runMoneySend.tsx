@@ -1,11 +1,11 @@
-import { isNetworkError, readErrCode } from '@/api/errorText';
+import { isUnanswered, readErrCode } from '@/api/errorText';
 import { formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
 import { holdReload } from '@/store/reloadHold';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { openMoneyForm } from './MoneyForm';
 import { buildPayBinding, type MoneyRequest, type MoneySubmission } from './moneyRules';
-import { PaidBeforeError, type PaymentKind, paymentKeyFor, payRemembered } from './openPayments';
+import { createPaymentForm, PaidBeforeError, type PaymentForm } from './openPayments';
 import { payCancelled, runPayAuthorized } from './payAuthorized';
 import { SumRows } from './SumRows';
 import { tellPaidBefore } from './tellPaidBefore';
@@ -28,8 +28,8 @@ const TEXT_KEYS = {
   },
 } as const;
 
-const kindOf = ({ mode }: MoneyRequest): PaymentKind => (mode === 'packet' ? 'pk' : 'tr');
-const addresseeOf = ({ scene, groupID, peer }: MoneyRequest) => (scene === 'group' ? groupID : peer?.userID) ?? '';
+const paymentFormFor = ({ mode, scene, groupID, peer }: MoneyRequest) =>
+  createPaymentForm(mode === 'packet' ? 'pk' : 'tr', scene === 'group' ? groupID : peer?.userID);
 
 const countRow = (submission: MoneySubmission) => ({
   label: tMobile('uirConfirmPacketCount'),
@@ -60,10 +60,8 @@ function summaryOf({ mode, scene, peer }: MoneyRequest, submission: MoneySubmiss
 }
 
 /** Asks for the PIN, pays, and gives whether the server had done that before. */
-function pay(request: MoneyRequest, submission: MoneySubmission, amountText: string) {
-  const [kind, addressee] = [kindOf(request), addresseeOf(request)];
-  const key = paymentKeyFor(kind, addressee);
-  const binding = buildPayBinding(request, key, submission);
+async function pay(request: MoneyRequest, form: PaymentForm, submission: MoneySubmission, amountText: string) {
+  const binding = buildPayBinding(request, await form.takeKey(), submission);
   const spec = {
     binding,
     title: tMobile(TEXT_KEYS[request.mode].title),
@@ -71,7 +69,7 @@ function pay(request: MoneyRequest, submission: MoneySubmission, amountText: str
     summary: summaryOf(request, submission),
   };
   return runPayAuthorized(spec, async (payTicket) => {
-    const reply = await payRemembered({ kind, addressee, key, amountCents: submission.amountCents }, () => {
+    const reply = await form.pay(submission.amountCents, () => {
       const { scene, ...payment } = binding;
       return 'totalCents' in payment
         ? sendRedPacket({ ...payment, payTicket, blessing: submission.text })
@@ -83,6 +81,7 @@ function pay(request: MoneyRequest, submission: MoneySubmission, amountText: str
 
 /** False when the person gave up. */
 async function sendMoney(request: MoneyRequest): Promise<boolean> {
+  const form = paymentFormFor(request);
   let submission: MoneySubmission | null = null;
   for (;;) {
     const currency = await requireWalletCurrency();
@@ -97,14 +96,14 @@ async function sendMoney(request: MoneyRequest): Promise<boolean> {
     if (!(await confirmSend(request, submission, amountText))) continue;
     const { sent, replayed } = TEXT_KEYS[request.mode];
     try {
-      const result = await pay(request, submission, amountText);
+      const result = await pay(request, form, submission, amountText);
       if (result === payCancelled) continue;
       showToast(tMobile(result.replayed ? replayed : sent), 'success');
       return true;
     } catch (error) {
       console.error('[money] not sent', request.mode, readErrCode(error) ?? '-');
-      if (error instanceof PaidBeforeError) await tellPaidBefore(error, currency, replayed);
-      else showToast(tMobile(isNetworkError(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
+      if (error instanceof PaidBeforeError) await tellPaidBefore(request.mode, error, currency, request.peer?.nickname);
+      else showToast(tMobile(isUnanswered(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
     }
   }
 }

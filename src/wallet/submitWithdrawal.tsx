@@ -1,10 +1,10 @@
-import { readErrCode } from '@/api/errorText';
+import { isUnanswered, readErrCode } from '@/api/errorText';
 import { formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
 import { rememberPayoutAccount } from '@/store/payoutMemory';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { coinNetworkText } from './CoinNetworkPicker';
-import { PaidBeforeError, paymentKeyFor, payRemembered } from './openPayments';
+import { PaidBeforeError, type PaymentForm } from './openPayments';
 import { payCancelled, runPayAuthorized } from './payAuthorized';
 import { SumRows } from './SumRows';
 import { tellPaidBefore } from './tellPaidBefore';
@@ -18,6 +18,7 @@ interface Withdrawal {
   account: PayoutAccount;
   fee?: { fee: string; actual: string };
   currency: string;
+  form: PaymentForm;
   /** while the request itself runs */
   onSending: (isSending: boolean) => void;
 }
@@ -46,11 +47,13 @@ function confirmWithdrawal(withdrawal: Withdrawal) {
   });
 }
 
-function pay(withdrawal: Withdrawal) {
-  const { amountCents, account, onSending } = withdrawal;
-  const { accountID: payoutAccountID } = account;
-  const key = paymentKeyFor('wd', payoutAccountID);
-  const fields = { idempotencyKey: key, payoutAccountID, amountCents: Number(amountCents) };
+async function pay(withdrawal: Withdrawal) {
+  const { amountCents, account, form, onSending } = withdrawal;
+  const fields = {
+    idempotencyKey: await form.takeKey(),
+    payoutAccountID: account.accountID,
+    amountCents: Number(amountCents),
+  };
   const spec = {
     binding: { scene: 'withdraw', ...fields } as const,
     title: tMobile('walletWithdraw'),
@@ -60,9 +63,7 @@ function pay(withdrawal: Withdrawal) {
   return runPayAuthorized(spec, async (payTicket) => {
     onSending(true);
     try {
-      return await payRemembered({ kind: 'wd', addressee: payoutAccountID, key, amountCents }, () =>
-        applyWithdraw({ ...fields, payTicket }),
-      );
+      return await form.pay(amountCents, () => applyWithdraw({ ...fields, payTicket }));
     } finally {
       onSending(false);
     }
@@ -82,10 +83,10 @@ export async function submitWithdrawal(
   } catch (error) {
     console.warn('[withdraw] apply failed', readErrCode(error));
     if (error instanceof PaidBeforeError) {
-      await tellPaidBefore(error, withdrawal.currency, 'uirWithdrawReplayed');
+      await tellPaidBefore('withdrawal', error, withdrawal.currency);
       return 'paidBefore';
     }
-    showToast(tMobile(walletErrorKey(error)), 'error');
+    showToast(tMobile(isUnanswered(error) ? 'finance.withdrawalPending' : walletErrorKey(error)), 'error');
     return readErrCode(error) === WALLET_ERR.payoutAccountNotFound ? 'addressGone' : null;
   }
 }

@@ -46,7 +46,7 @@ export interface PayoutAccount {
   addressTail: string;
 }
 
-export interface WithdrawResult {
+export interface WithdrawResult extends PaymentReply {
   withdrawID: string;
   amountCents: number;
   feeCents: number;
@@ -54,7 +54,13 @@ export interface WithdrawResult {
   coin?: string;
   network?: string;
   payoutAddressTail?: string;
+}
+
+/** What became of a payment; one that was made under its key before is not made again. */
+export interface PaymentReply {
   replayed?: boolean;
+  /** when it was made before */
+  paidAt?: number;
 }
 
 export interface RedPacket {
@@ -137,12 +143,12 @@ export const getWalletTransactions = (pageNumber: number, showNumber: number) =>
   post<unknown>('transactions', { pageNumber, showNumber });
 
 export const walletTransfer = (transfer: TransferFields & Paid & { remark: string }) =>
-  post<{ replayed?: boolean } | undefined>('transfer', transfer);
+  post<PaymentReply | undefined>('transfer', transfer);
 export const getTransferStates = (transferIDs: string[]) =>
   post<{ states?: unknown[] } | undefined>('transfer/states', { transferIDs });
 
 export const sendRedPacket = (packet: PacketFields & Paid & { blessing: string }) =>
-  post<{ replayed?: boolean } | undefined>('packet/send', packet);
+  post<PaymentReply | undefined>('packet/send', packet);
 export const grabRedPacket = (packetID: string) =>
   post<{ amountCents?: number } | undefined>('packet/grab', { packetID }, { isRepeatable: true });
 export const getRedPacketStates = (packetIDs: string[]) =>

@@ -58,7 +58,7 @@ async function confirmMoney(page: Page): Promise<void> {
 
 const transferCard = (page: Page, amount: string) => page.getByRole('group', { name: amount });
 
-test('a transfer whose reply got lost is paid once, also after a reload', async ({ browser }) => {
+test('a transfer whose reply got lost is paid once, unless the same is wanted once more', async ({ browser }) => {
   const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
   await Promise.all([openChat(alice, 'Ben Castor'), openChat(ben, 'Alice Moor')]);
   await openMoneyForm(alice, 'Transfer');
@@ -80,13 +80,12 @@ test('a transfer whose reply got lost is paid once, also after a reload', async 
   await alice.getByLabel('Amount').fill('12.34');
   await confirmMoney(alice);
   await typePin(alice);
-  await expect(alice.getByText('This transfer was already completed')).toBeVisible();
-  await openMoneyForm(alice, 'Transfer');
-  await alice.getByLabel('Amount').fill('0.56');
+  await expect(alice.getByRole('alertdialog')).toContainText('$12.34 to Ben Castor was already paid at');
+  await expect(transferCard(ben, '$12.34')).toHaveCount(1);
+  await alice.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await confirmMoney(alice);
   await typePin(alice);
-  await expect(transferCard(ben, '$0.56')).toBeVisible();
-  await expect(transferCard(ben, '$12.34')).toHaveCount(1);
+  await expect(transferCard(ben, '$12.34')).toHaveCount(2);
 });
 
 test('a red packet changes on the screens of all who look at it', async ({ browser }) => {

@@ -100,28 +100,34 @@ export function tellWalletChanged(
   platform.im.business(userIDs, 'vrel.wallet.changed', { kind, refID, serverTime: platform.now() });
 }
 
-/** What is paid to whom: told apart by its kind, which comes first. */
+/** What is paid to whom: told apart by its kind, which comes first. The first number is the amount. */
 export type PaymentContent = readonly (string | number)[];
+
+const amountIn = (content: string) => (JSON.parse(content) as PaymentContent).find((part) => typeof part === 'number');
 
 /**
  * Does what a request asks for once for each key of its user. A repeat gets the first answer; another request under the
- * same key is refused, because money has moved under it. An attempt that fails leaves the key unused.
+ * same key is refused, because money has moved under it. An attempt that fails leaves the key unused. Both hear when that
+ * was, so that nobody takes an earlier payment for this one.
  */
 export function once<Result extends object>(
   { db, now }: Pick<Platform, 'db' | 'now'>,
   { userID, key }: { userID: string; key: string },
   content: PaymentContent,
   act: () => Result,
-): Result & { replayed: boolean } {
+): Result & { replayed: boolean; paidAt?: number } {
   const asked = JSON.stringify(content);
   return db.transact(() => {
-    const earlier = db.get<{ content: string; result: string }>(
-      'select content, result from moneyKeys where userID = ? and key = ?',
+    const earlier = db.get<{ content: string; result: string; createdAt: number }>(
+      'select content, result, createdAt from moneyKeys where userID = ? and key = ?',
       userID,
       key,
     );
-    if (earlier && earlier.content !== asked) throw new Refusal(20217, 'Something else was paid with this key');
-    if (earlier) return { ...(JSON.parse(earlier.result) as Result), replayed: true };
+    if (earlier) {
+      const { createdAt: paidAt, content: paid } = earlier;
+      if (paid === asked) return { ...(JSON.parse(earlier.result) as Result), replayed: true, paidAt };
+      throw new Refusal(20217, 'Something else was paid with this key', { amount: amountIn(paid), paidAt });
+    }
     const result = act();
     db.run(
       'insert into moneyKeys (userID, key, content, result, createdAt) values (?, ?, ?, ?, ?)',

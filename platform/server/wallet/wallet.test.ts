@@ -22,8 +22,10 @@ test('a transfer is paid once for its key, only with its own ticket, and reads t
   expect((await alice.pay('transfer', lunch, remark, { amountCents: 9999 })).errCode).toBe(20251);
   expect((await alice.ask('transfer', { ...lunch, ...remark, payTicket: 'guessed' })).errCode).toBe(20251);
   expect((await alice.pay('transfer', lunch, remark)).data).toEqual({ replayed: false });
-  expect((await alice.pay('transfer', lunch, { remark: '' })).data).toEqual({ replayed: true });
-  expect((await alice.pay('transfer', { ...lunch, amountCents: 1 }, remark)).errCode).toBe(20217);
+  const { data: repeat } = await alice.pay('transfer', lunch, { remark: '' });
+  expect(repeat).toEqual({ replayed: true, paidAt: expect.any(Number) });
+  const other = await alice.pay('transfer', { ...lunch, amountCents: 1 }, remark);
+  expect(other).toMatchObject({ errCode: 20217, data: { amount: 1234, paidAt: repeat.paidAt } });
   expect((await alice.balance()).availableCents).toBe(before.availableCents - 1234);
   expect((await ben.balance()).availableCents).toBe(bensBefore.availableCents + 1234);
 

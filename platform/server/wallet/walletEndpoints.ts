@@ -40,10 +40,10 @@ export function addWalletEndpoints(platform: Platform, { user }: Endpoints) {
     '/wallet/transfer',
     z.object({ ...transferFields, ...payerFields, remark: z.string().max(1000) }),
     (body, { userID }) => {
-      const { replayed } = pay(platform, { userID, ...body }, transferContent(body), () =>
+      const { replayed, paidAt } = pay(platform, { userID, ...body }, transferContent(body), () =>
         transfer(platform, userID, body),
       );
-      return { replayed };
+      return { replayed, paidAt };
     },
     { budget },
   );
@@ -59,10 +59,10 @@ export function addWalletEndpoints(platform: Platform, { user }: Endpoints) {
     '/wallet/packet/send',
     z.object({ ...packetFields, ...payerFields, blessing: z.string().max(1000) }),
     (body, { userID }) => {
-      const { replayed } = pay(platform, { userID, ...body }, packetContent(body), () =>
+      const { replayed, paidAt } = pay(platform, { userID, ...body }, packetContent(body), () =>
         sendPacket(platform, userID, body),
       );
-      return { replayed };
+      return { replayed, paidAt };
     },
     { budget },
   );
