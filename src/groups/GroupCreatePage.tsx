@@ -8,6 +8,9 @@ import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { publicNameOf } from '@/store/displayNames';
+import { leftOutOf } from '@/store/groupOperations';
+import { renameGroup } from '@/store/groupSettings';
 import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { BottomBar } from '@/ui/BottomBar';
@@ -21,6 +24,7 @@ import { GroupMosaic } from './GroupMosaic';
 import './groupCreatePage.css';
 import { createGroupCreation, groupNameOfMembers } from './groupCreation';
 import { GROUP_NAME_MAX } from './groupLimits';
+import { isOutOfReach, tellLeftOut } from './leftOut';
 import { MemberGrid } from './MemberGrid';
 import { useGroupPicture } from './useGroupPicture';
 
@@ -43,25 +47,36 @@ export default function GroupCreatePage() {
     if (picked) setMembers(picked);
   };
 
-  const groupName = (): string => {
-    const typed = nameField.current?.getValue() ?? '';
-    if (!isBlankName(typed)) return typed;
-    return groupNameOfMembers(
-      members.map(({ name }) => name),
+  /** Everybody in the group reads it: never the names that the user gave people. */
+  const nameAfter = (people: readonly PickerItem[]): string =>
+    groupNameOfMembers(
+      people.map(({ id }) => publicNameOf({ userID: id })),
       i18n.language,
     );
+  const bringTogether = async (): Promise<string> => {
+    const memberIDs = members.map(({ id }) => id);
+    const typed = nameField.current?.getValue() ?? '';
+    const isNamed = !isBlankName(typed);
+    const groupID = await createGroup({ name: isNamed ? typed : nameAfter(members), faceURL, memberIDs });
+    const leftOut = await leftOutOf(groupID, memberIDs);
+    const name = nameAfter(members.filter(({ id }) => !leftOut.includes(id)));
+    if (!isNamed && name !== nameAfter(members)) {
+      await renameGroup(groupID, name).catch((error) => console.warn('[groups] naming the new group failed', error));
+    }
+    tellLeftOut(members, leftOut);
+    return groupID;
   };
   const canCreate = members.length > 0 && !picture.busy;
   const create = () => {
     if (!canCreate) return;
     void run(async () => {
       try {
-        const memberIDs = members.map(({ id }) => id);
-        const groupID = await createGroup({ name: groupName(), faceURL, memberIDs });
+        const groupID = await bringTogether();
         if (!closePage()) return;
         openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
       } catch (error) {
-        showRelationFailure('creating', error);
+        if (isOutOfReach(error)) tellLeftOut(members);
+        else showRelationFailure('creating', error);
       }
     });
   };

@@ -1,25 +1,29 @@
-import { openPicker } from '@/components/picker/pickerRegistry';
+import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { inviteToGroup, kickGroupMembers } from '@/store/groupOperations';
 import { fetchAllGroupMemberIDs } from '@/store/useGroupMembersStore';
 import { showToast } from '@/ui/feedback';
+import { isOutOfReach, tellLeftOut } from './leftOut';
 
 const idsOf = (items: readonly { id: string }[] | null) => items?.map(({ id }) => id) ?? [];
 
 /** Lets the user choose friends and brings them in, or asks the managers to. */
 export async function addMembers(groupID: string): Promise<void> {
   const isStillOnTop = noteTopPage();
+  let picked: readonly PickerItem[] = [];
   try {
     const lockedIDs = await fetchAllGroupMemberIDs(groupID);
     if (!isStillOnTop()) return;
-    const userIDs = idsOf(await openPicker({ scene: 'addMember', groupID, lockedIDs }));
-    if (userIDs.length === 0) return;
-    const { outcome } = await inviteToGroup(groupID, userIDs);
+    picked = (await openPicker({ scene: 'addMember', groupID, lockedIDs })) ?? [];
+    if (picked.length === 0) return;
+    const { outcome, leftOut } = await inviteToGroup(groupID, idsOf(picked));
     if (outcome === 'pending') showToast(tMobile('uirGroupInvitePendingApproval'));
+    tellLeftOut(picked, leftOut);
   } catch (error) {
-    showRelationFailure('adding members', error);
+    if (isOutOfReach(error)) tellLeftOut(picked);
+    else showRelationFailure('adding members', error);
   }
 }
 

@@ -69,6 +69,14 @@ test.each<[string, Record<string, number>, unknown]>([
   expect(sdk.inviteUserToGroup).toHaveBeenCalledTimes('outcome' in result ? 1 : 0);
 });
 
+test('those who keep the inviter out are named', async () => {
+  members = { me: 100 };
+  sdk.inviteUserToGroup.mockImplementation(async () => {
+    members = { me: 100, ann: 20 };
+  });
+  await expect(inviteToGroup('g', ['ann', 'ben'])).resolves.toEqual({ outcome: 'joined', leftOut: ['ben'] });
+});
+
 test('inviting while it is unknown whether one belongs to the group sends nothing', async () => {
   members = {};
   useConnectionStore.getState().reset();

@@ -73,16 +73,22 @@ export const disbandGroup = (groupID: string): Promise<void> =>
     }
   });
 
-async function withoutMembers(groupID: string, userIDs: string[]): Promise<string[]> {
+/** Nothing when it cannot be told. */
+async function thoseOutside(groupID: string, userIDs: readonly string[]): Promise<string[] | undefined> {
   try {
-    const { data } = await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: userIDs });
+    const userIDList = distinct(userIDs);
+    const { data } = await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList });
     const memberIDs = new Set(data.map(({ userID }) => userID));
-    return userIDs.filter((userID) => !memberIDs.has(userID));
+    return userIDList.filter((userID) => !memberIDs.has(userID));
   } catch (error) {
-    diagLog(`invite: 成员预检失败，放行 ${describeError(error)}`, 'warn');
-    return userIDs;
+    diagLog(`who is outside the group cannot be told: ${describeError(error)}`, 'warn');
+    return undefined;
   }
 }
+
+/** The server leaves out, without a word, whoever has blocked or removed the one who wants to add them. */
+export const leftOutOf = async (groupID: string, userIDs: readonly string[]): Promise<string[]> =>
+  (await thoseOutside(groupID, userIDs)) ?? [];
 
 async function needsVerification(groupID: string): Promise<boolean> {
   const listed = useContactStore.getState().groupList.find((group) => group.groupID === groupID);
@@ -90,23 +96,23 @@ async function needsVerification(groupID: string): Promise<boolean> {
   return isVerificationRequired(group?.needVerification);
 }
 
-/** "pending": the managers have to approve first. */
+/** "pending": the managers have to approve first. `leftOut`: those who could not be added. */
 export const inviteToGroup = (
   groupID: string,
   userIDs: readonly string[],
-): Promise<{ outcome: 'joined' | 'pending' }> =>
+): Promise<{ outcome: 'joined' | 'pending'; leftOut: string[] }> =>
   runGroupOperation(`members:${groupID}`, { add: userIDs }, async () => {
     const wanted = distinct(userIDs);
     if (wanted.length === 0) refuse(1001, 'no members');
     const role = await probeSelfMembership(groupID);
     if (role === 'left') refuse(1203, 'not in group');
-    const userIDList = await withoutMembers(groupID, wanted);
+    const userIDList = (await thoseOutside(groupID, wanted)) ?? wanted;
     if (userIDList.length === 0) refuse(ALREADY_IN_GROUP, 'already in group');
     if (role === 'unknown') refuse(1001, 'identity unknown');
     const outcome = role === 'member' && (await needsVerification(groupID)) ? 'pending' : 'joined';
     await IMSDK.inviteUserToGroup({ groupID, reason: '', userIDList });
     refreshMembership(groupID);
-    return { outcome };
+    return { outcome, leftOut: outcome === 'joined' ? await leftOutOf(groupID, userIDList) : [] };
   });
 
 export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): Promise<void> =>
