@@ -14,6 +14,14 @@ const STEPS: readonly ((db: Db) => void)[] = [
   // made again by its `create index`, in the order of the log
   (db) => db.exec('drop index if exists aiActivityByTime'),
   (db) => addColumn(db, 'im_user_conversations', 'toldReadSeq integer'),
+  (db) => {
+    addColumn(db, 'im_user_conversations', 'endName text');
+    addColumn(db, 'im_user_conversations', 'endFace text');
+    db.run(
+      `update im_user_conversations set (endName, endFace) = (select g.groupName, g.faceURL from im_groups g
+       where 'sg_' || g.groupID = conversationID) where endSeq is not null`,
+    );
+  },
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

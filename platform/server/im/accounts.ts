@@ -54,6 +54,9 @@ export const groupsOf = (im: Im, userID: string) =>
 /** Takes a deleted account out of everything but the conversations of others. */
 export function dropUser(im: Im, userID: string, withMessages: boolean): void {
   if (!existingUser(im, userID)) return;
+  // first of all: what is posted from here on, such as that somebody has left a group, names nobody
+  im.db.run("update im_users set nickname = '', faceURL = '', ex = '' where userID = ?", userID);
+  im.db.run("update im_group_members set nickname = '' where userID = ?", userID);
   for (const groupID of groupsOf(im, userID)) leaveForGood(im, groupID, userID);
   for (const holderID of holdersOf(im, userID)) deleteFriend(im, holderID, userID);
   const friends = im.db.all<{ userID: string }>(
@@ -81,11 +84,7 @@ export function dropUser(im: Im, userID: string, withMessages: boolean): void {
     ver,
     userID,
   );
-  im.db.run(
-    "update im_users set gone = 1, nickname = '', faceURL = '', ex = '', ver = ? where userID = ?",
-    ver,
-    userID,
-  );
+  im.db.run('update im_users set gone = 1, ver = ? where userID = ?', ver, userID);
 }
 
 /** What only this person ever read or wrote: saved messages, notices of the official account, remarks and blocks. */

@@ -30,6 +30,9 @@ export interface SideRow {
   minSeq: number;
   /** the last one, for somebody who left a group */
   endSeq: number | null;
+  /** what the group was called and looked like when this user left: what came later is none of his business */
+  endName: string | null;
+  endFace: string | null;
   recvMsgOpt: 0 | 1 | 2;
   isPinned: 0 | 1;
   ex: string;
@@ -144,8 +147,8 @@ export function stateWriter(im: Im, conversation: ConversationRow) {
   const { conversationID, groupID } = conversation;
   const group = groupID ? groupRow(im, groupID) : undefined;
 
-  const titleFor = (userID: string) => {
-    if (group) return { userID: '', showName: group.groupName, faceURL: group.faceURL };
+  const titleFor = ({ userID, endName, endFace }: SideRow) => {
+    if (group) return { userID: '', showName: endName ?? group.groupName, faceURL: endFace ?? group.faceURL };
     const peerID = peerOf(conversationID, userID);
     const friend = friendRow(im, userID, peerID);
     const peer = friend ?? userRow(im, peerID);
@@ -159,7 +162,7 @@ export function stateWriter(im: Im, conversation: ConversationRow) {
       conversationID,
       conversationType: conversation.type,
       groupID,
-      ...titleFor(side.userID),
+      ...titleFor(side),
       recvMsgOpt: side.recvMsgOpt,
       unreadCount: countUnread(im, side.userID, conversationID, Math.max(side.hasReadSeq, side.minSeq - 1), maxSeq),
       groupAtType: side.groupAtType,

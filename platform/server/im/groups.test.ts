@@ -145,12 +145,31 @@ test('whoever is removed reads that as the last thing, and nothing of what follo
   expect(groups).toMatchObject({ items: [], gone: [groupID] });
 });
 
+test('who is out of a group knows it as it was then, until he is back', async () => {
+  const { port } = server;
+  const chen = await server.connect('chen');
+  const nameFor = async () => {
+    const { items } = await chen.ask('sync', { part: 'conversations', since: 0, offset: 0 });
+    const [group] = await chen.ask('getSpecifiedGroupsInfo', [groupID]);
+    return [...items.flatMap((item) => ('showName' in item && item.groupID ? item.showName : [])), group?.groupName];
+  };
+  port.request('alice', 'kickGroupMember', { groupID, reason: '', userIDList: ['chen'] });
+  port.request('alice', 'setGroupInfo', { groupID, groupName: 'Finally without Chen' });
+  expect(await nameFor()).toEqual(['Walks', 'Walks']);
+  port.request('alice', 'inviteUserToGroup', { groupID, reason: '', userIDList: ['chen'] });
+  expect(await nameFor()).toEqual(['Finally without Chen', 'Finally without Chen']);
+});
+
 test('a deleted account leaves its groups to the oldest manager, and nothing of what it wrote to itself', () => {
   const saved = server.port.post({ sendID: 'alice', recvID: 'alice', contentType: 101, content: { content: 'mine' } });
   expect(server.port.message('alice', saved.conversationID, saved.seq)).not.toBeNull();
   server.port.dropUser('alice', false);
   expect(server.port.message('alice', saved.conversationID, saved.seq)).toBeNull();
   expect(server.port.group(groupID)).toMatchObject({ ownerUserID: 'ben', memberCount: 2 });
+  const notices = server.db.all<{ content: string }>("select content from im_messages where content like '%quitUser%'");
+  expect(notices.map(({ content }) => JSON.parse(JSON.parse(content).detail).quitUser)).toEqual([
+    { userID: 'alice', nickname: '' },
+  ]);
   expect(server.port.friendsOf('ben')).toEqual([]);
   expect(codeOf('ben', 'getUsersInfo', ['alice'])).toBe(10100);
 });

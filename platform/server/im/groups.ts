@@ -1,3 +1,4 @@
+import { groupConversationID } from '@/im/conversationIds';
 import { GROUP_STATUS, type ImGroup, type ImGroupMember, ROLE_LEVEL } from '@/im/types';
 import { CODE } from './codes';
 import type { Im } from './im';
@@ -14,13 +15,22 @@ export const MEMBERS = `select m.groupID, m.userID, coalesce(nullif(m.nickname, 
 
 export const groupRecord = ({ memberVer: _, ver: __, ...row }: GroupRow): ImGroup => ({ ...row, groupType: 2, ex: '' });
 
-/** A group as everybody may see it; what it announces is for its members. */
-export const publicGroupRecord = (row: GroupRow): ImGroup => ({
-  ...groupRecord(row),
-  notification: '',
-  notificationUserID: '',
-  notificationUpdateTime: 0,
-});
+/** A group as outsiders may see it: what it announces is for its members, and who was in it knows it as it was then. */
+export function outsidersRecord(im: Im, row: GroupRow, userID: string): ImGroup {
+  const left = im.db.get<{ endName: string | null; endFace: string | null }>(
+    'select endName, endFace from im_user_conversations where userID = ? and conversationID = ?',
+    userID,
+    groupConversationID(row.groupID),
+  );
+  return {
+    ...groupRecord(row),
+    groupName: left?.endName ?? row.groupName,
+    faceURL: left?.endFace ?? row.faceURL,
+    notification: '',
+    notificationUserID: '',
+    notificationUpdateTime: 0,
+  };
+}
 
 export const memberRecord = ({ gone: _, ...row }: MemberRow): ImGroupMember => ({ ...row, operatorUserID: '', ex: '' });
 

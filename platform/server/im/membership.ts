@@ -1,7 +1,7 @@
 import { groupConversationID } from '@/im/conversationIds';
 import { type ImGroup, NOTICE_TYPE } from '@/im/types';
 import { conversationRow, openGroupConversation, sideRow, stateWriter } from './conversations';
-import { groupRecord, memberIDs, memberRecord, memberRow, requireGroup } from './groups';
+import { groupRecord, groupRow, memberIDs, memberRecord, memberRow, requireGroup } from './groups';
 import { type Im, tell } from './im';
 import { postGroupNotice } from './notices';
 import { named, requireUser } from './users';
@@ -35,7 +35,7 @@ export function admit(im: Im, groupID: string, userIDs: string[], joining: Joini
     // a new member sees the conversation from the notice of his joining on
     im.db.run(
       `insert into im_user_conversations (userID, conversationID, hasReadSeq, minSeq, ver) values (?1, ?2, ?3, ?3 + 1, ?4)
-       on conflict do update set hasReadSeq = ?3, minSeq = ?3 + 1, endSeq = null, groupAtType = 0, keepTime = 0, ver = ?4`,
+       on conflict do update set hasReadSeq = ?3, minSeq = ?3 + 1, endSeq = null, endName = null, endFace = null, groupAtType = 0, keepTime = 0, ver = ?4`,
       userID,
       conversationID,
       maxSeq,
@@ -93,6 +93,7 @@ export function closeMembership(
   userID: string,
   { endSeq, ver, gone }: { endSeq: number; ver: number; gone: 1 | 2 },
 ): void {
+  const { groupName = '', faceURL = '' } = groupRow(im, groupID) ?? {};
   im.db.run(
     'update im_group_members set gone = ?, ver = ? where groupID = ? and userID = ?',
     gone,
@@ -101,8 +102,11 @@ export function closeMembership(
     userID,
   );
   im.db.run(
-    'update im_user_conversations set endSeq = ?, ver = ? where userID = ? and conversationID = ?',
+    `update im_user_conversations set endSeq = ?, endName = ?, endFace = ?, ver = ?
+     where userID = ? and conversationID = ?`,
     endSeq,
+    groupName,
+    faceURL,
     ver,
     userID,
     groupConversationID(groupID),

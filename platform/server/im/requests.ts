@@ -22,7 +22,7 @@ import {
   transferGroup,
 } from './groupActions';
 import { answerGroupRequest, joinGroup } from './groupRequests';
-import { groupRecord, groupRow, memberRow, publicGroupRecord } from './groups';
+import { groupRecord, groupRow, memberRow, outsidersRecord } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
 import { history } from './messages';
@@ -183,7 +183,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
       const groups = groupIDs.flatMap((groupID) => groupRow(im, groupID) ?? []);
       im.budgets.noteUnknown(caller.userID, groupIDs.length - groups.length);
       return groups.map((group) =>
-        memberRow(im, group.groupID, caller.userID) ? groupRecord(group) : publicGroupRecord(group),
+        memberRow(im, group.groupID, caller.userID) ? groupRecord(group) : outsidersRecord(im, group, caller.userID),
       );
     },
   },

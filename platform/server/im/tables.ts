@@ -26,7 +26,7 @@ create table if not exists im_user_conversations (
   minSeq integer not null default 1, endSeq integer, recvMsgOpt integer not null default 0,
   isPinned integer not null default 0, ex text not null default '', groupAtType integer not null default 0,
   keepTime integer not null default 0, readTime integer not null default 0, readVer integer not null default 0,
-  ver integer not null, toldReadSeq integer,
+  ver integer not null, toldReadSeq integer, endName text, endFace text,
   primary key (userID, conversationID)
 ) without rowid;
 create index if not exists im_conversation_users on im_user_conversations (conversationID);
