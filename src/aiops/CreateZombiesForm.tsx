@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { errorTextKey } from '@/api/errorText';
 import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
 import { type FormSheetHandle, showFormSheet, showToast } from '@/ui/feedback';
@@ -30,7 +31,7 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
       if (created.warnings?.includes('zombieAvatarPoolInsufficient')) showToast(t('uirZombieAvatarPoolLow'), 'error');
     } catch (error) {
       console.warn('[zombies] create failed', error);
-      showToast(t('operationFailed'), 'error');
+      showToast(t(errorTextKey(error, {})), 'error');
     }
   };
 

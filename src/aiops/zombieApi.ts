@@ -1,5 +1,6 @@
 import { businessApi } from '@/api/client';
 import { createBriefCopy } from '@/base/briefCopy';
+import { newOperationID } from '@/base/ids';
 
 /** An AI account of the operator. */
 export interface ZombieAccount {
@@ -47,7 +48,11 @@ export interface CreatedZombies {
 }
 
 export const requestCreateZombies = (count: number) =>
-  businessApi.post<CreatedZombies>('/manager/zombie/create_all', count > 0 ? { count } : {});
+  businessApi.post<CreatedZombies>(
+    '/manager/zombie/create_all',
+    { ...(count > 0 && { count }), requestID: newOperationID() },
+    { isRepeatable: true },
+  );
 
 export const requestZombieList = () => businessApi.post<ZombieList>('/manager/zombie/list', {});
 

@@ -53,7 +53,7 @@ export interface Registration extends SecurityForm {
 
 /** `needSignIn`: the account exists, but the reply holds no session. */
 export async function registerAccount(form: Registration) {
-  const envelope = await businessApi.post<LoginReply | undefined>('/account/register', {
+  const body = {
     invitationCode: form.inviteCode,
     autoLogin: true,
     securityQuestionID: form.questionID,
@@ -68,7 +68,8 @@ export async function registerAccount(form: Registration) {
     },
     platform: currentPlatformID,
     ...devicePayload(),
-  });
+  };
+  const envelope = await businessApi.post<LoginReply | undefined>('/account/register', body, { isRepeatable: true });
   const { data } = envelope;
   return { needSignIn: !data || data.needLogin === true || !data.imToken || !data.chatToken, envelope };
 }

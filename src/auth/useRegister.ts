@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
-import { isNetworkError } from '@/api/errorText';
+import { isUnanswered } from '@/api/errorText';
 import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { tMobile } from '@/i18n/i18n';
 import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
-import { isUsernameAvailable, loginRequest, type Registration, registerAccount } from './accountApi';
+import { isUsernameAvailable, type Registration, registerAccount } from './accountApi';
 import { accountErrorKey, errorField, failureName } from './accountErrors';
 import { saveLastLoginAccount } from './accountMemory';
 import { isValidUsername } from './accountRules';
@@ -79,33 +79,23 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void, isOwn: (acco
 }
 
 /**
- * Registers, or signs in where an earlier try has registered the account already and only its reply got lost: its
- * name counts as taken then, and its invitation as used.
+ * `isUnanswered`: an earlier try may have registered this name, and only its reply got lost. It counts as taken then,
+ * and is the person's own all the same: who sends the form again is let in.
  */
 function useRegistration() {
   const unanswered = useRef('');
-  const isUnanswered = (account: string) => account !== '' && account === unanswered.current;
-  const register = async (form: Registration) => {
-    const { account, password } = form;
-    try {
-      return await registerAccount(form);
-    } catch (error) {
-      if (isNetworkError(error)) unanswered.current = account;
-      if (!isUnanswered(account) || errorField(error) !== 'account') throw error;
-      try {
-        return { needSignIn: false, envelope: await loginRequest({ account, password }) };
-      } catch (refusal) {
-        throw isNetworkError(refusal) ? refusal : error;
-      }
-    }
-  };
-  return { register, isUnanswered };
+  const register = (form: Registration) =>
+    registerAccount(form).catch((error) => {
+      if (isUnanswered(error)) unanswered.current = form.account;
+      throw error;
+    });
+  return { register, isUnanswered: (account: string) => account !== '' && account === unanswered.current };
 }
 
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
   const { run } = useExclusive();
-  const { register, isUnanswered } = useRegistration();
+  const registration = useRegistration();
   const [form, setForm] = useState(EMPTY_FORM);
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
@@ -115,7 +105,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     change({ accountStatus });
     // What was pointed out belongs to the state before.
     setIssue((current) => (current?.field === 'account' ? undefined : current));
-  }, isUnanswered);
+  }, registration.isUnanswered);
   const { accountStatus: _, areaCode: __, ...typed } = form;
   useReloadHold(Object.values(typed).some(Boolean));
 
@@ -161,7 +151,11 @@ export function useRegister(focusField: (field: RegisterField) => void) {
       setGeneralFailure('');
       const account = form.account.trim();
       try {
-        const { needSignIn, envelope } = await register({ ...form, account, nickname: form.nickname.trim() });
+        const { needSignIn, envelope } = await registration.register({
+          ...form,
+          account,
+          nickname: form.nickname.trim(),
+        });
         // The account exists in any case; a session is taken only by somebody who still waits for it.
         if (!isCurrentSignIn(generation)) return;
         saveLastLoginAccount(account);

@@ -55,16 +55,20 @@ function clickLink(attributes: { href: string; download?: string; rel?: string }
   link.remove();
 }
 
-/** The browser downloads the file itself; asking first tells whether there is one. */
+/**
+ * The browser downloads the file itself. Asking first tells whether there is one: anything else would open in the place
+ * of the app, such as the sign-in page of a hotel's network.
+ */
 async function probeAndDownload(url: string, signal: AbortSignal | undefined): Promise<void> {
   const probe = new AbortController();
   const stop = () => probe.abort();
   signal?.addEventListener('abort', stop, { once: true });
   try {
-    await request(url, signal, probe.signal);
+    const { headers } = await request(url, signal, probe.signal);
+    if (!headers.get('content-disposition')?.startsWith('attachment')) throw new DownloadError('NETWORK', 'no file');
   } finally {
     signal?.removeEventListener('abort', stop);
-    // only the status was wanted
+    // only the head was wanted
     probe.abort();
   }
   if (signal?.aborted) throw aborted();

@@ -40,15 +40,15 @@ async function answerForReset(page: Page, phone: string): Promise<void> {
 }
 const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
 
-/** The server does what the next request of this kind asks for, and its answer gets lost. */
-const loseReply = (page: Page, path: string) =>
+/** The server does what the next requests of this kind ask for, and its answers get lost. */
+const loseReply = (page: Page, path: string, times = 1) =>
   page.route(
     `**/account/${path}`,
     async (route: Route) => {
       await route.fetch();
       await route.abort();
     },
-    { times: 1 },
+    { times },
   );
 
 /** What the browser keeps of a session, read as the next user of it could. */
@@ -146,7 +146,8 @@ test('a registration whose reply gets lost is finished by the next try, and its 
   browser,
 }) => {
   const page = await openUnusedPhone(browser);
-  await loseReply(page, 'register');
+  // as often as the app asks by itself
+  await loseReply(page, 'register', 3);
   await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
   await page.getByTestId('register-submit').click();
   await expect(page.getByText('Your connection is unstable')).toBeVisible();

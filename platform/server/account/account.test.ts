@@ -49,6 +49,30 @@ test.each([
   expect((await call('/account/check_username', { account: 'nora' })).data.available).toBe(true);
 });
 
+test('a registration that comes again from the same device is the same account', async () => {
+  const { call, welcome } = await startTestPlatform();
+  const { invitation: invitationCode } = welcome();
+  const user = { nickname: 'Nora', account: 'nora', password: secret, areaCode: '+1', phoneNumber: '2025550100' };
+  const register = (changes: object = {}, deviceID = 'some-device') => {
+    const body = {
+      invitationCode,
+      securityQuestionID: 1,
+      securityAnswer: 'x',
+      deviceID,
+      user: { ...user, ...changes },
+    };
+    return call('/account/register', body);
+  };
+  // as a browser does whose connection breaks while the server is still at work
+  const [first, second] = await Promise.all([register(), register()]);
+  const third = await register();
+  expect([second.data.userID, third.data.userID]).toEqual([first.data.userID, first.data.userID]);
+  expect((await call('/account/devices', {}, third.data.chatToken)).errCode).toBe(0);
+  expect((await register({ password: 'other' })).errCode).toBe(20004);
+  expect((await register({ phoneNumber: '2025550101' })).errCode).toBe(20004);
+  expect((await register({}, 'other-device')).errCode).toBe(20004);
+});
+
 test('locks an account for a while after five wrong passwords, even for guesses sent together', async () => {
   const { register, call, signIn } = await startTestPlatform();
   await register('guarded');

@@ -7,7 +7,7 @@ import { requireStillOpen, type Session } from './sessions';
 import { findByAccount, findUser, type UserRow } from './users';
 
 /** Tries are counted for each account: signing in to one's own must not forgive those at another one. */
-async function isPassword(db: Db, tries: string, password: string, userID = '') {
+export async function isPassword(db: Db, tries: string, password: string, userID = '') {
   const name = `login ${tries}`;
   countFailure(db, name, LOGIN_GUARD);
   const isRight = await isPresentSecret(password, () => findUser(db, userID)?.pwHash);

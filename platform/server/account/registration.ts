@@ -4,8 +4,10 @@ import type { Visitor } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { DeviceFacts } from './deviceFacts';
+import { findDevice, triedBy } from './devices';
 import { isAccountName, isPhone } from './names';
 import { sendNotice } from './notices';
+import { isPassword } from './passwords';
 import { hashSecret, newReadableCode } from './secrets';
 import { hashAnswer, storeAnswer } from './security';
 import { enter, type LoginReply } from './signIn';
@@ -84,6 +86,20 @@ export interface Registration {
   user: { nickname: string; account: string; password: string; areaCode: string; phoneNumber: string };
 }
 
+/**
+ * A reply may get lost, and browsers send a request once more by themselves when its connection breaks: whoever comes
+ * with the same name, number and password from the same device is registered already.
+ */
+async function findRegistered(db: Db, { account, ...user }: Registration['user'], deviceID: string): Promise<string> {
+  const earlier = findByPhone(db, user.areaCode, user.phoneNumber);
+  const isSame =
+    earlier?.account?.toLowerCase() === account.toLowerCase() &&
+    findDevice(db, earlier.userID, deviceID) !== undefined &&
+    (await isPassword(db, triedBy(db, earlier.userID, deviceID), user.password, earlier.userID));
+  if (!isSame) throw new Refusal(20004, 'This user name is taken');
+  return earlier.userID;
+}
+
 export async function register(
   platform: Platform,
   { user, ...form }: Registration,
@@ -97,15 +113,17 @@ export async function register(
   const answerHash = await hashAnswer(form.securityQuestionID, form.securityAnswer);
   const pwHash = await hashSecret(user.password);
 
+  const entry = { device, withdrawDeletion: false };
+  if (isAccountTaken(db, user.account)) {
+    return enter(platform, await findRegistered(db, user, device.deviceID), entry, visitor);
+  }
   return db.transact(() => {
-    // first, as somebody whose reply got lost comes again with an invitation that is used up
-    if (isAccountTaken(db, user.account)) throw new Refusal(20004, 'This user name is taken');
     // only whoever is invited hears which numbers are registered
     useInvitation(db, form.invitationCode);
     if (findByPhone(db, user.areaCode, user.phoneNumber)) throw new Refusal(20003, 'This phone number is registered');
     const userID = createUser(platform, { ...user, pwHash });
     storeAnswer(db, userID, form.securityQuestionID, answerHash);
     sendNotice(platform, userID, { i18nKey: 'welcome' });
-    return enter(platform, userID, { device, withdrawDeletion: false }, visitor);
+    return enter(platform, userID, entry, visitor);
   });
 }

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { deleteAccount } from '@platform/server/account/deletion';
 import { createUser } from '@platform/server/account/registration';
+import { answerOnce, findAnswer } from '@platform/server/answers';
 import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { ownObjectPath, storeBytes } from '@platform/server/objects/objectStore';
@@ -81,34 +82,44 @@ const anyOf = <T>(list: readonly [T, ...T[]] | readonly T[]): T => {
   return item;
 };
 
-const creating = new Set<string>();
+/** by operator */
+const creating = new Map<string, { once: string; work: Promise<number> }>();
 
-/** New accounts of an operator, friends from the start. Fewer than asked for when there is no room for more. */
-export async function createAiAccounts(platform: Platform, ownerID: string, wanted: number): Promise<number> {
+/**
+ * New accounts of an operator, friends from the start. Fewer than asked for when there is no room for more. A request
+ * that comes again, also while the pictures are painted, makes no others.
+ */
+export function createAiAccounts(platform: Platform, ownerID: string, wanted: number, requestID: string) {
+  const once = `create_all ${requestID}`;
+  const current = creating.get(ownerID);
+  if (current?.once === once) return current.work;
+  if (current) throw new Refusal(20400, 'Accounts are being created');
+  const earlier = findAnswer<number>(platform.db, ownerID, once);
+  if (earlier !== undefined) return earlier;
+  const work = paintAndAdd(platform, ownerID, wanted, once).finally(() => creating.delete(ownerID));
+  creating.set(ownerID, { once, work });
+  return work;
+}
+
+async function paintAndAdd(platform: Platform, ownerID: string, wanted: number, once: string): Promise<number> {
   const { db } = platform;
-  if (creating.has(ownerID)) throw new Refusal(20400, 'Accounts are being created');
   const names = freeNames(aiAccountsOf(db, ownerID));
   const count = Math.min(wanted, creationRights(platform, ownerID).remaining);
   if (count === 0) throw new Refusal(20401, 'There are no more names or places');
-  creating.add(ownerID);
-  try {
-    const faces: string[] = [];
-    for (let index = 0; index < count; index++) {
-      const landscape = { light: anyOf(LIGHT_POOL), place: randomInt(1, 1_000_000), width: FACE_PX, height: FACE_PX };
-      const picture = await paintLandscape(landscape);
-      const { key } = await storeBytes(platform, picture, { ownerID, name: 'picture.jpg' });
-      faces.push(`/object/${key}`);
-    }
-    db.transact(() => {
-      for (const [index, faceURL] of faces.entries()) {
-        const name = names[index];
-        if (name) addAiAccount(platform, ownerID, { ...name, faceURL });
-      }
-    });
-    return count;
-  } finally {
-    creating.delete(ownerID);
+  const faces: string[] = [];
+  for (let index = 0; index < count; index++) {
+    const landscape = { light: anyOf(LIGHT_POOL), place: randomInt(1, 1_000_000), width: FACE_PX, height: FACE_PX };
+    const picture = await paintLandscape(landscape);
+    const { key } = await storeBytes(platform, picture, { ownerID, name: 'picture.jpg' });
+    faces.push(`/object/${key}`);
   }
+  return answerOnce(db, ownerID, once, () => {
+    for (const [index, faceURL] of faces.entries()) {
+      const name = names[index];
+      if (name) addAiAccount(platform, ownerID, { ...name, faceURL });
+    }
+    return count;
+  });
 }
 
 type NewAccount = Partial<Profile> &

@@ -1,4 +1,5 @@
 import { findUser } from '@platform/server/account/users';
+import { requestIDField } from '@platform/server/answers';
 import type { Caller, Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import { nicknameField } from '@platform/server/names';
@@ -192,8 +193,14 @@ export function addAiEndpoints(platform: Platform, { admin }: Endpoints): void {
   }));
   operator(
     '/manager/zombie/create_all',
-    z.object({ count: z.number().int().min(1).max(ZOMBIE_QUOTA_DEFAULT).default(ZOMBIE_QUOTA_DEFAULT) }),
-    async ({ count }, { userID }) => ({ total: await createAiAccounts(platform, userID, count), warnings: [] }),
+    z.object({
+      count: z.number().int().min(1).max(ZOMBIE_QUOTA_DEFAULT).default(ZOMBIE_QUOTA_DEFAULT),
+      requestID: requestIDField,
+    }),
+    async ({ count, requestID }, { userID }) => ({
+      total: await createAiAccounts(platform, userID, count, requestID),
+      warnings: [],
+    }),
   );
   operator(
     '/manager/zombie/update',

@@ -63,7 +63,11 @@ test('AI accounts belong to their operator, and leave with all that they said', 
   const { as, write, log } = await prepare();
   const olive = as('olive');
   const before = (await olive('/manager/zombie/list')).data;
-  expect((await olive('/manager/zombie/create_all', { count: 2 })).data).toMatchObject({ total: 2 });
+  // the second and third as a browser or an app sends them whose connection broke
+  const create = () => olive('/manager/zombie/create_all', { count: 2, requestID: 'two more' });
+  for (const { data } of [...(await Promise.all([create(), create()])), await create()]) {
+    expect(data).toMatchObject({ total: 2 });
+  }
   const { accounts, permission } = (await olive('/manager/zombie/list')).data;
   expect(accounts).toHaveLength(before.accounts.length + 2);
   expect(permission.remaining).toBe(before.permission.remaining - 2);

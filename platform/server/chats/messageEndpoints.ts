@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { newID } from '@platform/server/account/secrets';
-import { answerOnce } from '@platform/server/answers';
+import { answerOnce, requestIDField } from '@platform/server/answers';
 import { customMessage } from '@platform/server/customMessage';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
@@ -22,7 +22,6 @@ const GAMES = {
 
 const conversationField = z.string().max(200);
 /** the same when the app asks again because no answer came */
-const requestID = z.string().min(1).max(100).default(newID);
 
 export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoints) {
   const { db, im } = platform;
@@ -78,7 +77,7 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
       recvID: z.string().max(64),
       contentType: z.literal(CHAT_CONTENT_TYPES.voice),
       content: z.object({ sourceUrl: z.string().max(1000), duration: z.number().min(0).max(3600) }),
-      requestID,
+      requestID: requestIDField,
     }),
     ({ recvID, content: { sourceUrl, duration }, requestID }, { userID }) => {
       const object = objectOf(db, sourceUrl);
@@ -100,7 +99,7 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
 
   user(
     '/msg/send_game',
-    z.object({ conversationID: conversationField, gameType: z.enum(['dice', 'rps']), requestID }),
+    z.object({ conversationID: conversationField, gameType: z.enum(['dice', 'rps']), requestID: requestIDField }),
     ({ conversationID, gameType, requestID }, { userID }) => {
       const to = receiverIn(conversationID, userID);
       requireMayPost(userID, idOf(to));
