@@ -5,6 +5,7 @@ import { hearMessage } from './aiops/replies';
 import { passesCallSignal } from './calls/calls';
 import { forgetGroup } from './groups/forgetGroup';
 import { behindInviteLink, disallowsLeave } from './groups/groupExtras';
+import { holdObjects } from './objects/heldObjects';
 import { objectOf } from './objects/objectStore';
 import type { Platform } from './platform';
 import type { HostPort } from './ports';
@@ -24,6 +25,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     isActive: (userID) => isActiveAccount(db, userID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
+    holdFiles: (text) => holdObjects(db, text),
     passesCallSignal: (signal) => passesCallSignal(db, signal),
     stored: (message) => hearMessage(platform, message),
     push: createPushSender(platform, pushKeys),

@@ -4,6 +4,7 @@ import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
 import { attempt, repeat } from './attempt';
 import { deleteLooseFiles } from './looseFiles';
+import { holdAllOldObjects } from './objects/heldObjects';
 import { deleteRemovedFiles } from './objects/removeObjects';
 import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
@@ -42,22 +43,23 @@ function tidy(platform: Platform) {
 /** Does what has come due, at once what came due while the server was down. */
 export function startHousekeeping(platform: Platform) {
   let isStopped = false;
-  let deletingFiles = Promise.resolve();
-  const deleteFiles = (work: typeof deleteRemovedFiles) => {
-    deletingFiles = deletingFiles
-      .then(() => work(platform, () => isStopped))
-      .catch((error: unknown) => console.error('Files could not be deleted:', error));
+  let work = Promise.resolve();
+  const inTurn = (chore: typeof deleteRemovedFiles) => {
+    work = work
+      .then(() => chore(platform, () => isStopped))
+      .catch((error: unknown) => console.error('Looking after files failed:', error));
   };
+  inTurn(holdAllOldObjects);
   const run = () => {
     tidy(platform);
-    deleteFiles(deleteRemovedFiles);
+    inTurn(deleteRemovedFiles);
   };
   run();
-  deleteFiles(deleteLooseFiles);
+  inTurn(deleteLooseFiles);
   const stop = repeat(EVERY_MS, 'Housekeeping', run);
   return () => {
     isStopped = true;
     stop();
-    return deletingFiles;
+    return work;
   };
 }

@@ -38,6 +38,7 @@ import { listenOnThisMachine } from './http/loopback';
 import { createImServer, type ImServer } from './im/createImServer';
 import { addMomentEndpoints } from './moments/momentEndpoints';
 import { momentTables } from './moments/moments';
+import { heldTables } from './objects/heldObjects';
 import { addObjectRoutes } from './objects/objectRoutes';
 import { objectTables } from './objects/objectStore';
 import { addOpsRoute, writeOpsAccess } from './ops/opsRoute';
@@ -75,6 +76,7 @@ const TABLES = [
   repeatTables,
   deletionTables,
   objectTables,
+  heldTables,
   groupTables,
   draftTables,
   pinTables,

@@ -129,6 +129,8 @@ export interface HostPort {
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */
   uploadedBy(url: string): string | null;
+  /** The files of ours that this text names stay when a post is deleted that they were in too. */
+  holdFiles(text: string): void;
   /** Whether there is a call between these two; its invitation makes it ring from now on. */
   passesCallSignal(signal: { callID: string; senderID: string; receiverID: string; isInvite: boolean }): boolean;
   /** After every message that a client has sent, never for what the server posts. */

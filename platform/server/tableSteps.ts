@@ -22,6 +22,20 @@ const STEPS: readonly ((db: Db) => void)[] = [
        where 'sg_' || g.groupID = conversationID) where endSeq is not null`,
     );
   },
+  (db) => {
+    db.exec(`
+      create table heldObjects (key text primary key) strict;
+      create table oldMessages (nextRow integer not null, lastRow integer not null) strict;
+      insert into oldMessages select 1, max(rowid) from im_messages having max(rowid) > 0;
+      insert or ignore into heldObjects
+        select o.key from im_groups join objects o on o.key = substr(faceURL, 9)
+        union select o.key from im_users join objects o on o.key = substr(faceURL, 9) where ownerID <> userID
+        union select o.key from moments m, json_each(images) f join objects o on o.key = substr(f.value, 9)
+          where ownerID <> userID
+        union select o.key from moments join objects o
+          on o.key in (substr(nullif(video, '') ->> 'url', 9), substr(nullif(video, '') ->> 'coverURL', 9)) where ownerID <> userID;
+    `);
+  },
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

@@ -64,6 +64,8 @@ export async function startTestPlatform(settings: Partial<Settings> = {}, host?:
     url: () => running.url,
     dataDir,
     welcome: () => running.welcome,
+    /** the IM side, past every client */
+    im: () => running.im,
     restart: async () => {
       await running.close();
       running = await startPlatform(options);

@@ -23,6 +23,7 @@ export function putUser(im: Im, { userID, nickname, faceURL, ex, createTime }: A
   const profile = { nickname, faceURL, ex: ex ?? before?.ex ?? '' };
   if (before && !before.gone && Object.entries(profile).every(([key, value]) => Reflect.get(before, key) === value))
     return;
+  if (im.host.uploadedBy(faceURL) !== userID) im.host.holdFiles(faceURL);
   const ver = im.clock.tick();
   im.db.run(
     'insert or replace into im_users (userID, nickname, faceURL, ex, createTime, ver) values (?, ?, ?, ?, ?, ?)',

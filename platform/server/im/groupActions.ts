@@ -39,6 +39,12 @@ function newGroupID(im: Im): string {
   }
 }
 
+function requireGroupFace(im: Im, url: string): string {
+  const path = requireOwnPath(im, url);
+  im.host.holdFiles(path);
+  return path;
+}
+
 export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }: Argument<'createGroup'>): ImGroup {
   const groupID = newGroupID(im);
   const ver = im.clock.tick();
@@ -47,7 +53,7 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
      memberVer, ver) values (?1, ?2, ?3, ?4, ?5, ?5, ?6, ?7, ?7)`,
     groupID,
     groupInfo.groupName,
-    groupInfo.faceURL ? requireOwnPath(im, groupInfo.faceURL) : '',
+    groupInfo.faceURL ? requireGroupFace(im, groupInfo.faceURL) : '',
     im.now(),
     userID,
     groupInfo.applyMemberFriend ?? 0,
@@ -211,7 +217,7 @@ const GROUP_FIELDS: GroupInfoField[] = [
 export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Argument<'setGroupInfo'>): void {
   requireGroup(im, groupID);
   requireManager(im, groupID, userID);
-  if (changes.faceURL) changes.faceURL = requireOwnPath(im, changes.faceURL);
+  if (changes.faceURL) changes.faceURL = requireGroupFace(im, changes.faceURL);
   for (const field of GROUP_FIELDS) {
     const value = changes[field];
     if (value !== undefined) im.db.run(`update im_groups set ${field} = ? where groupID = ?`, value, groupID);

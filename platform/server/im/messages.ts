@@ -84,6 +84,7 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
     ver,
     conversationID,
   );
+  im.host.holdFiles(row.content);
   const stored = { ...conversation, maxSeq: row.seq, lastTime: sendTime };
   if (groupID && row.contentType === CHAT_CONTENT_TYPES.atText) markMentioned(im, row, ver);
 

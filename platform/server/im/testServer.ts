@@ -37,6 +37,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     isActive: () => true,
     isAdmin: (userID) => userID === 'olive',
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
+    holdFiles() {},
     passesCallSignal: ({ callID }) => callID !== 'unregistered',
     stored() {},
     push: (userID, message, unreadTotal) => pushed.push(`${userID} ${message.contentType} ${unreadTotal()}`),

@@ -1,5 +1,5 @@
 import { newID } from '@platform/server/account/secrets';
-import { findUsers } from '@platform/server/account/users';
+import { findUser, findUsers } from '@platform/server/account/users';
 import { markMomentGone } from '@platform/server/aiops/activityMarks';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
@@ -139,11 +139,11 @@ export function deleteMoment(platform: Platform, { id, userID }: MomentRow) {
       db.run(`delete from ${table} where momentID = ?`, id);
     }
     // somebody who thought that the first try had failed may have posted a picture twice
-    const stillPosted = new Set(postedMedia(db, userID));
+    const stillUsed = new Set([...postedMedia(db, userID), findUser(db, userID)?.faceURL]);
     removeObjects(
       platform,
       userID,
-      posted.filter((url) => !stillPosted.has(url)),
+      posted.filter((url) => !stillUsed.has(url)),
     );
   });
 }

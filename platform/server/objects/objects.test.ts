@@ -1,8 +1,10 @@
 import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
+import { openDatabase } from '@platform/server/database';
 import type { Settings } from '@platform/server/settings';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
+import type { OutgoingMessage } from '@platform/wire';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 
@@ -27,7 +29,7 @@ async function prepare(settings: Partial<Settings> = {}) {
     });
     return (await response.json()) as { errCode: number; data: { url: string } };
   };
-  return { ...platform, upload, chatToken: data.chatToken as string };
+  return { ...platform, upload, chatToken: data.chatToken as string, userID: data.userID as string };
 }
 
 test('a picture is served whole, scaled down without its metadata, and by its name', async () => {
@@ -110,6 +112,29 @@ test('what was posted goes with the post or the account, what was sent to others
   const files = async () =>
     (await readdir(platform.dataDir, { recursive: true })).filter((name) => /jpe?g$/.test(name));
   await expect.poll(files).toHaveLength(2);
+});
+
+test('a picture that others have in a chat outlives a post of the same one, also after an update', async () => {
+  const { upload, url, dataDir, call, register, chatToken, userID, im } = await prepare();
+  const friend = await register('friend');
+  im().befriend(userID, friend.userID);
+  const { pathname } = new URL((await upload('threat.jpg', new Uint8Array(await picture(30, 30)))).data.url);
+  const sourcePicture = { uuid: '', type: 'image/jpeg', size: 1, width: 30, height: 30, url: pathname };
+  const message = { clientMsgID: 'threat', contentType: 102, pictureElem: { sourcePicture } } as OutgoingMessage;
+  im().request(userID, 'sendMessage', { recvID: friend.userID, groupID: '', message });
+
+  const postAndDelete = async (requestID: string) => {
+    await call('/moment/publish', { requestID, images: [pathname] }, chatToken);
+    const [{ id }] = (await call('/moment/list', {}, chatToken)).data.moments;
+    expect((await call('/moment/delete', { id }, chatToken)).errCode).toBe(0);
+    return (await fetch(`${url()}${pathname}`)).status;
+  };
+  expect(await postAndDelete('first')).toBe(200);
+  // as an earlier version has left it
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  db.exec('delete from heldObjects; insert into oldMessages select 1, max(rowid) from im_messages');
+  db.close();
+  expect(await postAndDelete('second')).toBe(200);
 });
 
 test('a small file with a picture that fills the memory of its viewers is refused', async () => {

@@ -1,5 +1,6 @@
 import { unlink } from 'node:fs/promises';
 import type { Platform } from '@platform/server/platform';
+import { isHeld } from './heldObjects';
 import { objectFile, objectOf } from './objectStore';
 import { scaledFiles } from './pictures';
 
@@ -9,7 +10,7 @@ const AT_ONCE = 10;
 export function removeObjects({ db }: Platform, ownerID: string, urls: string[]) {
   for (const url of new Set(urls)) {
     const object = objectOf(db, url);
-    if (object?.ownerID !== ownerID) continue;
+    if (object?.ownerID !== ownerID || isHeld(db, object.key)) continue;
     db.run('delete from objects where key = ?', object.key);
     db.run('insert into removedObjects (key) values (?)', object.key);
   }
