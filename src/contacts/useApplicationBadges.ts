@@ -7,6 +7,7 @@ import {
   readMarksFor,
   useApplicationReadStore,
 } from '@/store/applicationReads';
+import { useReceivedGroupApplications } from '@/store/contactViews';
 import { useContactStore } from '@/store/useContactStore';
 import { useSelfUserID } from '@/store/useUserStore';
 
@@ -14,7 +15,7 @@ import { useSelfUserID } from '@/store/useUserStore';
 export function useApplicationBadges(): { friend: number; group: number } {
   const selfID = useSelfUserID();
   const friendRequests = useContactStore((state) => state.recvFriendApplicationList);
-  const groupRequests = useContactStore((state) => state.recvGroupApplicationList);
+  const groupRequests = useReceivedGroupApplications();
   const marks = useApplicationReadStore();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the marks belong to the user who is signed in
   useEffect(ensureApplicationReadOwner, [selfID]);

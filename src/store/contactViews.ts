@@ -1,11 +1,12 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useLatest } from '@/base/useLatest';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import type { ImGroupApplication } from '@/im/types';
+import { type ImGroupApplication, ROLE_LEVEL } from '@/im/types';
 import { groupApplicationKey, markApplicationsRead } from './applicationReads';
 import { useConnectionStore } from './useConnectionStore';
 import { type LoadState, useContactStore } from './useContactStore';
 import { type GroupView, toGroupView } from './useEntityStore';
+import { isGroupEnd, type MembershipState, useMembershipStore } from './useMembershipStore';
 import { useSelfUserID } from './useUserStore';
 
 /** No list tells of an error or of emptiness before the first sync has ended. */
@@ -92,13 +93,27 @@ export async function reloadGroupApplicationsSilently(): Promise<void> {
   }
 }
 
+/** An open request is only for those who manage the group; who has given it away still holds the old ones. */
+const isForOthers = ({ groupID, handleResult }: ImGroupApplication, { memberships }: MembershipState): boolean => {
+  const membership = memberships[groupID];
+  if (handleResult !== 0 || !membership) return false;
+  return isGroupEnd(membership) || membership.roleLevel < ROLE_LEVEL.admin;
+};
+
+/** The requests of others to come into groups. */
+export function useReceivedGroupApplications(): ImGroupApplication[] {
+  const received = useContactStore((state) => state.recvGroupApplicationList);
+  const memberships = useMembershipStore();
+  return useMemo(() => received.filter((request) => !isForOthers(request, memberships)), [received, memberships]);
+}
+
 export function useGroupApplications(): {
   phase: LoadState;
   items: ImGroupApplication[];
   selfID: string;
   reload(): Promise<void>;
 } {
-  const received = useContactStore((state) => state.recvGroupApplicationList);
+  const received = useReceivedGroupApplications();
   const sent = useContactStore((state) => state.sendGroupApplicationList);
   const loadState = useContactStore((state) => state.groupApplicationLoadState);
   const settled = useConnectionStore((state) => state.firstSyncSettled);

@@ -14,7 +14,8 @@ vi.mock('@/api/userApi', () => ({ findUsersFull }));
 vi.mock('@/api/aiOpsApi', () => ({ checkIsOperator }));
 vi.mock('@/i18n/i18n', () => ({ t: (key: string) => key }));
 
-import type { ImFriend, ImGroup, ImGroupMember } from '@/im/types';
+import type { ImFriend, ImGroup, ImGroupApplication, ImGroupMember } from '@/im/types';
+import { useReceivedGroupApplications } from './contactViews';
 import { useDisplayName, useDisplayNames } from './displayNames';
 import { useGroupView, useUserView } from './entityViews';
 import { useAddMemberLockedIds, useGroupProfile } from './groupViews';
@@ -129,4 +130,15 @@ test('operators get their tools at once, the AI ones when the server agrees', as
 test('a group may hide its members from each other', async () => {
   const { result } = renderHook(() => ({ group: useGroupView('closed'), canView: useCanViewMemberInfo('closed') }));
   await waitFor(() => expect(result.current).toMatchObject({ group: { lookMemberInfo: 1 }, canView: false }));
+});
+
+test('open requests are for those who manage the group, also after it was given away', () => {
+  const request = (groupID: string, handleResult: 0 | 1) => ({ groupID, userID: 'a', handleResult, reqTime: 1 });
+  const received = [request('g', 0), request('g', 1), request('unknown', 0)] as ImGroupApplication[];
+  useContactStore.setState({ recvGroupApplicationList: received });
+  useMembershipStore.getState().setMember(member('me', { roleLevel: 100 }));
+  const { result } = renderHook(useReceivedGroupApplications);
+  expect(result.current).toEqual(received);
+  act(() => useMembershipStore.getState().setMember(member('me', { roleLevel: 20 })));
+  expect(result.current).toEqual(received.slice(1));
 });

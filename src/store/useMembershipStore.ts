@@ -13,7 +13,7 @@ import { selfUserID, useUserStore } from './useUserStore';
 /** How a group ended for the signed-in user: it was disbanded, or goes on without them. */
 export type GroupEnd = 'dismissed' | 'left';
 
-interface MembershipState {
+export interface MembershipState {
   /** the signed-in user's own record in each group, or how they came to have none; absent while unknown */
   memberships: Record<string, ImGroupMember | GroupEnd>;
   /** the joined groups have been listed: a missing record can mean "not a member" */

@@ -1,5 +1,6 @@
 import { OWN_AI_TABLES } from '@platform/server/aiops/aiTables';
 import { attempt } from '@platform/server/attempt';
+import { unpinAllOf } from '@platform/server/chats/removeForAll';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import { postedMedia } from '@platform/server/moments/moments';
@@ -101,6 +102,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     for (const account of ownAccounts) deleteAccount(platform, account.userID, true);
     dropVerificationFiles(platform, userID);
     removeObjects(platform, userID, [findUser(db, userID)?.faceURL ?? '', ...postedMedia(db, userID)]);
+    if (withMessages) unpinAllOf(platform, userID);
     im.dropUser(userID, withMessages);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',

@@ -2,12 +2,11 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
-import { getMessageShard, type MessageShard, useMessageStore } from '@/messages/useMessageStore';
-import { isPinDead, type PinnedMessage, pinMessage, usePins } from './pinsStore';
+import { type PinnedMessage, pinMessage, usePins } from './pinsStore';
 
-const calls = vi.hoisted(() => ({ post: vi.fn(), find: vi.fn() }));
+const calls = vi.hoisted(() => ({ post: vi.fn() }));
 vi.mock('@/api/client', () => ({ businessApi: { post: calls.post } }));
-vi.mock('@/im/imsdk', () => ({ IMSDK: { findMessageList: calls.find } }));
+vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
 
 const pin = (messageID: string, pinType: 0 | 1 = 1) => ({ messageID, pinType, messageSendTime: 1 }) as PinnedMessage;
 const idsOf = (pins: PinnedMessage[]) => pins.map(({ messageID }) => messageID).join(' ');
@@ -47,18 +46,4 @@ test('a chat holds a hundred pins of each kind', async () => {
   const message = { clientMsgID: 'x', seq: 7 } as ImMessage;
   expect(await pinMessage('full', message, { pinType: 0, notify: false })).toEqual({ ok: false, reason: 'limit' });
   expect(await pinMessage('full', message, { pinType: 1, notify: true })).toEqual({ ok: true });
-});
-
-test.each<[string, Partial<MessageShard>, number | undefined, boolean]>([
-  ['deleted', { hasMoreOld: true }, 4, true],
-  ['further back than was looked', { hasMoreOld: true }, 2, false],
-  ['unknown, with more to load', { hasMoreOld: true }, undefined, false],
-  ['newer than what is loaded', { hasMoreNew: true }, undefined, false],
-  ['nowhere in the whole history', {}, undefined, true],
-])('a pinned message that is %s', async (_, history, status, expected) => {
-  const chat = { ...getMessageShard('chat'), hasMoreOld: false, hasMoreNew: false, ...history };
-  useMessageStore.setState({ shards: { chat } });
-  const messageList = status ? [{ clientMsgID: 'a', status }] : [];
-  calls.find.mockResolvedValue({ data: { findResultItems: [{ messageList }] } });
-  expect(await isPinDead('chat', pin('a'))).toBe(expected);
 });

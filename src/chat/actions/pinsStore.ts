@@ -1,17 +1,14 @@
 import { useCallback, useEffect } from 'react';
 import { create } from 'zustand';
 import { businessApi } from '@/api/client';
-import { getUserID } from '@/api/credentials';
 import { readErrCode } from '@/api/errorText';
 import { createFreshReads } from '@/base/singleFlight';
 import { resolveMessageSeq } from '@/conversations/resolveMessageSeq';
-import { findLocalMessage } from '@/conversations/sendPrepared';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { draftEvents } from '@/im/appEvents';
-import { type ImMessage, MESSAGE_STATUS, type SessionType } from '@/im/types';
-import { getMessageShard } from '@/messages/useMessageStore';
+import type { ImMessage, SessionType } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { type PinChoice, pinTypeFor, sortPins } from './pinHelpers';
@@ -187,26 +184,6 @@ async function unpinAll(conversationID: string): Promise<boolean> {
   noteChange();
   void refreshPins(conversationID);
   return true;
-}
-
-// Pins whose message is gone
-
-/** Whether a message that could not be located is gone for good, or only lies outside of what is loaded. */
-export async function isPinDead(conversationID: string, { messageID }: PinnedMessage): Promise<boolean> {
-  const { hasMoreOld, hasMoreNew, messageList } = getMessageShard(conversationID);
-  if (messageList.some(({ clientMsgID }) => clientMsgID === messageID)) return false;
-  if (!hasMoreOld && !hasMoreNew) return true;
-  return (await findLocalMessage(conversationID, messageID))?.status === MESSAGE_STATUS.deleted;
-}
-
-/** Who pinned a message that is gone takes the pin away for everyone; others only stop seeing it. */
-export function dropDeadPin(conversationID: string, { messageID, operatorID }: PinnedMessage): void {
-  dropPin(conversationID, messageID);
-  if (operatorID === getUserID()) {
-    businessApi
-      .post('/msg/unpin', { conversationID, messageID })
-      .catch((error) => warn('unpin', conversationID, error));
-  }
 }
 
 // Asking and telling

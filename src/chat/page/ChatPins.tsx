@@ -4,7 +4,7 @@ import type { MessageMenuContext } from '@/chat/actions/messageMenu';
 import { canUnpin } from '@/chat/actions/messageRules';
 import { PinnedBar, PinnedListLayer } from '@/chat/actions/PinnedBar';
 import { previousPinIndex } from '@/chat/actions/pinHelpers';
-import { dropDeadPin, isPinDead, type PinnedMessage, unpinWithToast } from '@/chat/actions/pinsStore';
+import { type PinnedMessage, unpinWithToast } from '@/chat/actions/pinsStore';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
@@ -48,13 +48,18 @@ export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPin
   const jumpTo = async (target: PinnedMessage): Promise<boolean> => {
     setLocating(true);
     const isFound = await find(target.messageID);
-    if (!isFound && (await isPinDead(conversationID, target))) dropDeadPin(conversationID, target);
-    else if (!isFound) showToast(tMobile('quoteMsgNotInHistory'), 'info');
     setLocating(false);
     return isFound;
   };
   const goOn = async () => {
-    if (!locating && (await jumpTo(pin))) setChosen({ index: previousPinIndex(index, count), count });
+    if (locating) return;
+    // Cleared, deleted for oneself or older than one's membership: the list has the text, and the others keep the pin.
+    if (await jumpTo(pin)) setChosen({ index: previousPinIndex(index, count), count });
+    else setIsListOpen(true);
+  };
+  const jumpFromList = async (target: PinnedMessage) => {
+    setIsListOpen(false);
+    if (!(await jumpTo(target))) showToast(tMobile('quoteMsgNotInHistory'), 'info');
   };
   const unpin = () =>
     void unpinWithToast(conversationID, pin.messageID, { confirmFirst: true, publicPin: pin.pinType === 1 });
@@ -76,10 +81,7 @@ export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPin
         <PinnedListLayer
           menu={menu}
           liveOf={liveOf}
-          onJump={(target) => {
-            setIsListOpen(false);
-            void jumpTo(target);
-          }}
+          onJump={(target) => void jumpFromList(target)}
           onClose={() => setIsListOpen(false)}
         />
       )}
