@@ -22,6 +22,13 @@ test.each([
   'VreImoot-Official ✅',
   'Vrelrnoot Support',
   '雀鈴客服',
+  'Vrelmoot Wallet',
+  'My Vre1moot friend',
+  '雀铃钱包',
+  '官方客服',
+  '在线客服01',
+  'Official Support Team',
+  'Adm\u0456n',
   'nnA\u202e',
   '\u3164',
   '\u0301',
@@ -31,8 +38,11 @@ test.each([
   expect(nicknameField.safeParse(typed).success).toBe(false);
 });
 
-test('who likes the service may say so', () => {
-  for (const name of ['Vrelmoot fans', '雀铃爱好者', 'Official Ben']) expect(nicknameField.parse(name)).toBe(name);
+test('a group may speak of the service, and a person of an office', () => {
+  for (const name of ['Vrelmoot fans', '雀铃爱好者']) expect(groupNameField.parse(name)).toBe(name);
+  for (const name of ['Official Ben', 'Lolo', '安全', 'Team', '小王客服', 'Stafford']) {
+    expect(nicknameField.parse(name)).toBe(name);
+  }
 });
 
 test('a group may have no name, and not that of the service', () => {

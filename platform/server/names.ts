@@ -33,40 +33,46 @@ const shapeOf = (name: string) =>
     .replaceAll('rn', 'm');
 
 const oneOf = (...names: string[]) => `(?:${names.map(shapeOf).join('|')})`;
-const OFFICE = oneOf(
-  'official',
-  'support',
-  'team',
-  'service',
-  'help',
-  'security',
-  'admin',
-  '官方',
-  '客服',
-  '团队',
-  '安全',
+const BRAND = oneOf('vrelmoot', '雀铃');
+/** Only whoever works for a service calls himself by one of these… */
+const STAFF = oneOf(
+  ...['official', 'support', 'admin', 'administrator', 'moderator', 'staff', 'customer service', 'customer care'],
+  ...['官方', '客服', '管理员', '工作人员'],
 );
-/** The app takes their bearers for the system or a deleted account, people for the service itself. */
-const RESERVED = new RegExp(
-  `^(?:${oneOf('superadmin', 'usernotfound')}|${OFFICE}*${oneOf('vrelmoot', '雀铃')}${OFFICE}*)$`,
+/** …and by nothing else but these. */
+const BESIDES = oneOf(
+  ...['team', 'service', 'help', 'desk', 'security', 'center', 'centre', 'system', 'wallet', 'payments', 'payment'],
+  ...['团队', '安全', '中心', '系统', '钱包', '支付', '账号', '服务', '在线', '人工', '专员', '助手', '小'],
 );
+const OFFICE = `(?:${STAFF}|${BESIDES}|[\\dlo])`;
+/** The app takes their bearers for the system or a deleted account. */
+const SYSTEM = oneOf('superadmin', 'usernotfound');
 
-const isReserved = (name: string) => RESERVED.test(shapeOf(name));
+const SERVICE_ITSELF = new RegExp(`^(?:${SYSTEM}|${OFFICE}*${BRAND}${OFFICE}*)$`);
+const SERVICE_OR_STAFF = new RegExp(`${BRAND}|^(?:${SYSTEM}|${OFFICE}*${STAFF}${OFFICE}*)$`);
+
+/** Whether somebody who only glances at them takes one name for the other. */
+export function looksLike(name: string, other: string): boolean {
+  const shape = shapeOf(name);
+  // of emoji no shape is left
+  return shape ? shape === shapeOf(other) : name === other;
+}
 
 /** A name that others see, in the form in which it is stored. */
-const nameField = (maxGraphemes: number) =>
+const nameField = (maxGraphemes: number, reserved: RegExp) =>
   z
     .string()
     .max(1000)
     .refine((text) => !hasBidiControl(text))
     .transform(withoutHidden)
-    .refine((name) => !isLongerThan(name, maxGraphemes) && !isReserved(name));
+    .refine((name) => !isLongerThan(name, maxGraphemes) && !reserved.test(shapeOf(name)));
 
 const isVisible = (name: string) => /[^\p{C}\p{Z}\p{M}]/u.test(name);
 
-export const nicknameField = nameField(NICKNAME_MAX).refine(isVisible);
+/** People and their organisations never bear the name of the service: whoever reads it would trust them. */
+export const nicknameField = nameField(NICKNAME_MAX, SERVICE_OR_STAFF).refine(isVisible);
 /** It stands beside the badge of a verified account. */
-export const orgNameField = nameField(ORG_NAME_MAX).refine(isVisible);
+export const orgNameField = nameField(ORG_NAME_MAX, SERVICE_OR_STAFF).refine(isVisible);
 /** Groups may go without a name, and members without one of their own there. */
-export const groupNameField = nameField(GROUP_NAME_MAX);
-export const groupNicknameField = nameField(GROUP_NICKNAME_MAX);
+export const groupNameField = nameField(GROUP_NAME_MAX, SERVICE_ITSELF);
+export const groupNicknameField = nameField(GROUP_NICKNAME_MAX, SERVICE_OR_STAFF);

@@ -11,6 +11,7 @@ export const ALREADY_IN_GROUP = 90001;
 /** Keys of the `mobile` texts for what can go wrong with groups and relations. */
 const GROUP_ERROR_KEYS: Readonly<Record<number, string>> = {
   1002: 'errCodeNoPermission',
+  1003: 'groupNicknameTaken',
   1201: 'errCodeGroupNotFound',
   1202: 'errCodeGroupAlreadyExists',
   1203: 'errCodeNotInGroup',

@@ -3,6 +3,7 @@ export const CODE = {
   serverFault: 500,
   badArgument: 1001,
   noPermission: 1002,
+  taken: 1003,
   noReceiver: 1101,
   noGroup: 1201,
   notMember: 1203,

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { looksLike } from '@platform/server/names';
 import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/wire';
 import { groupConversationID } from '@/im/conversationIds';
 import { type ImGroup, type ImGroupMember, JOIN_SOURCE, NOTICE_TYPE, ROLE_LEVEL } from '@/im/types';
@@ -265,10 +266,25 @@ export function muteMember(
   else postGroupNotice(im, groupID, userID, NOTICE_TYPE.memberUnmuted, { mutedUser });
 }
 
+/** What somebody says in a group stands beside the name only, in the chats list and in notifications. */
+function isNameOfAnother(im: Im, { groupID, userID, nickname }: Argument<'setGroupMemberInfo'>): boolean {
+  if (!nickname) return false;
+  const others = im.db.all<{ inGroup: string; own: string }>(
+    `select m.nickname as inGroup, u.nickname as own from im_group_members m join im_users u on u.userID = m.userID
+     where m.groupID = ? and m.gone = 0 and m.userID <> ?`,
+    groupID,
+    userID,
+  );
+  return others.some(
+    ({ inGroup, own }) => looksLike(nickname, own) || (inGroup !== '' && looksLike(nickname, inGroup)),
+  );
+}
+
 export function setOwnNickname(im: Im, userID: string, argument: Argument<'setGroupMemberInfo'>): void {
   if (argument.userID !== userID) throw new ImError(CODE.noPermission, 'only your own name');
   requireGroup(im, argument.groupID);
   requireMember(im, argument.groupID, userID);
+  if (isNameOfAnother(im, argument)) throw new ImError(CODE.taken, 'another member goes by this name');
   changeMember(im, argument.groupID, userID, 'nickname', argument.nickname);
 }
 

@@ -63,6 +63,15 @@ test('nobody is brought into a group by a stranger, or by somebody he has blocke
   expect(port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen', 'eve']);
 });
 
+test('no member goes by the name of another', () => {
+  const goBy = (userID: string, nickname: string) =>
+    codeOf(userID, 'setGroupMemberInfo', { groupID, userID, nickname });
+  expect([goBy('ben', 'Аlice'), goBy('ben', 'Chief'), goBy('chen', 'CHIEF ✅'), goBy('chen', '🐦')]).toEqual([
+    1003, 0, 1003, 0,
+  ]);
+  expect([goBy('alice', '🐢'), goBy('ben', ''), goBy('chen', 'Chief')]).toEqual([0, 0, 0]);
+});
+
 test('an invitation that waits for a manager is over when one of the two blocks the other', () => {
   const { port } = server;
   port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
