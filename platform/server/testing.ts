@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { passwordOf } from './account/secrets';
 import { startPlatform } from './main';
+import { readOpsAccess } from './ops/opsRoute';
 import type { Settings } from './settings';
 
 export const PASSWORD = 'quiet-lake-42';
@@ -64,6 +65,12 @@ export async function startTestPlatform(settings: Partial<Settings> = {}, host?:
     url: () => running.url,
     dataDir,
     welcome: () => running.welcome,
+    /** a command of the staff */
+    ops: async (command: string, ...words: string[]): Promise<number> => {
+      const headers = { token: readOpsAccess(dataDir).key };
+      const body = JSON.stringify({ command, words });
+      return (await (await fetch(`${running.url}/ops`, { method: 'POST', headers, body })).json()).errCode;
+    },
     /** the IM side, past every client */
     im: () => running.im,
     restart: async () => {

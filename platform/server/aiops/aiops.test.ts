@@ -147,6 +147,22 @@ test('the accounts in a boosted group talk about its topic until all AI is pause
   expect(answers.filter(({ target }) => target.id === idOf('alice'))).toHaveLength(1);
 });
 
+test('nobody speaks in the name of an operator who is suspended', async () => {
+  const { as, idOf, write, database, ops } = await prepare();
+  await as('olive')('/manager/ai_config/save', {
+    enabled: true,
+    proactiveEnabled: false,
+    mode: 'exclude',
+    userList: [],
+  });
+  const planned = () => database().all('select 1 from aiErrands where targetID = ?', idOf('alice'));
+  await ops('suspend', 'olive');
+  await write('alice', idOf('olive'), 'Is that you?');
+  expect(planned()).toEqual([]);
+  await ops('restore', 'olive');
+  await heardFrom(await write('alice', idOf('olive'), 'And now?'), idOf('olive'));
+});
+
 test('what came due while the server was down waits for the morning, and a talk of groups is over', async () => {
   const minute = new Date().getHours() * 60 + new Date().getMinutes();
   const aiQuietHours = { start: (minute + 1380) % 1440, end: (minute + 60) % 1440 };

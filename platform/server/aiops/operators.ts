@@ -1,12 +1,13 @@
+import { isActiveAccount } from '@platform/server/account/leaving';
 import { findUser } from '@platform/server/account/users';
 import type { Db } from '@platform/server/database';
 import type { Platform } from '@platform/server/platform';
 import type { AiReplyConfig } from '@/aiops/reply/replyConfig';
 
-/** Who may run AI accounts. */
+/** Who may run AI accounts. Nobody speaks in the name of somebody suspended. */
 export function isAiOperator(db: Db, userID: string): boolean {
   const user = findUser(db, userID);
-  return user?.role === 'admin' && user.aiOperator === 1;
+  return user?.role === 'admin' && user.aiOperator === 1 && isActiveAccount(db, userID);
 }
 
 interface AiSettings {
