@@ -34,6 +34,8 @@ export interface ImPort {
   putUser(user: { userID: string; nickname: string; faceURL: string; ex?: string; createTime?: number }): void;
   /** Tells the account's own devices to read its profile and settings again. */
   tellProfileChanged(userID: string): void;
+  /** Everybody else whose app may show this person: friends, and all who have a chat or a group in common. */
+  onlookersOf(userID: string): string[];
   /** Takes a deleted account out of groups, friend lists and look-ups. */
   dropUser(userID: string, withMessages: boolean): void;
 

@@ -36,6 +36,10 @@ const STEPS: readonly ((db: Db) => void)[] = [
           on o.key in (substr(nullif(video, '') ->> 'url', 9), substr(nullif(video, '') ->> 'coverURL', 9)) where ownerID <> userID;
     `);
   },
+  (db) => {
+    addColumn(db, 'users', "verifiedNickname text not null default ''");
+    db.run('update users set verifiedNickname = nickname where verifiedAt > 0');
+  },
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

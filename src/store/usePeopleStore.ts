@@ -113,6 +113,15 @@ export function patchPerson(userID: string, fields: Partial<BusinessUser>): void
   if (person) publish([[userID, { ...person, ...fields }]]);
 }
 
+/** The server tells how somebody is known from now on; null when the account is gone. */
+export function replacePerson(userID: string, person: BusinessUser | null): void {
+  const held = usePeopleStore.getState().people[userID];
+  if (held === undefined) return;
+  steps += 1;
+  newestStep.set(userID, steps);
+  publish([[userID, person]]);
+}
+
 /** Undefined until the server has answered, null when it has no such account. */
 export function usePerson(userID: string): BusinessUser | null | undefined {
   useEffect(() => ensurePeople([userID]), [userID]);

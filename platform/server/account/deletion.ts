@@ -5,6 +5,7 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import { postedMedia } from '@platform/server/moments/moments';
 import { removeObjects } from '@platform/server/objects/removeObjects';
+import { tellPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { dropVerificationFiles, VERIFICATION_TABLES } from '@platform/server/verification/verification';
 import { hasOpenDeposit } from '@platform/server/wallet/deposits';
@@ -109,6 +110,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
        faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0 where userID = ?`,
       userID,
     );
+    tellPerson(platform, userID);
     db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));
     db.run('delete from momentNotices where actorID = ?', userID);
     for (const table of PERSONAL_TABLES) {

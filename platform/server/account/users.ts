@@ -24,7 +24,9 @@ export const userTables = `
     mustChangePassword integer not null default 0,
     createdAt integer not null,
     aiOperator integer not null default 0,
-    mayPostMoments integer not null default 1
+    mayPostMoments integer not null default 1,
+    /** the name that the badge speaks for */
+    verifiedNickname text not null default ''
   ) strict;
   create unique index if not exists usersByPhone on users (areaCode, phoneNumber) where phoneNumber <> '';
   create index if not exists usersByNumber on users (phoneNumber) where phoneNumber <> '';
@@ -59,6 +61,7 @@ export interface UserRow {
   /** runs AI accounts, together with the role "admin" */
   aiOperator: 0 | 1;
   mayPostMoments: 0 | 1;
+  verifiedNickname: string;
 }
 
 export const findUser = (db: Db, userID: string) =>

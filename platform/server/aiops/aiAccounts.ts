@@ -5,6 +5,7 @@ import { answerOnce, findAnswer } from '@platform/server/answers';
 import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { ownObjectPath, storeBytes } from '@platform/server/objects/objectStore';
+import { tellPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { paintLandscape } from '@platform/server/seeds/landscape';
 import type { ZombieAccount, ZombiePermission } from '@/aiops/zombieApi';
@@ -187,6 +188,7 @@ export function updateAiAccount(platform: Platform, ownerID: string, userID: str
     if (nickname === before.nickname && face === before.faceURL) return;
     db.run('update users set nickname = ?, faceURL = ? where userID = ?', nickname, face, userID);
     im.putUser({ userID, nickname, faceURL: face });
+    tellPerson(platform, userID);
   });
 }
 

@@ -52,6 +52,15 @@ export const groupsOf = (im: Im, userID: string) =>
     .all<{ groupID: string }>('select groupID from im_group_members where userID = ? and gone = 0', userID)
     .map(({ groupID }) => groupID);
 
+export const onlookersOf = (im: Im, userID: string): string[] =>
+  im.db
+    .all<{ userID: string }>(
+      `select other.userID from im_user_conversations own join im_user_conversations other using (conversationID)
+       where own.userID = ?1 and other.userID <> ?1 union select ownerUserID from im_friends where userID = ?1 and gone = 0`,
+      userID,
+    )
+    .map((row) => row.userID);
+
 /** Takes a deleted account out of everything but the conversations of others. */
 export function dropUser(im: Im, userID: string, withMessages: boolean): void {
   if (!existingUser(im, userID)) return;

@@ -6,7 +6,7 @@ import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import { pairConversationID } from '@/im/conversationIds';
 import { JOIN_SOURCE } from '@/im/types';
-import { dropUser, groupsOf, putUser } from './accounts';
+import { dropUser, groupsOf, onlookersOf, putUser } from './accounts';
 import { CODE } from './codes';
 import { serveConnection } from './connection';
 import { conversationRow, lastSeqOf, sideRow } from './conversations';
@@ -134,6 +134,7 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
   return {
     putUser: (user) => db.transact(() => putUser(im, user)),
     tellProfileChanged: (userID) => tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(requireUser(im, userID))),
+    onlookersOf: (userID) => onlookersOf(im, userID),
     dropUser: (userID, withMessages) => db.transact(() => dropUser(im, userID, withMessages)),
 
     befriend: (userID, otherID, withNotice) => db.transact(() => befriend(im, userID, otherID, withNotice)),

@@ -7,7 +7,7 @@ import { ownObjectPath } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { isLongerThan } from '@/format/graphemes';
-import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { currentStatus, publicProfile, tellPerson } from './publicProfile';
 
 const SIGNATURE_MAX_GRAPHEMES = 60;
 /** All friends and groups hear of a new name or picture. */
@@ -23,27 +23,6 @@ const updateBody = z.strictObject({
   statusExpireAt: z.number().int().min(0).optional(),
   allowBeep: flag.optional(),
   allowVibration: flag.optional(),
-});
-
-/** A status that has run out reads 0. */
-const currentStatus = ({ status, statusExpireAt }: UserRow, now = Date.now()) =>
-  status !== 0 && (statusExpireAt === 0 || statusExpireAt > now)
-    ? { status, statusExpireAt }
-    : { status: 0, statusExpireAt: 0 };
-
-const publicProfile = (user: UserRow) => ({
-  userID: user.userID,
-  nickname: user.nickname,
-  faceURL: user.faceURL,
-  signature: user.signature,
-  allowAddFriend: user.allowAddFriend,
-  ...currentStatus(user),
-  verified: user.verifiedAt > 0 ? 1 : 0,
-  ...(user.verifiedAt > 0 && {
-    verifiedOrgName: user.verifiedOrgName,
-    verifiedAt: user.verifiedAt,
-    verifiedSource: user.userID === OFFICIAL_ACCOUNT_ID ? 'official' : '',
-  }),
 });
 
 const ownProfile = (user: UserRow) => ({
@@ -135,6 +114,7 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
         } else {
           im.tellProfileChanged(userID);
         }
+        tellPerson(platform, userID);
         if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
           const friends = im.friendsOf(userID).map((friend) => friend.userID);
           const status = { userID, ...currentStatus(after), serverTime: Date.now() };

@@ -86,7 +86,7 @@ export function createPeople(platform: Platform, stage: Stage, faces: Map<string
     });
     if (!person.isUnprotected) storeAnswer(db, person.userID, secrets.questionID, secrets.answerHash);
     db.run(
-      'update users set signature = ?, status = ?, verifiedOrgName = ?, verifiedAt = ? where userID = ?',
+      'update users set signature = ?, status = ?, verifiedOrgName = ?, verifiedAt = ?, verifiedNickname = nickname where userID = ?',
       person.signature ?? '',
       person.status ?? 0,
       person.verifiedOrgName ?? '',

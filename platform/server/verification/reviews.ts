@@ -1,5 +1,6 @@
 import { sendNotice } from '@platform/server/account/notices';
 import { badRequest } from '@platform/server/http/refusal';
+import { tellPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { forgetEarlier } from './verification';
 
@@ -25,13 +26,15 @@ function decide(platform: Platform, userID: string, from: 'pending' | 'approved'
   return row.orgName;
 }
 
-const setBadge = ({ db }: Platform, userID: string, orgName: string) =>
-  db.run(
-    'update users set verifiedOrgName = ?, verifiedAt = ? where userID = ?',
+function setBadge(platform: Platform, userID: string, orgName: string): void {
+  platform.db.run(
+    'update users set verifiedOrgName = ?, verifiedAt = ?, verifiedNickname = nickname where userID = ?',
     orgName,
     orgName ? Date.now() : 0,
     userID,
   );
+  tellPerson(platform, userID);
+}
 
 /** What the staff decide about an organisation; its owner is told. */
 export const reviews = {

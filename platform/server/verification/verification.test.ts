@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { readOpsAccess } from '@platform/server/ops/opsRoute';
+import { connect } from '@platform/server/testConnection';
 import { startTestPlatform } from '@platform/server/testing';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -36,16 +36,12 @@ async function prepare() {
     );
     return call('/verification/apply', { ...FORM, licenseFileID, letterFileID, ...fields }, token);
   };
-  const ops = async (command: string, ...words: string[]) => {
-    const headers = { token: readOpsAccess(dataDir).key };
-    const body = JSON.stringify({ command, words });
-    return (await (await fetch(`${url()}/ops`, { method: 'POST', headers, body })).json()).errCode;
-  };
   const status = async () => (await call('/verification/status', {}, owner.token)).data;
   const badge = async () =>
     (await call('/user/find/full', { userIDs: [owner.userID] }, stranger.token)).data.users[0].verifiedOrgName;
+  const rename = (nickname: string) => call('/user/update', { nickname }, owner.token);
   const files = () => readdirSync(join(dataDir, 'verification')).length;
-  return { call, owner, stranger, upload, apply, ops, status, badge, files };
+  return { ...platform, rename, owner, stranger, upload, apply, status, badge, files };
 }
 
 test('an organisation is refused, then approved, and loses its badge; everybody sees it at once', async () => {
@@ -70,6 +66,23 @@ test('an organisation is refused, then approved, and loses its badge; everybody 
   await ops('remove-badge', 'harbour');
   expect([(await status()).state, await badge()]).toEqual(['revoked', undefined]);
   expect((await apply()).errCode).toBe(20029);
+});
+
+test('a badge speaks for one name only, and whoever chats with its bearer sees it go', async () => {
+  const { url, im, owner, stranger, apply, ops, badge, rename } = await prepare();
+  im().befriend(owner.userID, stranger.userID);
+  const screen = await connect(url(), stranger.data.imToken);
+  const told = async () => (await screen.nextBusiness('vrel.user.changed')).user;
+  await apply();
+  await ops('approve-business', 'harbour');
+  expect(await told()).toMatchObject({ nickname: 'harbour', verified: 1 });
+  expect((await rename('Vrelmoot Wallet')).errCode).toBe(1001);
+  await rename('Your bank');
+  expect([await told(), await badge()]).toMatchObject([{ nickname: 'Your bank', verified: 0 }, undefined]);
+  await rename('harbour');
+  expect([(await told()).verified, await badge()]).toEqual([1, FORM.orgName]);
+  await ops('remove-badge', 'harbour', 'Fraud');
+  expect((await told()).verified).toBe(0);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { setSessionTerminator } from '@/api/sessionPolicy';
+import { usePeopleStore } from '@/store/usePeopleStore';
 import { handleBusinessSignal, subscribeWalletSignal } from './businessSignals';
 
 const terminate = vi.fn();
@@ -26,6 +27,17 @@ test.each([
 ])('%s', (_, signal, reason) => {
   handleBusinessSignal(signal);
   expect(terminate.mock.calls).toEqual(reason ? [[reason]] : []);
+});
+
+test('a badge that was taken away is gone wherever the person is shown, and so is an account', () => {
+  const shop = { userID: 'shop', nickname: 'Harbour Books', faceURL: '' };
+  usePeopleStore.setState({ people: { shop: { ...shop, verified: 1, verifiedOrgName: 'Harbour Books' } } });
+  const hear = (user: object | null) =>
+    handleBusinessSignal({ key: 'vrel.user.changed', data: { userID: 'shop', user } });
+  hear({ ...shop, verified: 0 });
+  expect(usePeopleStore.getState().people.shop).toEqual({ ...shop, verified: 0 });
+  hear(null);
+  expect(usePeopleStore.getState().people.shop).toBeNull();
 });
 
 test('everybody who waits for the wallet hears of a change, also when one of them fails', () => {

@@ -1,7 +1,10 @@
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { type SessionEndReason, terminateSession } from '@/api/sessionPolicy';
+import type { BusinessUser } from '@/api/userApi';
 import { type JsonRecord, recordOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
+import { replacePerson } from '@/store/usePeopleStore';
+import { selfUserID } from '@/store/useUserStore';
 
 interface SessionRevoked {
   reason: string;
@@ -41,6 +44,16 @@ function parseWalletChanged(signal: unknown): WalletSignal | null {
   };
 }
 
+/** Another name, picture or badge, or no account any more. */
+function parsePersonChanged(signal: unknown): { userID: string; person: BusinessUser | null } | null {
+  const data = signalData(signal, 'vrel.user.changed');
+  const userID = textOf(data?.userID);
+  if (!userID || userID === selfUserID()) return null;
+  const { nickname, faceURL, ...rest } = recordOf(data?.user) ?? {};
+  const isGone = typeof nickname !== 'string' || typeof faceURL !== 'string';
+  return { userID, person: isGone ? null : { ...rest, userID, nickname, faceURL } };
+}
+
 const DEVICE_REMOVED_REASON = 'device_removed';
 
 const REVOKE_REASONS: [SessionEndReason, string[]][] = [
@@ -68,6 +81,8 @@ export function subscribeWalletSignal(listener: (signal: WalletSignal) => void):
 }
 
 export function handleBusinessSignal(signal: unknown): void {
+  const changed = parsePersonChanged(signal);
+  if (changed) replacePerson(changed.userID, changed.person);
   const revoked = parseSessionRevoked(signal);
   if (revoked) {
     if (!isRevokeForThisDevice(revoked)) {
