@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync, rmSync } from 'node:fs';
+import { chmodSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import fastifyStatic from '@fastify/static';
 import { addAccountEndpoints } from './account/accountEndpoints';
@@ -17,6 +17,7 @@ import { userTables } from './account/users';
 import { startAiClock } from './aiops/aiClock';
 import { addAiEndpoints } from './aiops/aiEndpoints';
 import { aiTables } from './aiops/aiTables';
+import { attempt } from './attempt';
 import { addCallEndpoints } from './calls/callEndpoints';
 import { callTables } from './calls/calls';
 import { addDraftEndpoints, draftTables } from './chats/draftEndpoints';
@@ -34,6 +35,7 @@ import { createHttpApp } from './http/app';
 import { createBudgets } from './http/budgets';
 import { serveBuiltApp } from './http/builtApp';
 import { createEndpoints, envelope, tokenOf } from './http/endpoints';
+import { jsonOf } from './http/jsonBody';
 import { listenOnThisMachine } from './http/loopback';
 import { createImServer, type ImServer } from './im/createImServer';
 import { addMomentEndpoints } from './moments/momentEndpoints';
@@ -103,7 +105,9 @@ interface StartOptions {
 }
 
 export async function startPlatform({ port, host = 'localhost', dataDir, appDir, settings }: StartOptions) {
-  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  mkdirSync(dataDir, { recursive: true });
+  // one that existed before may stand open to everybody on the machine
+  attempt('Closing the data folder to others', () => chmodSync(dataDir, 0o700));
   const unlockData = lockData(dataDir);
   // what a stopped server was still receiving
   rmSync(join(dataDir, 'uploads'), { recursive: true, force: true });
@@ -162,12 +166,12 @@ export async function startPlatform({ port, host = 'localhost', dataDir, appDir,
   const stopCalls = addCallEndpoints(app, platform, endpoints);
   const opsKey = addOpsRoute(app, platform);
 
-  app.get('/ws', { websocket: true }, (socket) => imServer.accept(socket));
+  app.get('/ws', { websocket: true }, (socket, request) => imServer.accept(socket, request.socket));
   app.post('/api/im/user/get_users_info', async (request) =>
-    envelope(await imServer.rest.getUsersInfo(tokenOf(request), request.body)),
+    envelope(await imServer.rest.getUsersInfo(tokenOf(request), () => jsonOf(request))),
   );
   app.post('/api/im/msg/get_conversations_has_read_and_max_seq', async (request) =>
-    envelope(await imServer.rest.getReadAndMaxSeqs(tokenOf(request), request.body)),
+    envelope(await imServer.rest.getReadAndMaxSeqs(tokenOf(request), () => jsonOf(request))),
   );
   if (appDir) await serveBuiltApp(app, appDir);
 

@@ -45,7 +45,7 @@ export function addCallEndpoints(app: FastifyInstance, platform: Platform, endpo
     if (reason === 'ended' || !rooms.isTalking(callId)) finishCall(platform, session, callId, reason, duration);
   });
 
-  app.get(ROOM_PATH, { websocket: true }, (socket) => rooms.accept(socket));
+  app.get(ROOM_PATH, { websocket: true }, (socket, request) => rooms.accept(socket, request.socket));
 
   return repeat(LOOK_EVERY_MS, 'Looking after calls', () => {
     endAbandonedCalls(platform);

@@ -1,4 +1,6 @@
+import type { Duplex } from 'node:stream';
 import { ROOM_CLOSED_CODE, ROOM_LEFT_CODE, type RoomMediaState, type RoomServerFrame } from '@platform/roomWire';
+import { limitStranger } from '@platform/server/http/strangers';
 import type { Platform } from '@platform/server/platform';
 import type { RawData, WebSocket } from 'ws';
 import { z } from 'zod';
@@ -81,7 +83,8 @@ export function createCallRooms(platform: Platform) {
     return Boolean(caller?.socket && callee?.socket);
   };
 
-  const accept = (socket: WebSocket) => {
+  const accept = (socket: WebSocket, stream: Duplex) => {
+    const trust = limitStranger(socket, stream);
     let place: { callID: string; side: CallSide; seat: Seat } | undefined;
     const greeting = setTimeout(() => socket.close(ROOM_CLOSED_CODE), JOIN_WITHIN_MS);
     const silence = setTimeout(() => socket.terminate(), SILENCE_MS);
@@ -90,6 +93,7 @@ export function createCallRooms(platform: Platform) {
       const found = place ? undefined : roomOf(db, token);
       if (!found) return socket.close(ROOM_CLOSED_CODE);
       clearTimeout(greeting);
+      trust();
       const { callID, side } = found;
       const room = rooms.get(callID) ?? {};
       rooms.set(callID, room);

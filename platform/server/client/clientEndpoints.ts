@@ -9,11 +9,14 @@ export const startupTables = `
   create table if not exists startups (
     rid text primary key, did text not null, item text not null, done integer not null, at integer not null
   ) strict;
+  create index if not exists startupsByTime on startups (at);
 `;
 
 const startupItem = z.looseObject({ rid: z.string().min(1).max(64), done: z.boolean() });
 const REPORT_MAX_LENGTH = 32 * 1024;
 const KEEP_MS = 30 * 86_400_000;
+/** Anybody may send them: the disk must not fill with them. */
+const KEEP_COUNT = 5000;
 
 export function addClientEndpoints(app: FastifyInstance, { db }: Platform, { open }: Endpoints) {
   app.post('/api/im/third/fcm_update_token', async (request) => {
@@ -31,7 +34,8 @@ export function addClientEndpoints(app: FastifyInstance, { db }: Platform, { ope
       if (JSON.stringify(items).length > REPORT_MAX_LENGTH) throw badRequest('The report is too long');
       const now = Date.now();
       db.transact(() => {
-        db.run('delete from startups where at < ?', now - KEEP_MS);
+        const newest = db.get<{ at: number }>('select at from startups order by at desc limit 1 offset ?', KEEP_COUNT);
+        db.run('delete from startups where at <= ?', Math.max(now - KEEP_MS, newest?.at ?? 0));
         for (const item of items) {
           // a finished start replaces the parts of it that were reported before, and nothing replaces it
           db.run(

@@ -2,27 +2,7 @@ import fastifyMultipart from '@fastify/multipart';
 import fastifyWebsocket from '@fastify/websocket';
 import Fastify, { type FastifyError, type FastifyRequest } from 'fastify';
 import { ZodError } from 'zod';
-import { badRequest } from './refusal';
-
-const JSON_LIMIT = 2 * 1024 * 1024;
-
-/** Reads a body to its end even when it is too long: whoever sends it could not read the answer before. */
-async function readJson(_request: FastifyRequest, payload: AsyncIterable<Buffer>) {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of payload) {
-    size += chunk.length;
-    if (size <= JSON_LIMIT) chunks.push(chunk);
-    else chunks.length = 0;
-  }
-  if (size > JSON_LIMIT) throw badRequest('The body is too large');
-  if (size === 0) return {};
-  try {
-    return JSON.parse(Buffer.concat(chunks).toString('utf8'));
-  } catch {
-    throw badRequest('The body is not JSON');
-  }
-}
+import { JSON_LIMIT, takeBody } from './jsonBody';
 
 const hasErrCode = (error: unknown): error is Error & { errCode: number; data?: object } =>
   error instanceof Error && 'errCode' in error && typeof error.errCode === 'number';
@@ -45,9 +25,9 @@ function failureEnvelope(error: unknown, request: FastifyRequest) {
 
 /** The HTTP server with what all calls share: JSON bodies, envelopes for failures, access from the shells' origins. */
 export async function createHttpApp() {
-  const app = Fastify({ forceCloseConnections: true });
+  const app = Fastify({ forceCloseConnections: true, bodyLimit: JSON_LIMIT });
   app.removeAllContentTypeParsers();
-  app.addContentTypeParser('*', readJson);
+  app.addContentTypeParser('*', takeBody);
   app.setErrorHandler((error, request, reply) => reply.code(200).send(failureEnvelope(error, request)));
   await app.register(fastifyMultipart, { throwFileSizeLimit: false });
   await app.register(fastifyWebsocket, { options: { maxPayload: 2 * 1024 * 1024 } });

@@ -5,6 +5,7 @@ import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ZodType } from 'zod';
 import { type Budget, TOO_FREQUENT, UPLOAD_BUDGET } from './budgets';
+import { GUEST_JSON_LIMIT, JSON_LIMIT, jsonOf } from './jsonBody';
 import { badRequest, notAllowed, Refusal } from './refusal';
 
 /** Whoever asks without having signed in. */
@@ -64,14 +65,14 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
     identify: (request: FastifyRequest) => Who,
     keyOf: (who: Who) => string,
     answer: Answer<Body, Who, Data>,
-    { budget = USUAL_BUDGET, anyLength = false }: Options,
+    { budget = USUAL_BUDGET, anyLength = false, bodyLimit = JSON_LIMIT }: Options & { bodyLimit?: number },
   ) => {
     const answerNow = (request: FastifyRequest, who: Who) => {
-      const body = schema.parse(request.body ?? {});
+      const body = schema.parse(jsonOf(request) ?? {});
       if (!anyLength && !isDrawable(body)) throw badRequest('A text or number is too large');
       return answer(body, who);
     };
-    app.post(`/api${path}`, async (request) => {
+    app.post(`/api${path}`, { bodyLimit }, async (request) => {
       const who = identify(request);
       const key = keyOf(who);
       budgets.spend(`${path} ${key}`, budget);
@@ -82,7 +83,7 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
 
   return {
     open<Body, Data>(path: string, schema: ZodType<Body>, answer: Answer<Body, Visitor, Data>, options: Options = {}) {
-      add(path, schema, visitorOf, (visitor) => visitor.ip, answer, options);
+      add(path, schema, visitorOf, (visitor) => visitor.ip, answer, { ...options, bodyLimit: GUEST_JSON_LIMIT });
     },
 
     user<Body, Data>(

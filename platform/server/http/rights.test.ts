@@ -1,6 +1,11 @@
+import { once } from 'node:events';
+import { chmodSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { openDatabase } from '@platform/server/database';
 import { connect } from '@platform/server/testConnection';
 import { startTestPlatform } from '@platform/server/testing';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
 
 test.each([
   ['/account/login', '{"account":'],
@@ -13,6 +18,41 @@ test.each([
   const { call } = await startTestPlatform();
   expect((await call(path, body)).errCode).toBe(1001);
   expect((await call('/client_config/get', {})).errCode).toBe(0);
+});
+
+test('strangers neither have long bodies read nor talk on without a hello, and their reports do not pile up', async () => {
+  const { call, url, dataDir } = await startTestPlatform();
+  const body = { did: 'x', items: [], more: 'x'.repeat(100_000) };
+  expect((await call('/perf/startup/report', body)).errCode).toBe(1001);
+  // not even looked at: the token comes first
+  expect((await call('/user/update', '{'.repeat(1_000_000), 'made up')).errCode).toBe(1503);
+
+  for (const path of ['/ws', '/ws/room']) {
+    const socket = new WebSocket(`${url().replace('http', 'ws')}${path}`);
+    // the rest of it is still on its way
+    socket.on('error', () => {});
+    await once(socket, 'open');
+    socket.send('x'.repeat(1_000_000));
+    const [code] = await once(socket, 'close');
+    expect(code).toBe(1006);
+  }
+
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+  db.run(
+    `with recursive n(i) as (select 1 union all select i + 1 from n where i < 6000)
+     insert into startups select 'old' || i, 'x', '{}', 1, ? + i from n`,
+    Date.now() - 100_000,
+  );
+  await call('/perf/startup/report', { did: 'x', items: [{ rid: 'new', done: true }] });
+  expect(db.get('select count(*) as count from startups')).toEqual({ count: 5001 });
+});
+
+test('a data folder that stood open to others is closed to them', async () => {
+  const { dataDir, restart } = await startTestPlatform();
+  chmodSync(dataDir, 0o755);
+  await restart();
+  expect(statSync(dataDir).mode & 0o777).toBe(0o700);
 });
 
 test('who asks is known by the token alone', async () => {

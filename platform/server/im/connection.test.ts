@@ -26,7 +26,9 @@ test('an ended session hears why before it is cut off, connected or not; others 
   const late = await server.connect('alice phone');
   expect(late.frames).toMatchObject([revoked, { t: 'bye', code: 1506 }]);
   await laptop.ask('setAppBackgroundStatus', false);
-  await expect(server.rest.getUsersInfo('alice phone', { userIDs: [] })).rejects.toMatchObject({ errCode: 1506 });
+  await expect(server.rest.getUsersInfo('alice phone', () => ({ userIDs: [] }))).rejects.toMatchObject({
+    errCode: 1506,
+  });
 });
 
 test('what a device has waiting is not done any more once it was removed', async () => {
@@ -92,7 +94,8 @@ test('a call waits two minutes for devices that are away, unless it was answered
   expect(chats.items).toMatchObject([{ maxSeq: 1, unreadCount: 0 }]);
 });
 
-test('presence is told to those who may follow it', async () => {
+test('presence is told to operators who follow it, for as long as they are that', async () => {
+  server.operators.add('alice');
   server.port.watchPresence('alice', ['ben']);
   const alice = await server.connect('alice');
   expect(await alice.ask('subscribeUsersStatus', ['ben', 'chen'])).toMatchObject([{ userID: 'ben', status: 0 }]);
@@ -102,6 +105,9 @@ test('presence is told to those who may follow it', async () => {
   ben.close();
   await ben.closed;
   await alice.ask('setAppBackgroundStatus', false);
+  server.operators.delete('alice');
+  await server.connect('ben');
+  expect(await alice.ask('subscribeUsersStatus', ['ben'])).toEqual([]);
   expect(alice.events()).toMatchObject([
     { k: 'OnUserStatusChanged', d: { userID: 'ben', status: 1, platformIDs: [5] } },
     { k: 'OnUserStatusChanged', d: { userID: 'ben', status: 0, platformIDs: [] } },

@@ -43,9 +43,9 @@ const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFra
 
 /**
  * Speaks the protocol on one connection. Frames are handled one after another, each to its end.
- * Returns what ends it at once.
+ * `trust` is called once it is known whose it is. Returns what ends it at once.
  */
-export function serveConnection(im: Im, presence: Presence, socket: WebSocket): () => void {
+export function serveConnection(im: Im, presence: Presence, socket: WebSocket, trust: () => void): () => void {
   let device: Device | null = null;
   const waiting: RequestFrame[] = [];
   let turn: ReturnType<typeof setTimeout> | undefined;
@@ -77,6 +77,7 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket): 
       }
       return bye(errCode, 'the token is refused');
     }
+    trust();
     const { sessionID, userID, platformID } = session;
     // the app tries again later
     if (im.devices.of(userID).size >= CONNECTIONS_MAX) return bye(CODE.badArgument, 'too many connections');

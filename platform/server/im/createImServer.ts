@@ -1,5 +1,7 @@
+import type { Duplex } from 'node:stream';
 import type { Db } from '@platform/server/database';
 import type { Budgets } from '@platform/server/http/budgets';
+import { limitStranger } from '@platform/server/http/strangers';
 import type { HostPort, ImPort } from '@platform/server/ports';
 import type { PublicUser, RequestName } from '@platform/wire';
 import type { WebSocket } from 'ws';
@@ -37,11 +39,11 @@ interface ImServerOptions {
 export interface ImServer {
   port: ImPort;
   /** Takes every connection to `/ws`. */
-  accept(socket: WebSocket): void;
-  /** The two IM REST answers: `data` of the envelope, or a thrown `ImError`. The token is the request's header. */
+  accept(socket: WebSocket, stream: Duplex): void;
+  /** The two IM REST answers: `data` of the envelope, or a thrown `ImError`. The token is the request's header, `read` gives its body. */
   rest: {
-    getUsersInfo(imToken: string, body: unknown): Promise<{ usersInfo: PublicUser[] }>;
-    getReadAndMaxSeqs(imToken: string, body: unknown): Promise<{ seqs: Record<string, ReadAndMaxSeq> }>;
+    getUsersInfo(imToken: string, read: () => unknown): Promise<{ usersInfo: PublicUser[] }>;
+    getReadAndMaxSeqs(imToken: string, read: () => unknown): Promise<{ seqs: Record<string, ReadAndMaxSeq> }>;
   };
   /** Closes all connections; the database stays open. */
   close(): void;
@@ -76,22 +78,22 @@ export function createImServer({ db, host, budgets, now = Date.now }: ImServerOp
         db.afterCommit(endConnections);
       },
     },
-    accept(socket) {
-      const end = serveConnection(im, presence, socket);
+    accept(socket, stream) {
+      const end = serveConnection(im, presence, socket, limitStranger(socket, stream));
       connections.add(end);
       socket.on('close', () => connections.delete(end));
     },
     rest: {
-      getUsersInfo: (imToken, body) =>
+      getUsersInfo: (imToken, read) =>
         answer(imToken, 'getUsersInfo', (userID) => {
-          const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(LOOK_UP_MAX) }), body);
+          const { userIDs } = parse(z.object({ userIDs: z.array(z.string()).max(LOOK_UP_MAX) }), read());
           const known = userIDs.flatMap((id) => userRow(im, id) ?? []);
           budgets.noteUnknown(userID, userIDs.length - known.length);
           return { usersInfo: known.filter(({ gone }) => !gone).map(publicUser) };
         }),
-      getReadAndMaxSeqs: (imToken, body) =>
+      getReadAndMaxSeqs: (imToken, read) =>
         answer(imToken, 'sync', (userID) => {
-          const { conversationIDs } = parse(z.object({ conversationIDs: z.array(z.string()).max(1000) }), body);
+          const { conversationIDs } = parse(z.object({ conversationIDs: z.array(z.string()).max(1000) }), read());
           return { seqs: readAndMaxSeqs(im, userID, conversationIDs) };
         }),
     },

@@ -18,6 +18,10 @@ export function createPresence(im: Im): Presence {
   const away = new Set<string>();
   const placeOf = (userID: string, platformID: number) => `${userID} ${platformID}`;
 
+  /** Whoever is no operator any more sees nothing more, also on connections that are open. */
+  const maySee = (watcherID: string, userID: string) =>
+    allowed.get(watcherID)?.has(userID) === true && im.host.isAdmin(watcherID);
+
   const statusOf = (userID: string): UserStatus => {
     const connected = new Set([...im.devices.of(userID)].map(({ platformID }) => platformID));
     const platformIDs = [...connected].filter((platformID) => !away.has(placeOf(userID, platformID)));
@@ -29,8 +33,8 @@ export function createPresence(im: Im): Presence {
     change();
     const status = statusOf(userID);
     if (status.platformIDs.join() === before) return;
-    for (const [watcherID, targets] of allowed) {
-      if (!targets.has(userID)) continue;
+    for (const watcherID of allowed.keys()) {
+      if (!maySee(watcherID, userID)) continue;
       for (const device of im.devices.of(watcherID)) {
         if (device.follows.has(userID)) device.send(JSON.stringify({ t: 'ev', k: 'OnUserStatusChanged', d: status }));
       }
@@ -48,7 +52,7 @@ export function createPresence(im: Im): Presence {
       changing(userID, () => (isAway ? away.add(place) : away.delete(place)));
     },
     follow(device, userIDs) {
-      const accepted = userIDs.filter((userID) => allowed.get(device.userID)?.has(userID));
+      const accepted = userIDs.filter((userID) => maySee(device.userID, userID));
       for (const userID of accepted) device.follows.add(userID);
       return accepted.map(statusOf);
     },

@@ -162,7 +162,7 @@ test('whoever keeps the server busy has to let the others in', async () => {
     isAnswered = true;
   };
   void alice.ask('getUsersInfo', ['ben']).then(noteAnswer);
-  void server.rest.getUsersInfo('alice', { userIDs: ['ben'] }).then(noteAnswer);
+  void server.rest.getUsersInfo('alice', () => ({ userIDs: ['ben'] })).then(noteAnswer);
   for (let count = 0; count < 3; count += 1) await ben.ask('getUsersInfo', ['alice']);
   expect(isAnswered).toBe(false);
 });

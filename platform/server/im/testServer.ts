@@ -20,6 +20,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
   const db = openDatabase(file);
   const refused = new Map<string, RefusedSession>();
   const pushed: string[] = [];
+  const operators = new Set(['olive']);
   const host: HostPort = {
     session(token): ImSession | RefusedSession {
       const [userID = '', device = '1'] = token.split(' ');
@@ -35,7 +36,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     groupBehind: (linkToken) => linkToken,
     groupDismissed() {},
     isActive: () => true,
-    isAdmin: (userID) => userID === 'olive',
+    isAdmin: (userID) => operators.has(userID),
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,
     holdFiles() {},
     passesCallSignal: ({ callID }) => callID !== 'unregistered',
@@ -47,7 +48,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
   for (const userID of users) im.port.putUser({ userID, nickname: userID, faceURL: '' });
 
   const sockets = new WebSocketServer({ port: 0 });
-  sockets.on('connection', (socket) => im.accept(socket));
+  sockets.on('connection', (socket, request) => im.accept(socket, request.socket));
   await once(sockets, 'listening');
   const address = sockets.address();
   const url = `ws://localhost:${typeof address === 'object' ? address?.port : ''}`;
@@ -58,6 +59,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     port: im.port,
     rest: im.rest,
     refused,
+    operators,
     pushed,
     connect: (token: string, since?: number, epoch?: string) => connect(url, token, since, epoch),
     async stop() {

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Platform } from '@platform/server/platform';
+import { createSlots } from '@platform/server/slots';
 import sharp from 'sharp';
 import { findObject, objectFile, type StoredObject } from './objectStore';
 import { PIXELS_MAX } from './pictureSize';
@@ -38,6 +39,8 @@ export const scaledFiles = (platform: Pick<Platform, 'dataDir'>, key: string): s
   BOXES.flatMap((size) => Object.values(SCALABLE).map((format) => scaledFile(platform, key, size, format)));
 
 const underWay = new Map<string, Promise<void>>();
+/** More would leave no thread to read files with, and take all the memory. */
+const inSlot = createSlots(2);
 
 async function scale(
   platform: Platform,
@@ -69,7 +72,7 @@ export async function scaledPicture(platform: Platform, object: StoredObject, { 
   const format = asJpeg ? 'jpeg' : ownFormat;
   const file = scaledFile(platform, object.key, size, format);
   if (!existsSync(file)) {
-    const work = underWay.get(file) ?? scale(platform, object.key, file, size, format);
+    const work = underWay.get(file) ?? inSlot(() => scale(platform, object.key, file, size, format));
     underWay.set(file, work);
     try {
       await work;

@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { newToken } from '@platform/server/account/secrets';
 import { envelope, tokenOf } from '@platform/server/http/endpoints';
+import { jsonOf } from '@platform/server/http/jsonBody';
 import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
@@ -43,7 +44,7 @@ export function addOpsRoute(app: FastifyInstance, platform: Platform): string {
   app.get('/ops', async (request, reply) => reply.code(isStaff(request) ? 204 : 404).send());
   app.post('/ops', async (request) => {
     if (!isStaff(request)) throw notAllowed('Only for the staff of this server');
-    const { command, words } = body.parse(request.body);
+    const { command, words } = body.parse(jsonOf(request));
     if (!Object.hasOwn(COMMANDS, command)) throw badRequest('No such command');
     platform.db.transact(() => COMMANDS[command]?.run(platform, words));
     return envelope();
