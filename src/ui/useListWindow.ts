@@ -38,12 +38,15 @@ export function useListWindow({ scroller, sections, groups, hasHeads, isJumping 
   const initial = useMemo(() => initialRanges(groups.map(({ items }) => items.length)), [groups]);
   const latest = useRef({ groups, hasHeads, isJumping });
   const hadFocus = useRef(false);
+  const lastRowHeight = useRef(0);
 
   const measure = useCallback(() => {
     const visibleHeight = scroller?.clientHeight ?? 0;
     const item = scroller?.querySelector('.vq-ixl__item');
-    const rowHeight = item?.getBoundingClientRect().height ?? 0;
+    // no row is there when the list has become shorter than the place where one reads
+    const rowHeight = item?.getBoundingClientRect().height || lastRowHeight.current;
     if (!scroller || rowHeight <= 0 || visibleHeight <= 0) return;
+    lastRowHeight.current = rowHeight;
     hadFocus.current = scroller.contains(document.activeElement);
     const scrollerTop = scroller.getBoundingClientRect().top;
     const head = latest.current.hasHeads ? scroller.querySelector<HTMLElement>('.vq-ixl__head') : null;

@@ -1,5 +1,5 @@
 import { Bell, BellOff, CirclePause, Info, Mail, MailCheck, Moon, Pin, Plus, Trash2, UserPlus } from 'lucide-react';
-import { type ReactNode, StrictMode, useState } from 'react';
+import { type ReactNode, StrictMode, useEffect, useMemo, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { groupByIndexLetter } from '@/format/letterIndex';
 import { getI18n, i18n } from '@/i18n/i18n';
@@ -407,29 +407,35 @@ const people = Array.from({ length: 2000 }, (_, i) => ({
   id: `${i}`,
   name: `${String.fromCharCode(65 + ((i * 7) % 26))}${['nna', 'runo', '安', 'mara'][i % 4]} ${i}`,
 }));
-const groups = groupByIndexLetter(people, (person) => person.name);
 
-const Contacts = () => (
-  <>
-    <TopBar title={s.row} />
-    <IndexedList
-      groups={groups}
-      itemKey={(person) => person.id}
-      renderItem={(person) => (
-        <ListRow
-          leading={<Avatar id={person.id} name={person.name} size="sm" />}
-          title={person.name}
-          onClick={nothing}
-        />
-      )}
-      onRefresh={() => {
-        kit.refreshes += 1;
-        return new Promise((resolve) => setTimeout(resolve, 300));
-      }}
-      ariaLabel="Contacts"
-    />
-  </>
-);
+const Contacts = () => {
+  const [count, setCount] = useState(people.length);
+  const groups = useMemo(() => groupByIndexLetter(people.slice(0, count), (person) => person.name), [count]);
+  useEffect(() => {
+    kit.shortenList = setCount;
+  }, []);
+  return (
+    <>
+      <TopBar title={s.row} />
+      <IndexedList
+        groups={groups}
+        itemKey={(person) => person.id}
+        renderItem={(person) => (
+          <ListRow
+            leading={<Avatar id={person.id} name={person.name} size="sm" />}
+            title={person.name}
+            onClick={nothing}
+          />
+        )}
+        onRefresh={() => {
+          kit.refreshes += 1;
+          return new Promise((resolve) => setTimeout(resolve, 300));
+        }}
+        ariaLabel="Contacts"
+      />
+    </>
+  );
+};
 
 const Drawings = () => (
   <Boards>
@@ -553,7 +559,14 @@ const PAGES: Record<string, () => ReactNode> = {
   layers: Layers,
 };
 
-const kit = { ...feedback, handleBack, queries: [] as string[], refreshes: 0, samples: s };
+const kit = {
+  ...feedback,
+  handleBack,
+  queries: [] as string[],
+  refreshes: 0,
+  samples: s,
+  shortenList: (_length: number) => {},
+};
 export type Kit = typeof kit;
 Object.assign(window, { kit });
 

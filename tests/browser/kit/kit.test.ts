@@ -184,4 +184,10 @@ test('a list of 2,000 people keeps at most 60 rows in the document', async ({ pa
 
   await page.locator('[data-vq-role="ixl-letter"]', { hasText: 'M' }).tap();
   await expect(page.locator('[data-letter="M"] .vq-lrow').first()).toBeInViewport();
+
+  await page.locator('[data-vq-role="ixl-letter"]', { hasText: 'Z' }).tap();
+  await page.locator('.vq-ixl__scroll').evaluate((scroller) => scroller.scrollTo(0, scroller.scrollHeight));
+  await expect(rows.last()).toBeInViewport();
+  await page.evaluate(() => kit.shortenList(150));
+  await expect(rows.last()).toBeInViewport();
 });
