@@ -2,13 +2,31 @@ import { clamp } from '@/base/numbers';
 
 /** Most integer digits of an amount, unless a field says otherwise. */
 export const AMOUNT_INT_DIGITS = 8;
+/** Of money: whole wallets in the smallest currencies, and still a safe number of hundredths. */
+export const MONEY_INT_DIGITS = 13;
+
+/** What this device puts before the fraction, and its keyboard has for amounts. */
+const hasDecimalComma = () => (1.5).toLocaleString().includes(',');
 
 /** Full-width digits and points as plain ones, Chinese full stops as points, no blanks. */
-const normalizeAmountText = (text: string) =>
+const plainAmountText = (text: string) =>
   text
     .normalize('NFKC')
     .replace(/[\u3002\uff61]/g, '.')
     .replace(/\s+/g, '');
+
+const normalizeAmountText = (text: string) =>
+  hasDecimalComma() ? plainAmountText(text).replaceAll(',', '.') : plainAmountText(text);
+
+/**
+ * Whether a refused text may be an amount as it is written elsewhere, such as "12,50" or "1.250". It stays as it was
+ * typed, and is none: without its mark it would be a hundred times as much.
+ */
+export function isForeignAmount(raw: string, decimals: number): boolean {
+  const text = plainAmountText(raw);
+  const ownMarks = decimals === 0 ? /\d/g : hasDecimalComma() ? /[\d,]/g : /[\d.]/g;
+  return /^\d[\d\p{P}]*$/u.test(text) && text.replace(ownMarks, '') !== '';
+}
 
 /** What an amount becomes while it is typed; undefined when it cannot become one. */
 function sanitizeAmountText(text: string, decimals: number, intDigits: number): string | undefined {

@@ -1,6 +1,15 @@
 import { CircleAlert } from 'lucide-react';
-import { type CSSProperties, type ReactNode, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react';
-import { AMOUNT_INT_DIGITS, filterAmountInput } from '@/format/amountInput';
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
+import { AMOUNT_INT_DIGITS, filterAmountInput, isForeignAmount } from '@/format/amountInput';
 import { codePointCount } from '@/format/graphemes';
 import './field.css';
 import './button.css';
@@ -8,6 +17,7 @@ import { FieldBox } from './FieldBox';
 import { type Markers, markersOf } from './markers';
 import type { EnterKeyHint, TextFieldHandle } from './TextField';
 import { writeControl } from './useTextControl';
+import { useTexts } from './useTexts';
 
 interface AmountFieldProps extends Markers {
   ref?: Ref<TextFieldHandle>;
@@ -52,17 +62,24 @@ interface AmountEchoProps {
 const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
 
 export function AmountField(props: AmountFieldProps) {
-  const { label, symbol, unit, decimals, intDigits = AMOUNT_INT_DIGITS, error, helper, action, disabled } = props;
+  const { label, symbol, unit, decimals, intDigits = AMOUNT_INT_DIGITS, helper, action, disabled } = props;
+  const t = useTexts();
   const generatedId = useId();
   const id = props.id ?? generatedId;
   const noteId = `${id}-note`;
   const input = useRef<HTMLInputElement>(null);
   const accepted = useRef<string | null>(null);
   accepted.current ??= filterAmountInput('', props.defaultValue ?? '', decimals, undefined, intDigits).value;
+  /** what stands in the field: the amount, or what cannot be read as one */
+  const shown = useRef(accepted.current);
+  const [isForeign, setIsForeign] = useState(false);
+  const error = isForeign ? t('uirMoneyAmountInvalid') : props.error;
   const isComposing = useRef(false);
   const held = useRef<string | null>(null);
 
-  const accept = (value: string) => {
+  const accept = (value: string, text = value) => {
+    shown.current = text;
+    setIsForeign(text !== value);
     if (value === accepted.current) return;
     accepted.current = value;
     props.onChange?.(value);
@@ -72,7 +89,8 @@ export function AmountField(props: AmountFieldProps) {
     if (!element || isComposing.current) return;
     const raw = element.value;
     const caret = element.selectionStart ?? raw.length;
-    const next = filterAmountInput(accepted.current ?? '', raw, decimals, caret, intDigits);
+    const next = filterAmountInput(shown.current, raw, decimals, caret, intDigits);
+    if (next.rejected && isForeignAmount(raw, decimals)) return accept('', raw);
     writeControl(element, next.value, next.caret);
     if (next.rejected) props.onReject?.(raw);
     else accept(next.value);

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { createStore, type StoreApi, useStore } from 'zustand';
+import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
 import { formatMinorUnits, formatMoney, moneyIssueText, textLimitFromConfig } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
@@ -155,6 +156,7 @@ function MoneyFields({ sheet }: { sheet: MoneySheet }) {
         label={t(isPacket ? 'walletPacketTotal' : 'uirTransferAmountLabel')}
         symbol={symbol}
         decimals={decimals}
+        intDigits={MONEY_INT_DIGITS}
         defaultValue={state.amount}
         error={isCountError ? undefined : errorText}
         helper={

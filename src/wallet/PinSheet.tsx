@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { tMobile } from '@/i18n/i18n';
 import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
@@ -7,7 +8,7 @@ import { IconButton } from '@/ui/IconButton';
 import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
 import { PinDots, PinMessage, PinPad } from './PinPad';
-import { classifyPayError, verifyPayPin } from './payPassword';
+import { classifyPayError, type PayPwdStatus, verifyPayPin } from './payPassword';
 import { incorrectText, lockedText } from './pinTexts';
 import './pinSheet.css';
 import { useSecureScreen } from './secureScreen';
@@ -27,24 +28,40 @@ export interface PaySpec {
 
 export type PinOutcome = { outcome: 'ticket'; ticket: string } | { outcome: 'notSet' | 'forgot' };
 
-interface PinSheetProps {
+export interface PinSheetProps {
   spec: PaySpec;
-  /** 0: not locked */
-  initialLockedSec: number;
+  /** absent while it loads */
+  status: PayPwdStatus | undefined;
+  loading: Promise<PayPwdStatus>;
   onSettle: (outcome: PinOutcome | null) => void;
 }
 
-export function PinSheet({ spec, initialLockedSec, onSettle }: PinSheetProps) {
+const lockedMessage = (status?: PayPwdStatus) => (status?.locked ? lockedText(Math.max(1, status.retryAfterSec)) : '');
+
+export function PinSheet({ spec, status, loading, onSettle }: PinSheetProps) {
   const t = useTexts();
   const dots = useRef<HTMLDivElement>(null);
-  const [isLocked, setIsLocked] = useState(initialLockedSec > 0);
-  const [message, setMessage] = useState(() => (initialLockedSec > 0 ? lockedText(initialLockedSec) : ''));
+  const [isLocked, setIsLocked] = useState(status?.locked === true);
+  const [message, setMessage] = useState(() => lockedMessage(status));
   const { busy: isVerifying, run } = useExclusive();
   const [isPaying, setIsPaying] = useState(false);
   const busy = isVerifying || isPaying;
   useSecureScreen();
   useReloadHold(true);
   useEffect(() => dots.current?.focus({ preventScroll: true }), []);
+
+  const settle = useLatest(onSettle);
+  useEffect(() => {
+    if (status) return;
+    const take = (late: PayPwdStatus) => {
+      if (!late.isSet) return settle.current({ outcome: 'notSet' });
+      if (!late.locked) return;
+      setIsLocked(true);
+      setMessage(lockedMessage(late));
+    };
+    // whoever enters the PIN hears the same
+    loading.then(take, () => {});
+  }, [status, loading]);
 
   const submit = (pin: string) =>
     run(async () => {

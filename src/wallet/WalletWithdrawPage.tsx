@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
 import {
   checkWithdrawAmount,
@@ -145,6 +146,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
           label={t('walletWithdrawAmount')}
           symbol={symbol}
           decimals={decimals}
+          intDigits={MONEY_INT_DIGITS}
           placeholder={t('walletAmountHint')}
           error={issue && t(issue.key, issue.values)}
           action={{

@@ -1,7 +1,9 @@
+import { raceWithDefault } from '@/base/timers';
 import { tMobile } from '@/i18n/i18n';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { showFormSheet, showToast } from '@/ui/feedback';
-import { type PaySpec, type PinOutcome, PinSheet } from './PinSheet';
-import { classifyPayError, openPayPwdFlow, readPayPwdStatus } from './payPassword';
+import { type PaySpec, type PinOutcome, PinSheet, type PinSheetProps } from './PinSheet';
+import { classifyPayError, openPayPwdFlow, type PayPwdStatus, readPayPwdStatus } from './payPassword';
 
 /** In place of a result: the person gave up before anything was paid. */
 export const payCancelled: unique symbol = Symbol('payCancelled');
@@ -9,7 +11,10 @@ export const payCancelled: unique symbol = Symbol('payCancelled');
 /** Takes what closes the PIN sheet: it stays, busy, until the payment has its result. */
 type OnPaying = (closeSheet: () => void) => void;
 
-function askPayPin(spec: PaySpec, initialLockedSec: number, onPaying: OnPaying): Promise<PinOutcome | null> {
+/** After this time the sheet opens without knowing whether there is a PIN. */
+const STATUS_WAIT_MS = 300;
+
+function askPayPin(props: Omit<PinSheetProps, 'onSettle'>, onPaying: OnPaying): Promise<PinOutcome | null> {
   return new Promise((resolve) => {
     const settle = (outcome: PinOutcome | null) => {
       resolve(outcome);
@@ -18,44 +23,35 @@ function askPayPin(spec: PaySpec, initialLockedSec: number, onPaying: OnPaying):
       onPaying(sheet.close);
     };
     const sheet = showFormSheet({
-      ariaLabel: spec.title,
-      content: <PinSheet spec={spec} initialLockedSec={initialLockedSec} onSettle={settle} />,
+      ariaLabel: props.spec.title,
+      content: <PinSheet {...props} onSettle={settle} />,
       onClose: () => resolve(null),
     });
     if (!sheet.opened) resolve(null);
   });
 }
 
-async function readStatusOrToast() {
-  try {
-    return await readPayPwdStatus();
-  } catch (error) {
-    console.warn('[paypwd] status failed', error);
-    showToast(tMobile('payPwdStatusFailed'), 'error');
-    return null;
-  }
-}
-
 /** By way of setting or resetting the PIN where that is needed. */
 async function obtainPayTicket(spec: PaySpec, onPaying: OnPaying): Promise<string | null> {
-  let status = await readStatusOrToast();
-  while (status) {
-    if (!status.isSet) {
-      if (!(await openPayPwdFlow('setup', { successToast: false }))) return null;
-      status = await readStatusOrToast();
-      continue;
+  const isStillOnTop = noteTopPage();
+  for (;;) {
+    const loading = readPayPwdStatus();
+    let status: PayPwdStatus | undefined;
+    try {
+      status = await raceWithDefault(loading, STATUS_WAIT_MS, undefined);
+    } catch (error) {
+      console.warn('[paypwd] status failed', error);
+      showToast(tMobile('payPwdStatusFailed'), 'error');
+      return null;
     }
-    const answer = await askPayPin(spec, status.locked ? Math.max(1, status.retryAfterSec) : 0, onPaying);
+    if (!isStillOnTop()) return null;
+    const answer: PinOutcome | null =
+      status?.isSet === false ? { outcome: 'notSet' } : await askPayPin({ spec, status, loading }, onPaying);
     if (!answer) return null;
     if (answer.outcome === 'ticket') return answer.ticket;
-    if (answer.outcome === 'notSet') {
-      status = { ...status, isSet: false };
-    } else {
-      if (!(await openPayPwdFlow('reset', { successToast: false }))) return null;
-      status = await readStatusOrToast();
-    }
+    const mode = answer.outcome === 'notSet' ? 'setup' : 'reset';
+    if (!(await openPayPwdFlow(mode, { successToast: false }))) return null;
   }
-  return null;
 }
 
 /** Runs a payment with a ticket; a ticket that does not hold any more is asked for once again. */

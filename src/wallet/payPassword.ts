@@ -5,7 +5,7 @@ import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
 import { changePayPwd, getPayPwdStatus, type PayBinding, resetPayPwd, setPayPwd, verifyPayPwd } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
-interface PayPwdStatus {
+export interface PayPwdStatus {
   isSet: boolean;
   locked: boolean;
   /** how long it stays locked */

@@ -1,6 +1,7 @@
 import { isUnanswered, readErrCode } from '@/api/errorText';
 import { formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { holdReload } from '@/store/reloadHold';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { openMoneyForm } from './MoneyForm';
@@ -79,11 +80,11 @@ async function pay(request: MoneyRequest, form: PaymentForm, submission: MoneySu
   });
 }
 
-/** False when the person gave up. */
-async function sendMoney(request: MoneyRequest): Promise<boolean> {
+/** False when the person gave up, or went on to another page. */
+async function sendMoney(request: MoneyRequest, isStillOnTop: () => boolean): Promise<boolean> {
   const form = paymentFormFor(request);
   let submission: MoneySubmission | null = null;
-  for (;;) {
+  while (isStillOnTop()) {
     const currency = await requireWalletCurrency();
     submission = await openMoneyForm(request, currency, submission);
     if (!submission) return false;
@@ -106,21 +107,26 @@ async function sendMoney(request: MoneyRequest): Promise<boolean> {
       else showToast(tMobile(isUnanswered(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
     }
   }
+  return false;
 }
 
 let isRunning = false;
 
 /** From the amount to the result; one at a time, however often the entry is tapped. Gives whether money was sent. */
 export async function runMoneySend(request: MoneyRequest): Promise<boolean> {
-  if (isRunning) return false;
+  const isStillOnTop = noteTopPage();
+  try {
+    // without the currency nobody can type an amount
+    await requireWalletCurrency();
+  } catch (error) {
+    if (isStillOnTop()) showToast(tMobile(walletErrorKey(error)), 'error');
+    return false;
+  }
+  if (isRunning || !isStillOnTop()) return false;
   isRunning = true;
   const releaseReload = holdReload();
   try {
-    return await sendMoney(request);
-  } catch (error) {
-    // without the currency nobody can type an amount
-    showToast(tMobile(walletErrorKey(error)), 'error');
-    return false;
+    return await sendMoney(request, isStillOnTop);
   } finally {
     releaseReload();
     isRunning = false;

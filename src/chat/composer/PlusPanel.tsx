@@ -1,6 +1,8 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useCapabilities } from '@/store/useCapabilities';
+import { ensureWalletCurrency } from '@/wallet/walletCurrency';
 import './plusPanel.css';
 import { type PlusChat, plusPanelEntries } from './plusActions';
 
@@ -14,6 +16,8 @@ interface PlusPanelProps {
 export function PlusPanel({ chat, onClose }: PlusPanelProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { privileged } = useCapabilities();
+  // amounts are typed in it: nobody waits for it after a tap
+  useEffect(() => void ensureWalletCurrency(), []);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <div className="vq-plus vq-scroll" role="group" aria-label={t('panels.plusPanel')}>
