@@ -22,7 +22,9 @@ const waits = Object.fromEntries(
     depositReviewMs: process.env.REVIEW_WAIT,
     withdrawReviewMs: process.env.REVIEW_WAIT,
     aiPaceMs: process.env.AI_PACE,
-  }).flatMap(([name, seconds]) => (Number(seconds) >= 0 && seconds ? [[name, Number(seconds) * 1000]] : [])),
+  }).flatMap(([name, seconds]) =>
+    Number(seconds) >= 0 && seconds ? [[name, Math.round(Number(seconds) * 1000)]] : [],
+  ),
 );
 
 function welcomeText({ invitation, demo }: Welcome) {

@@ -143,7 +143,9 @@ export function checkWithdrawAmount(
   const value = toBigInt(amount);
   if (value === undefined) return undefined;
   const least = toBigInt(minimum);
-  if (least !== undefined && value < least) return { issue: 'withdrawMin', limit: `${least}` };
+  // all that is left may go, or nobody could end a wallet
+  if (least !== undefined && value < least && value !== toBigInt(balance))
+    return { issue: 'withdrawMin', limit: `${least}` };
   return exceedsLimit(value, balance) ? { issue: 'overBalance' } : undefined;
 }
 

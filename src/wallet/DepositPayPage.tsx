@@ -3,16 +3,17 @@ import { useCallback, useEffect, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { pushPage, returnToPage } from '@/mobile/shell/frame/useNavStore';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { AsyncView } from '@/ui/AsyncView';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
-import { DepositDone, DepositPayView } from './DepositPayView';
+import { DepositDone, DepositPayView, NewDepositButton } from './DepositPayView';
 import { type DepositOrder, fetchDepositChannels, fetchDepositOrder, isAwaitingPayment } from './depositOrders';
 import { WalletEmpty } from './WalletEmpty';
 import { walletErrorKey } from './walletErrors';
-import { WALLET_BARS } from './walletPaths';
+import { WALLET_BARS, WALLET_PATHS } from './walletPaths';
 
 type Loaded =
   | { status: 'loading' | 'closed' }
@@ -31,6 +32,10 @@ async function loadPayment(orderID: string): Promise<Loaded> {
     return { status: 'error', errorKey: walletErrorKey(error) };
   }
 }
+
+const renew = () => {
+  if (!returnToPage(WALLET_PATHS.deposit)) pushPage(WALLET_PATHS.deposit);
+};
 
 /** An order from the history that still waits for its payment. */
 export default function DepositPayPage() {
@@ -59,11 +64,16 @@ export default function DepositPayPage() {
       {submitted ? (
         <DepositDone order={submitted} />
       ) : loaded.status === 'closed' ? (
-        <WalletEmpty icon={<Clock className="vq-icon" />} textKey="uirDepositPayClosed" testId="deposit-pay-closed" />
+        <WalletEmpty
+          icon={<Clock className="vq-icon" />}
+          textKey="uirDepositPayClosed"
+          testId="deposit-pay-closed"
+          action={<NewDepositButton onClick={renew} />}
+        />
       ) : (
         <main className="vq-scroll vq-warm" data-testid="deposit-pay-route">
           {loaded.status === 'ready' ? (
-            <DepositPayView order={loaded.order} address={loaded.address} onSubmitted={setSubmitted} />
+            <DepositPayView order={loaded.order} address={loaded.address} onSubmitted={setSubmitted} onRenew={renew} />
           ) : (
             <AsyncView
               status={loaded.status}

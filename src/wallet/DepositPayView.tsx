@@ -29,6 +29,8 @@ import './depositPayView.css';
 import { WALLET_ERR, walletErrorKey } from './walletErrors';
 import { wholeNumber } from './wholeNumber';
 
+type PayWindow = ReturnType<typeof depositPayWindow>;
+
 function useEverySecond(): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
@@ -38,9 +40,8 @@ function useEverySecond(): number {
   return now;
 }
 
-function DeadlineNotice({ order, now, isClosed }: { order: DepositOrder; now: number; isClosed: boolean }) {
+function DeadlineNotice({ order, now, window }: { order: DepositOrder; now: number; window: PayWindow }) {
   const t = useTexts();
-  const window = isClosed ? 'closed' : depositPayWindow(order, now);
   if (window === 'closed') return <InlineNotice tone="danger" text={t('uirDepositPayClosed')} />;
   if (window === 'late') {
     const submitBy = t('uirDepositSubmitBefore', { v1: formatDateTime(order.submitDeadlineAt) });
@@ -56,15 +57,56 @@ function DeadlineNotice({ order, now, isClosed }: { order: DepositOrder; now: nu
   );
 }
 
+function ExactAmount({ order: { coin, network, amountUnits } }: { order: DepositOrder }) {
+  const t = useTexts();
+  const amount = formatCryptoUnits(amountUnits) ?? '—';
+  return (
+    <section className="vq-payable" data-testid="deposit-pay-amount">
+      <h2>{t('uirDepositPayTitle')}</h2>
+      <p className="vq-payable__label">
+        {t('uirDepositPayableLabel')}
+        <CoinNetworkBadge coin={coin} network={network} />
+      </p>
+      <p className="vq-payable__amount" style={wholeNumber(amount)} data-testid="deposit-pay-amount-value">
+        {amount} <span>{coin}</span>
+      </p>
+      <Button
+        variant="secondary"
+        size="sm"
+        icon={<Copy className="vq-icon vq-icon--xs" />}
+        onClick={() => void copyWithToast(amount, 'uirDepositAmountCopied')}
+        testId="deposit-pay-copy-amount"
+      >
+        {t('uirDepositCopyAmount')}
+      </Button>
+      <p className="vq-payable__note">{t('uirDepositPayExactNote')}</p>
+    </section>
+  );
+}
+
+export function NewDepositButton({ onClick }: { onClick: () => void }) {
+  const t = useTexts();
+  return (
+    <Button variant="secondary" size="lg" block onClick={onClick} testId="deposit-renew">
+      {t('finance.newDeposit')}
+    </Button>
+  );
+}
+
 interface DepositPayViewProps {
   order: DepositOrder;
   address: string;
   /** receives the order as it is after its hash was handed in */
   onSubmitted: (order: DepositOrder) => void;
+  /** for whoever is too late */
+  onRenew: () => void;
 }
 
-/** What exactly to send, where to and until when; then the proof of it. */
-export function DepositPayView({ order, address, onSubmitted }: DepositPayViewProps) {
+/**
+ * What exactly to send, where to and until when; then the proof of it. After that time the same amount may belong to
+ * somebody else's deposit: nobody is told to send it any more.
+ */
+export function DepositPayView({ order, address, onSubmitted, onRenew }: DepositPayViewProps) {
   const t = useTexts();
   const now = useEverySecond();
   const [hash, setHash] = useState('');
@@ -78,9 +120,8 @@ export function DepositPayView({ order, address, onSubmitted }: DepositPayViewPr
       isShown.current = false;
     };
   }, []);
-  const { orderID, coin, network, amountUnits } = order;
-  const isClosed = isExpired || depositPayWindow(order, now) === 'closed';
-  const amount = formatCryptoUnits(amountUnits) ?? '—';
+  const { orderID, coin, network } = order;
+  const window = isExpired ? 'closed' : depositPayWindow(order, now);
 
   const submit = () =>
     run(async () => {
@@ -96,50 +137,36 @@ export function DepositPayView({ order, address, onSubmitted }: DepositPayViewPr
 
   return (
     <div className="vq-page__pad vq-moneyform" data-testid="deposit-pay">
-      <section className="vq-payable" data-testid="deposit-pay-amount">
-        <h2>{t('uirDepositPayTitle')}</h2>
-        <p className="vq-payable__label">
-          {t('uirDepositPayableLabel')}
-          <CoinNetworkBadge coin={coin} network={network} />
-        </p>
-        <p className="vq-payable__amount" style={wholeNumber(amount)} data-testid="deposit-pay-amount-value">
-          {amount} <span>{coin}</span>
-        </p>
-        <Button
-          variant="secondary"
-          size="sm"
-          icon={<Copy className="vq-icon vq-icon--xs" />}
-          onClick={() => void copyWithToast(amount, 'uirDepositAmountCopied')}
-          testId="deposit-pay-copy-amount"
-        >
-          {t('uirDepositCopyAmount')}
-        </Button>
-        <p className="vq-payable__note">{t('uirDepositPayExactNote')}</p>
-      </section>
-      <DeadlineNotice order={order} now={now} isClosed={isClosed} />
-      <DepositAddress coin={coin} network={network} address={address} />
-      <FieldFrame band={<FieldFeedback text={t('uirDepositTxHashHint')} />}>
-        <TextField
-          kind="id"
-          label={t('uirDepositTxHashLabel')}
-          maxLength={TX_HASH_MAX}
-          counter={false}
-          autoComplete="off"
-          onChange={setHash}
-          testId="deposit-hash"
-        />
-      </FieldFrame>
-      <InlineNotice text={error} testId="deposit-submit-error" />
-      <Button
-        size="lg"
-        block
-        loading={busy}
-        disabled={isClosed || !isValidTxHash(hash)}
-        onClick={() => void submit()}
-        testId="deposit-submit"
-      >
-        {t('uirDepositSubmitTx')}
-      </Button>
+      {window === 'paying' && <ExactAmount order={order} />}
+      <DeadlineNotice order={order} now={now} window={window} />
+      {window === 'paying' && <DepositAddress coin={coin} network={network} address={address} />}
+      {window !== 'closed' && (
+        <>
+          <FieldFrame band={<FieldFeedback text={t('uirDepositTxHashHint')} />}>
+            <TextField
+              kind="id"
+              label={t('uirDepositTxHashLabel')}
+              maxLength={TX_HASH_MAX}
+              counter={false}
+              autoComplete="off"
+              onChange={setHash}
+              testId="deposit-hash"
+            />
+          </FieldFrame>
+          <InlineNotice text={error} testId="deposit-submit-error" />
+          <Button
+            size="lg"
+            block
+            loading={busy}
+            disabled={!isValidTxHash(hash)}
+            onClick={() => void submit()}
+            testId="deposit-submit"
+          >
+            {t('uirDepositSubmitTx')}
+          </Button>
+        </>
+      )}
+      {window !== 'paying' && <NewDepositButton onClick={onRenew} />}
     </div>
   );
 }

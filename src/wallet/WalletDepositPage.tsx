@@ -177,7 +177,7 @@ export default function WalletDepositPage() {
       ) : (
         <main className="vq-scroll vq-warm" data-testid={payment ? 'deposit-pay-page' : 'wallet-deposit'}>
           {payment ? (
-            <DepositPayView {...payment} onSubmitted={setDone} />
+            <DepositPayView {...payment} onSubmitted={setDone} onRenew={() => setPayment(undefined)} />
           ) : status === 'ready' ? (
             <DepositForm offer={offer} onOrder={takeOrder} />
           ) : (

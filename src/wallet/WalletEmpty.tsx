@@ -9,10 +9,12 @@ interface WalletEmptyProps {
   icon: ReactNode;
   textKey: string;
   testId?: string;
+  /** what can be done about it */
+  action?: ReactNode;
 }
 
 /** A money page with nothing to show. */
-export function WalletEmpty({ icon, textKey, testId = 'wallet-empty' }: WalletEmptyProps) {
+export function WalletEmpty({ icon, textKey, testId = 'wallet-empty', action }: WalletEmptyProps) {
   const t = useTexts();
   return (
     <div className="vq-warm vq-moneydone">
@@ -20,6 +22,7 @@ export function WalletEmpty({ icon, textKey, testId = 'wallet-empty' }: WalletEm
         <div className="vq-empty" role="status" data-testid={testId}>
           <span className="vq-empty__icon">{icon}</span>
           <h2 className="vq-empty__title">{t(textKey)}</h2>
+          {action}
         </div>
       </Screen>
     </div>

@@ -72,7 +72,7 @@ test('after six failures nobody asks until the app comes back', async () => {
 test('a wallet signal makes open packets be asked for at once, finished ones never', async () => {
   askPackets.mockResolvedValue({ states: [{ packetID: 'p1', status: 'active', selfGrabbed: false }] });
   const look = async () => {
-    packets().ensureFresh('p1', undefined);
+    packets().ensureFresh('p1');
     await vi.advanceTimersByTimeAsync(400);
   };
   await look();

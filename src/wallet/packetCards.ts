@@ -23,10 +23,11 @@ export type KnownPacket = Partial<Omit<PacketState, 'packetID'>>;
 const hasPassed = (expireAt: number | undefined, now: number) =>
   expireAt !== undefined && expireAt > 0 && expireAt < now;
 
+/** What was taken stays taken: only a packet that still had something left runs out. */
 function statusOf({ expireAt }: Pick<PacketCard, 'expireAt'>, state: KnownPacket | undefined, now: number) {
-  if (hasPassed(expireAt, now) || state?.status === 'expired') return 'expired';
   if (state?.selfGrabbed) return 'claimed';
-  return state?.status === 'finished' ? 'finished' : 'open';
+  if (state?.status === 'finished') return 'finished';
+  return state?.status === 'expired' || hasPassed(expireAt, now) ? 'expired' : 'open';
 }
 
 export function describePacketCard(
@@ -41,6 +42,6 @@ export function describePacketCard(
   return { status, labelKey: LABEL_KEYS[status], action: status !== 'open' || isOwnGift ? 'detail' : 'open' };
 }
 
-/** Whether the server could still say something new about a packet. */
-export const canPacketChange = (expireAt: number | undefined, state: KnownPacket | undefined, now: number) =>
-  !hasPassed(expireAt, now) && !state?.selfGrabbed && state?.status !== 'finished' && state?.status !== 'expired';
+/** Whether the server could still say something new about a packet, such as how one ended whose time is over. */
+export const canPacketChange = (state: KnownPacket | undefined) =>
+  !state?.selfGrabbed && state?.status !== 'finished' && state?.status !== 'expired';

@@ -50,6 +50,8 @@ test.each([
   ['run out while the server calls it active', { status: 'active' }, 901, 'alice', 'expired', 'detail'],
   ['emptied, with a share', { status: 'finished', selfGrabbed: true }, 800, 'alice', 'claimed', 'detail'],
   ['emptied by others', { status: 'finished' }, 800, 'alice', 'finished', 'detail'],
+  ['opened, long after', { status: 'active', selfGrabbed: true }, 901, 'alice', 'claimed', 'detail'],
+  ['emptied by others, long after', { status: 'finished' }, 901, 'ben', 'finished', 'detail'],
 ] as const)('a card %s', (_, state, now, selfID, status, action) => {
   expect(describePacketCard(card, state, selfID, now)).toMatchObject({ status, action });
 });

@@ -21,7 +21,7 @@ interface PacketStateStore {
   epoch: number;
   bindOwner: (userID: string) => void;
   mark: (packetID: string, patch: KnownPacket) => void;
-  ensureFresh: (packetID: string, expireAt: number | undefined) => void;
+  ensureFresh: (packetID: string) => void;
   invalidate: () => void;
 }
 
@@ -54,11 +54,11 @@ export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
     writeLocal(keyOf(owner), JSON.stringify(get().map));
   },
 
-  ensureFresh: (packetID, expireAt) => {
+  ensureFresh: (packetID) => {
     const { owner, map } = get();
     const now = Date.now();
     const isFresh = now - (fetchedAt.get(packetID) ?? Number.NEGATIVE_INFINITY) < FRESH_MS;
-    if (packetID && owner && !isFresh && canPacketChange(expireAt, map[packetID], now)) fetcher.schedule(packetID);
+    if (packetID && owner && !isFresh && canPacketChange(map[packetID])) fetcher.schedule(packetID);
   },
 
   invalidate: () => {
@@ -107,8 +107,8 @@ export function usePacketView(card: PacketCard): PacketCardView {
     if (!selfID) return;
     const { bindOwner, ensureFresh } = usePacketStateStore.getState();
     bindOwner(selfID);
-    ensureFresh(packetID, expireAt);
-  }, [selfID, owner, epoch, packetID, expireAt]);
+    ensureFresh(packetID);
+  }, [selfID, owner, epoch, packetID]);
 
   return view;
 }

@@ -27,6 +27,8 @@ const shortAddress = (address: string) =>
 
 function failureText(error: unknown, coin: string): string {
   const code = readErrCode(error);
+  const unpaid = walletErrorField(error, 'unpaid');
+  if (code === WALLET_ERR.tooManyDeposits && unpaid) return tMobile('finance.tooManyUnpaidDeposits', { v1: unpaid });
   const field = code === WALLET_ERR.depositBelowMin ? 'minUnits' : 'maxUnits';
   const isLimit = code === WALLET_ERR.depositBelowMin || code === WALLET_ERR.depositAboveMax;
   const limit = isLimit ? walletErrorField(error, field) : undefined;

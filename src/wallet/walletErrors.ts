@@ -10,6 +10,7 @@ export const WALLET_ERR = {
   idempotencyMismatch: 20217,
   depositBelowMin: 20220,
   depositAboveMax: 20221,
+  tooManyDeposits: 20222,
   invalidPayoutAddress: 20224,
   payoutAccountLimit: 20225,
   payoutAccountNotFound: 20226,

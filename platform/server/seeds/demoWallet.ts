@@ -1,6 +1,6 @@
 import type { Platform } from '@platform/server/platform';
 import { scaled, walletCurrency } from '@platform/server/wallet/currency';
-import { orderDeposit, reviewDeposits, submitHash } from '@platform/server/wallet/deposits';
+import { orderDeposit, reviewDeposits, submitHash, testHashOf } from '@platform/server/wallet/deposits';
 import { move } from '@platform/server/wallet/ledger';
 import { addPayout } from '@platform/server/wallet/payouts';
 import { reviewWithdrawals, withdraw } from '@platform/server/wallet/withdrawals';
@@ -32,7 +32,7 @@ export function playWallets(platform: Platform, { at }: Stage) {
     const idempotencyKey = `dp-demo-${orders}`;
     const order = { channelID, amountUnits, quoteID: '', idempotencyKey };
     const { orderID } = at(minutesAgo, () => orderDeposit(platform, alice, order));
-    at(minutesAgo - 6, () => submitHash(platform, alice, orderID, `TEST-demo-${orders}`));
+    at(minutesAgo - 6, () => submitHash(platform, alice, orderID, testHashOf(platform.db, orderID)));
     at(minutesAgo - 8, () => reviewDeposits(platform, alice, rejectedFor));
   };
   deposit(7 * DAY, 'usdt-sol', 850 * COIN);

@@ -207,7 +207,9 @@ export function orderDeposit(platform: Platform, userID: string, wanted: Deposit
     if (quoteID) requireQuote(platform, userID, quoteID, { coin, network, amountUnits });
     const open = openOrders(platform, userID);
     if (open.some(({ status }) => status === UNDER_REVIEW)) throw new Refusal(20222, 'One is under review');
-    if (open.length >= OPEN_ORDERS_MAX) throw new Refusal(20214, 'Pay one of your open orders first');
+    if (open.length >= OPEN_ORDERS_MAX) {
+      throw new Refusal(20222, 'Pay one of your open orders first', { unpaid: open.length });
+    }
     return { orderID: createOrder(platform, userID, channel, amountUnits) };
   });
   return { ...orderFacts(db, requireOrder(db, userID, orderID)), replayed };
@@ -232,7 +234,8 @@ function createOrder(platform: Platform, userID: string, channel: DepositChannel
     createdAt + SUBMIT_WITHIN_MS,
     createdAt,
   );
-  const hash = `TEST-${newReadableCode(8)}`;
+  // a double tap selects all of it
+  const hash = `TEST${newReadableCode(12)}`;
   db.run('insert into testPayments (hash, userID, orderID) values (?, ?, ?)', hash, userID, orderID);
   const amount = formatCryptoAmount(amountUnits, channel.coin);
   const locales = {
@@ -246,9 +249,15 @@ function createOrder(platform: Platform, userID: string, channel: DepositChannel
   return orderID;
 }
 
-const HASH = /^[\x21-\x7e]+$/;
+/** Whether this payment is the order's. */
+const isPaidBy = (db: Db, orderID: string, hash: string | null) =>
+  db.get('select 1 from testPayments where hash = ? and orderID = ?', hash, orderID) !== undefined;
 
-/** Counts once in the whole system, unless it proves to be wrong. */
+/** For examples: what the person reads in a notice. */
+export const testHashOf = (db: Db, orderID: string) =>
+  db.get<{ hash: string }>('select hash from testPayments where orderID = ?', orderID)?.hash ?? '';
+
+/** Counts once in the whole system. One that isn't the order's changes nothing, so that a slip can be mended. */
 export function submitHash(platform: Platform, userID: string, orderID: string, txHash: string) {
   const { db, settings } = platform;
   return db.transact(() => {
@@ -259,12 +268,12 @@ export function submitHash(platform: Platform, userID: string, orderID: string, 
       throw new Refusal(20259, 'This order has its hash');
     }
     if (order.submitDeadlineAt <= platform.now()) throw new Refusal(20256, 'Too late');
-    if (!HASH.test(txHash)) throw new Refusal(20243, 'No transaction hash');
     const isCounted = db.get(
       `select 1 from depositOrders where txHash = ? and status in (${UNDER_REVIEW}, ${CREDITED})`,
       txHash,
     );
     if (isCounted) throw new Refusal(20242, 'This payment was counted already');
+    if (!isPaidBy(db, orderID, txHash)) throw new Refusal(20243, 'Not found on the test network');
     db.run(
       'update depositOrders set status = ?, txHash = ?, reviewAt = ? where orderID = ?',
       UNDER_REVIEW,
@@ -296,8 +305,12 @@ function settle(platform: Platform, order: OrderRow, rejectedFor?: string) {
 }
 
 function review(platform: Platform, order: OrderRow) {
-  const payment = platform.db.get<{ orderID: string }>('select orderID from testPayments where hash = ?', order.txHash);
-  settle(platform, order, payment?.orderID === order.orderID ? undefined : 'Not found on the test network');
+  // earlier releases took any hash for review
+  settle(
+    platform,
+    order,
+    isPaidBy(platform.db, order.orderID, order.txHash) ? undefined : 'Not found on the test network',
+  );
 }
 
 export const dueDeposits = (platform: Platform) =>

@@ -8,7 +8,7 @@ import { type Db, openDatabase } from '@platform/server/database';
 import { startPlatform } from '@platform/server/main';
 import { PASSWORD } from '@platform/server/testing';
 import { expect, onTestFinished, test } from 'vitest';
-import type { PaymentContent } from './ledger';
+import { balanceOf, type PaymentContent } from './ledger';
 import { packetContent, transferContent, withdrawalContent } from './paymentContent';
 import { issueTicket } from './payPins';
 
@@ -123,7 +123,8 @@ test('no unit of money is lost or made, whatever happens on the way', { timeout:
       return { ...more, idempotencyKey, payTicket };
     };
     const { errCode } = await ask(person, path, body);
-    expect([0, 20201, 20205]).toContain(errCode);
+    // the last one: less than a withdrawal must be, since more money has come in meanwhile
+    expect([0, 20201, 20205, 20209]).toContain(errCode);
     if (errCode === 0) paid[path] = (paid[path] ?? 0) + 1;
   };
 
@@ -137,8 +138,9 @@ test('no unit of money is lost or made, whatever happens on the way', { timeout:
       'select hash from testPayments where orderID = ?',
       String(data.orderID),
     )?.hash;
-    const txHash = random.chance(0.9) ? hash : `wrong-${keys}`;
-    await ask(person, 'deposit/order/tx', () => ({ orderID: data.orderID, txHash }));
+    const submit = (txHash: unknown) => ask(person, 'deposit/order/tx', () => ({ orderID: data.orderID, txHash }));
+    if (random.chance(0.1)) expect((await submit(`wrong-${keys}`)).errCode).toBe(20243);
+    await submit(hash);
   };
 
   const act = async (person: Person) => {
@@ -168,7 +170,9 @@ test('no unit of money is lost or made, whatever happens on the way', { timeout:
       const payout = { coin: 'USDT', network: 'SOL', address: `TEST-address-${label}`, label };
       const { data } = await ask(person, 'payout/account/add', () => payout);
       const { accountID } = data.account as { accountID: string };
-      const withdrawal = { payoutAccountID: accountID, amountCents: 1000 + amountCents };
+      const all = balanceOf(db, person.userID).available;
+      const isLeaving = all > 0 && random.chance(0.2);
+      const withdrawal = { payoutAccountID: accountID, amountCents: isLeaving ? all : 1000 + amountCents };
       await pay(person, 'withdraw/apply', withdrawalContent(withdrawal), withdrawal);
     }
   };

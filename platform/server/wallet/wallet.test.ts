@@ -1,7 +1,9 @@
+import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
+import { openDatabase } from '@platform/server/database';
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD } from '@platform/server/testing';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { PIN, startWallets } from './testWallet';
 
 const transferTo = (toUserID: string, amountCents: number, idempotencyKey = `tr-${amountCents}`) => ({
@@ -180,25 +182,46 @@ test('a withdrawal and a deposit wait for their review and tell their owner how 
     (await alice.ask('deposit/order', { channelID: 'usdt-sol', amountUnits: 5e9, quoteID: '', idempotencyKey })).data;
   const hashOf = async () => {
     const { data: notice } = await screen.nextCustom('official_notification');
-    return /TEST-\w+/.exec(notice.locales.en.content)?.[0] ?? '';
+    return /TEST\w+/.exec(notice.locales.en.content)?.[0] ?? '';
   };
   const outcome = (orderID: string) => async () =>
     (await alice.ask('deposit/order/detail', { orderID })).data.order.status;
   const [first, hash] = [await order('dp-first'), await hashOf()];
   expect(first).toMatchObject({ status: 4, replayed: false });
   expect((await order('dp-first')).orderID).toBe(first.orderID);
-  const [second] = [await order('dp-second'), await hashOf()];
+  const second = await order('dp-second');
   const submit = (orderID: string, txHash: string) => alice.ask('deposit/order/tx', { orderID, txHash });
-  expect((await submit(second.orderID, hash)).data.status).toBe(1);
-  await expect.poll(outcome(second.orderID)).toBe(3);
+  const slips = [await submit(second.orderID, hash), await submit(first.orderID, `${hash}x`)];
+  expect(slips.map(({ errCode }) => errCode)).toEqual([20243, 20243]);
   expect((await submit(first.orderID, hash)).data).toMatchObject({ status: 1, replayed: false });
   expect((await submit(first.orderID, hash)).data).toMatchObject({ replayed: true });
+  expect((await submit(second.orderID, hash)).errCode).toBe(20242);
   await expect.poll(outcome(first.orderID)).toBe(2);
   expect((await submit(first.orderID, 'other')).errCode).toBe(20259);
-  const third = await order('dp-third');
-  expect((await submit(third.orderID, hash)).errCode).toBe(20242);
   const [bill] = (await alice.ask('transactions', { pageNumber: 1, showNumber: 20 })).data.list;
   expect(bill).toMatchObject({ type: 'deposit_credit', remark: 'Test deposit' });
+});
+
+test('the last cents of a wallet can be withdrawn, but not from a suspended account', async () => {
+  const { enter, dataDir } = await startWallets({ withdrawReviewMs: 60 * 60_000 });
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+  const withdraw = async (person: Awaited<ReturnType<typeof enter>>, amountCents: number) => {
+    const payout = { coin: 'USDT', network: 'SOL', address: 'TEST-all-that-is-left', label: '' };
+    const { accountID } = (await person.ask('payout/account/add', payout)).data.account;
+    const binding = { scene: 'withdraw', idempotencyKey: `wd-${amountCents}`, payoutAccountID: accountID, amountCents };
+    return (await person.pay('withdraw/apply', binding, {})).errCode;
+  };
+  const [olive, chen] = [await enter('olive'), await enter('chen')];
+  const { availableCents } = await olive.balance();
+  const codes = [];
+  for (const amount of [availableCents - 5, 4, 5]) codes.push(await withdraw(olive, amount));
+  expect([...codes, await withdraw(chen, 2000)]).toEqual([0, 20209, 0, 0]);
+
+  db.run("update users set state = 'suspended' where userID = ?", chen.userID);
+  db.run('update withdrawals set reviewAt = 0 where userID in (?, ?)', chen.userID, olive.userID);
+  await expect.poll(olive.balance, { timeout: 20_000 }).toEqual({ availableCents: 0, frozenCents: 0 });
+  expect(db.get('select frozen from wallets where userID = ?', chen.userID)).toEqual({ frozen: 2000 });
 });
 
 test('the currency of a data folder stays what it was', async () => {

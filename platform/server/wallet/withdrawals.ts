@@ -1,9 +1,10 @@
+import { isActiveAccount } from '@platform/server/account/leaving';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { computeFee, formatMoney } from '@/format/money';
 import { walletCurrency } from './currency';
-import { move, recordNumber } from './ledger';
+import { balanceOf, move, recordNumber } from './ledger';
 import { walletLimits } from './limits';
 import { findPayout, tailOf } from './payouts';
 
@@ -52,7 +53,9 @@ export function withdraw(
 ) {
   const { db } = platform;
   const limits = walletLimits(db);
-  if (amountCents < limits.withdrawMinCents) throw new Refusal(20209, 'Less than a withdrawal must be');
+  // whoever wants to leave takes along what is left
+  const isAll = amountCents === balanceOf(db, userID).available;
+  if (amountCents < limits.withdrawMinCents && !isAll) throw new Refusal(20209, 'Less than a withdrawal must be');
   const payout = findPayout(db, userID, payoutAccountID);
   if (!payout) throw new Refusal(20226, 'This address is not in the book');
   const { coin, network, address, label } = payout;
@@ -108,9 +111,11 @@ function settle(platform: Platform, withdrawal: Withdrawal, refusedFor?: string)
   });
 }
 
+/** Nothing is paid out to a suspended account; it waits. */
 export const dueWithdrawals = (platform: Platform) =>
   platform.db
     .all<Withdrawal>("select * from withdrawals where status = 'waiting' and reviewAt <= ?", platform.now())
+    .filter(({ userID }) => isActiveAccount(platform.db, userID))
     .map(
       (withdrawal) => () =>
         settle(platform, withdrawal, withdrawal.label === REFUSED_LABEL ? 'Refused as its label asks' : undefined),
