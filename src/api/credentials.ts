@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocal, removeLocal, removeLocalLives, writeLocal } from '@/base/storage';
 
 export interface Credentials {
   /** for the business server */
@@ -41,7 +41,7 @@ export function isSessionReplaced(): boolean {
 export function clearProfile(): void {
   const isReplaced = isSessionReplaced();
   current = { chatToken: '', imToken: '', userID: '' };
-  if (!isReplaced) for (const key of Object.values(KEYS)) removeLocal(key);
+  if (!isReplaced) removeLocalLives('session');
 }
 
 interface MustChangePasswordState {

@@ -1,4 +1,4 @@
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { getUserID } from './credentials';
 import { bindDevice } from './deviceApi';
@@ -14,11 +14,6 @@ export function setDeviceBound(userID: string, version: string): void {
 
 const isDeviceBound = (userID: string, version: string): boolean =>
   userID !== '' && readLocal(BOUND_USER_KEY) === userID && readLocal(BOUND_VERSION_KEY) === version;
-
-export function clearDeviceBound(): void {
-  removeLocal(BOUND_USER_KEY);
-  removeLocal(BOUND_VERSION_KEY);
-}
 
 let binding = false;
 

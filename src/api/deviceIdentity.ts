@@ -21,15 +21,14 @@ interface DeviceFacts {
 }
 
 let facts: DeviceFacts | undefined;
-let pageDeviceId: string | undefined;
 
 /** The ID of this installation; made at the first call where the phone shell gave none. */
 export function getLocalDeviceId(): string {
   const stored = readLocal(DEVICE_ID_KEY);
   if (stored && DEVICE_ID_PATTERN.test(stored)) return stored;
-  pageDeviceId ??= randomUuid();
-  writeLocal(DEVICE_ID_KEY, pageDeviceId);
-  return pageDeviceId;
+  const made = randomUuid();
+  writeLocal(DEVICE_ID_KEY, made);
+  return made;
 }
 
 /** What the server learns about this device with every sign-in. */

@@ -9,7 +9,6 @@ import {
   removeDevice,
   removeOtherDevices,
 } from '@/api/deviceApi';
-import { clearDeviceBound } from '@/api/deviceBinding';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { postQuietly } from '@/api/quietPost';
@@ -222,7 +221,6 @@ async function leaveServer(): Promise<void> {
  */
 export async function signOutThisDevice(): Promise<void> {
   const left = leaveServer();
-  clearDeviceBound();
   useDeviceProtectionStore.getState().clearProtection();
   setState({ status: 'idle', view: undefined });
   await left;

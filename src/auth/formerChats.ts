@@ -23,9 +23,12 @@ function clearChats(): void {
 /** '' = nobody's. */
 export const keepChatsOfExpired = (userID: string) => void writeLocal(EXPIRED_USER_KEY, userID);
 
+/** Whether they wait for somebody. */
+export const areChatsKept = () => Boolean(readLocal(EXPIRED_USER_KEY));
+
 /** The app has started and nobody is signed in. */
 export function clearFormerChats(): void {
-  if (!readLocal(EXPIRED_USER_KEY)) clearChats();
+  if (!areChatsKept()) clearChats();
 }
 
 /** Somebody has signed in. */

@@ -1,21 +1,5 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
-
-/** What a browser keeps from one page to the next. */
-const storage = vi.hoisted(() => {
-  const createStorage = () => {
-    const entries = new Map<string, string>();
-    return {
-      getItem: (key: string) => entries.get(key) ?? null,
-      setItem: (key: string, value: string) => void entries.set(key, value),
-      removeItem: (key: string) => void entries.delete(key),
-      clear: () => entries.clear(),
-    };
-  };
-  const local = createStorage();
-  vi.stubGlobal('localStorage', local);
-  vi.stubGlobal('sessionStorage', createStorage());
-  return local;
-});
 
 const sdkLogout = vi.hoisted(() => vi.fn(async () => {}));
 const startImSession = vi.hoisted(() => vi.fn());
@@ -28,7 +12,6 @@ vi.mock('@/im/session/startImSession', () => ({ startImSession }));
 vi.mock('@/im/session/conversationSnapshot', () => ({
   hydrateConversationSnapshot: vi.fn(),
   stopSnapshotWriter: vi.fn(),
-  clearConversationSnapshot: (userID: string) => localStorage.removeItem(`snapshot ${userID}`),
 }));
 vi.mock('@/notifications/nativePush', () => ({ stopShellPush: vi.fn() }));
 vi.mock('@/notifications/serviceWorkerBridge', () => ({ closeShownNotifications: vi.fn() }));
@@ -57,7 +40,7 @@ async function signIn(userID: string) {
   const page = await openPage();
   const generation = page.beginFormSignIn() ?? 0;
   expect(page.completeSignIn(generation, reply(userID))).toBe(true);
-  localStorage.setItem(`snapshot ${userID}`, 'chats');
+  localStorage.setItem(`vq.convSnap.v2.${userID}`, 'chats');
   return page;
 }
 
@@ -66,7 +49,7 @@ const reload = vi.fn();
 const addEventListener = vi.fn<(type: 'storage', listener: () => void) => void>();
 
 beforeEach(() => {
-  storage.clear();
+  localStorage.clear();
   vi.clearAllMocks();
   vi.stubGlobal('addEventListener', addEventListener);
   vi.stubGlobal('location', { origin: 'http://localhost', pathname: '/', replace: reload });
@@ -81,7 +64,7 @@ test('a session is taken up again until its user signs out', async () => {
 
   await page.signOut();
   expect(reload).toHaveBeenCalledExactlyOnceWith('/');
-  expect([storage.getItem('vrel_im_token'), storage.getItem('snapshot 7')]).toEqual([null, null]);
+  expect([localStorage.getItem('vrel_im_token'), localStorage.getItem('vq.convSnap.v2.7')]).toEqual([null, null]);
   expect((await openPage()).phase()).toBe('signedOut');
 });
 
@@ -112,12 +95,12 @@ test('an app that was closed in the middle of a sign-out opens signed out', asyn
   const page = await signIn('7');
   sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
   void page.signOut();
-  expect(storage.getItem('vrel_im_token')).not.toBeNull();
+  expect(localStorage.getItem('vrel_im_token')).not.toBeNull();
 
   const next = await openPage();
   expect(next.phase()).toBe('signedOut');
   expect(leaveServer).toHaveBeenCalledExactlyOnceWith('chat of 7');
-  expect([storage.getItem('vrel_im_token'), storage.getItem('snapshot 7')]).toEqual([null, null]);
+  expect([localStorage.getItem('vrel_im_token'), localStorage.getItem('vq.convSnap.v2.7')]).toEqual([null, null]);
   // The mark of that sign-out does not touch who signs in after it.
   next.completeSignIn(next.beginFormSignIn() ?? 0, reply('8'));
   expect((await openPage()).phase()).toBe('ready');
@@ -128,15 +111,15 @@ test('a reply that comes after its attempt has ended signs nobody in', async () 
   const generation = page.beginFormSignIn() ?? 0;
   page.settleFormSignIn(generation, 'signedOut');
   expect(page.completeSignIn(generation, reply('7'))).toBe(false);
-  expect(storage.getItem('vrel_im_token')).toBeNull();
+  expect(localStorage.getItem('vrel_im_token')).toBeNull();
 });
 
 test('a session that the app ends itself leaves no chats behind, though its credentials go first', async () => {
   const page = await signIn('7');
   const end = page.endSessionLocally();
-  expect(storage.getItem('vrel_im_token')).toBeNull();
+  expect(localStorage.getItem('vrel_im_token')).toBeNull();
   await end();
-  expect(storage.getItem('snapshot 7')).toBeNull();
+  expect(localStorage.getItem('vq.convSnap.v2.7')).toBeNull();
   expect(sdkLogout).not.toHaveBeenCalled();
 });
 
@@ -148,7 +131,7 @@ test.each<[string, (tab: Awaited<ReturnType<typeof openPage>>) => Promise<void>]
   await (await openPage()).signOut();
   await signIn('8');
   await end(former);
-  expect(storage.getItem('vrel_im_token')).toBe('im of 8');
+  expect(localStorage.getItem('vrel_im_token')).toBe('im of 8');
   expect((await openPage()).phase()).toBe('ready');
 });
 
@@ -162,12 +145,15 @@ test('a session that ends in one tab leaves the others to what the server tells 
   expect(reload).not.toHaveBeenCalled();
 });
 
-test('a sign-out takes the other tabs along, which store no chats after it', async () => {
+test('a sign-out takes the other tabs along, which store nothing of the person after it', async () => {
   const page = await signIn('7');
   await openPage();
   sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
   void page.signOut();
+  const { writeLocal } = await import('@/base/storage');
   hearOfStorage();
   expect(reload).toHaveBeenCalledOnce();
-  expect(storage.getItem('snapshot 7')).toBeNull();
+  writeLocal('vrel:draftledger:7', 'typed as the page went');
+  writeLocal('vrel.theme', 'dark');
+  expect([localStorage.getItem('vrel:draftledger:7'), localStorage.getItem('vrel.theme')]).toEqual([null, 'dark']);
 });

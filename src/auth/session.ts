@@ -1,27 +1,20 @@
 import type { ApiEnvelope } from '@/api/client';
 import { clearProfile, getUserID, isSessionReplaced, useMustChangePasswordStore } from '@/api/credentials';
-import { clearDeviceBound } from '@/api/deviceBinding';
 import { isNetworkError } from '@/api/errorText';
 import { type SessionEndReason, setSessionTerminator, terminateSession } from '@/api/sessionPolicy';
 import { unsubscribeWebPush } from '@/api/webPush';
 import { dropPictures } from '@/base/pictureCache';
+import { sealLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteIndexedDbQuietly } from '@/diagnostics/localDbCleanup';
-import { clearPreventiveRestore } from '@/diagnostics/preventiveRestore';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
 import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
-import {
-  clearConversationSnapshot,
-  hydrateConversationSnapshot,
-  stopSnapshotWriter,
-} from '@/im/session/conversationSnapshot';
+import { hydrateConversationSnapshot, stopSnapshotWriter } from '@/im/session/conversationSnapshot';
 import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession, waitForStoredCredentials } from '@/im/session/storedSession';
-import { clearCameraCapture } from '@/media/cameraMarks';
 import { stopShellPush } from '@/notifications/nativePush';
 import { closeShownNotifications, postDisplayNamesToServiceWorker } from '@/notifications/serviceWorkerBridge';
-import { clearPayoutMemory } from '@/store/payoutMemory';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { selfUserID } from '@/store/useUserStore';
@@ -38,7 +31,7 @@ import {
 } from './accountMemory';
 import { useAuthFlowStore } from './authFlow';
 import { signOutThisDevice } from './deviceTrust';
-import { clearFormerChats, formerChatsCleared, keepChatsOfExpired, takeOverChats } from './formerChats';
+import { areChatsKept, clearFormerChats, formerChatsCleared, keepChatsOfExpired, takeOverChats } from './formerChats';
 import { createSessionController } from './sessionMachine';
 import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
 import { createWipe, useWipeStore } from './wipe';
@@ -69,15 +62,11 @@ export const forgetUnansweredEnd = () => {
 /** Who was signed in, also after the credentials have gone. */
 const formerUserID = () => getUserID() || selfUserID();
 
-/** What the former user left in this browser and the next one must not see. */
+/** What the former user left in this browser, outside of the local storage, and the next one must not see. */
 const USER_TRACES: (() => unknown)[] = [
-  clearPayoutMemory,
   stopSnapshotWriter,
-  clearCameraCapture,
-  clearPreventiveRestore,
   dropPictures,
   () => postDisplayNamesToServiceWorker({}),
-  () => clearConversationSnapshot(formerUserID()),
   () => deleteIndexedDbQuietly(UNSENT_FILES_DATABASE),
 ];
 
@@ -94,7 +83,11 @@ function clearUserTraces(): Promise<unknown> {
 }
 
 /** The path alone: what was open belonged to the former user. */
-const showAnew = () => location.replace(location.pathname);
+function showAnew(): void {
+  // What is being typed is stored as the page goes, and would be found by whoever signs in next.
+  if (!areChatsKept()) sealLocal();
+  location.replace(location.pathname);
+}
 
 const wipeSession = createWipe({
   stopShell: () => Promise.all([stopShellPush(), unsubscribeWebPush(), closeShownNotifications()]),
@@ -123,7 +116,6 @@ const sessionController = createSessionController({
   onTerminated: (reason) => {
     keepChatsIfExpired(reason);
     useConnectionStore.getState().onSessionInvalid();
-    clearDeviceBound();
     useDeviceProtectionStore.getState().clearProtection();
     void clearUserTraces();
     // The server takes the device off its list of pushes only for who is still signed in.

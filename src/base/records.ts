@@ -29,5 +29,15 @@ export function parseRecord(text: unknown): JsonRecord | undefined {
   }
 }
 
+/** The list that a JSON text holds; whatever else it holds counts as empty. */
+export function parseList(text: string | null): unknown[] {
+  try {
+    const value: unknown = JSON.parse(text ?? '[]');
+    return Array.isArray(value) ? value : [];
+  } catch {
+    return [];
+  }
+}
+
 /** Some senders write a record as its JSON text. */
 export const recordOf = (value: unknown): JsonRecord | undefined => (isRecord(value) ? value : parseRecord(value));

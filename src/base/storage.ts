@@ -1,8 +1,8 @@
+import { createListeners } from './emitter';
+import { parseList } from './records';
 import { STORED_KEYS, type StoredKey, type StoredLife } from './storedKeys';
 
-/**
- * Storage that may be full or forbidden: then a read gives null and a write gives false, and the app goes on.
- */
+/** Storage may be full or forbidden: the app goes on. */
 const read = (storage: () => Storage, key: string): string | null => {
   try {
     return storage().getItem(key);
@@ -31,16 +31,55 @@ const remove = (storage: () => Storage, key: string): void => {
 const local = () => localStorage;
 const session = () => sessionStorage;
 
-/** Each key is declared in `storedKeys.ts`, with how long its value lives. */
-export const readLocal = (key: StoredKey) => read(local, key);
-export const writeLocal = (key: StoredKey, value: string) => write(local, key, value);
-export const removeLocal = (key: StoredKey) => remove(local, key);
+const isOfDevice = (key: StoredKey) => (STORED_KEYS.device as readonly string[]).includes(key);
 
-/** The list that is stored there as JSON; whatever else is found counts as empty. */
-export function readLocalList(key: StoredKey): unknown[] {
+let isSealed = false;
+/** For a page that still runs although its person has left: it writes nothing more of theirs. */
+export function sealLocal(): void {
+  isSealed = true;
+}
+
+/** What could not be written lives as long as the page. */
+const unwritten = new Map<string, string>();
+const changes = createListeners<[key: string | null]>();
+
+/** Each key is declared in `storedKeys.ts`, with how long its value lives. */
+export const readLocal = (key: StoredKey) => unwritten.get(key) ?? read(local, key);
+
+/** Gives whether the next page will find it. */
+export function writeLocal(key: StoredKey, value: string): boolean {
+  if (isSealed && !isOfDevice(key)) return false;
+  const isWritten = write(local, key, value);
+  if (isWritten) unwritten.delete(key);
+  else unwritten.set(key, value);
+  changes.tell(key);
+  return isWritten;
+}
+
+export function removeLocal(key: StoredKey): void {
+  unwritten.delete(key);
+  remove(local, key);
+  changes.tell(key);
+}
+
+globalThis.addEventListener?.('storage', ({ key }) => {
+  if (key === null) unwritten.clear();
+  else unwritten.delete(key);
+  changes.tell(key);
+});
+
+/** Runs whenever the entry changes, here or in another tab. Gives the function that ends this. */
+export const onLocalChange = (keyOf: () => StoredKey, run: () => void): (() => void) =>
+  changes.listen((key) => {
+    // null: the storage was emptied
+    if (key === null || key === keyOf()) run();
+  });
+
+export const readLocalList = (key: StoredKey): unknown[] => parseList(readLocal(key));
+
+function localKeys(): string[] {
   try {
-    const stored: unknown = JSON.parse(readLocal(key) ?? '[]');
-    return Array.isArray(stored) ? stored : [];
+    return Object.keys(localStorage);
   } catch {
     return [];
   }
@@ -49,12 +88,9 @@ export function readLocalList(key: StoredKey): unknown[] {
 /** The entries of a pattern such as `name:*`. */
 export function localKeysLike(pattern: string): StoredKey[] {
   const [start = '', end] = pattern.split('*');
-  const isLike = (key: string) => (end === undefined ? key === start : key.startsWith(start) && key.endsWith(end));
-  try {
-    return Object.keys(localStorage).filter((key): key is StoredKey => isLike(key));
-  } catch {
-    return [];
-  }
+  const isLike = (key: string): key is StoredKey =>
+    end === undefined ? key === start : key.startsWith(start) && key.endsWith(end);
+  return [...new Set([...unwritten.keys(), ...localKeys()])].filter(isLike);
 }
 
 /** Removes all that lives so long, whoever it belongs to. */

@@ -14,7 +14,7 @@ const chat = (unreadCount: number) =>
   ({ conversationID: 'sg_1', groupID: '1', conversationType: 3, latestMsgSendTime: 5, unreadCount }) as ImConversation;
 const listed = () => useConversationStore.getState().conversationList[0] ?? chat(0);
 
-afterEach(() => useConversationStore.getState().clearConversationStore());
+afterEach(() => useConversationStore.setState(useConversationStore.getInitialState()));
 
 test('a chat that was marked as unread can be marked as read again, though the core knows of neither', async () => {
   updateConversationList([chat(0)], 'push');

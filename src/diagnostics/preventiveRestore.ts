@@ -23,11 +23,9 @@ export function savePreventiveRestore(conversationID: string): void {
 /** The record counts once: it is removed whether or not it could be read. */
 export function takePreventiveRestore(): PreventiveRestore | null {
   const record = readRecord();
-  clearPreventiveRestore();
+  removeLocal(RESTORE_KEY);
   return record;
 }
-
-export const clearPreventiveRestore = () => removeLocal(RESTORE_KEY);
 
 export function endPreventiveRestoreUi(reason: string): void {
   if (!isRestorePending) return;

@@ -4,6 +4,7 @@ import {
   type AppLocale,
   effectiveLanguage,
   isLocaleFollowingSystem,
+  onLocaleChoice,
   setDocumentLanguage,
   setLocaleFollowSystem,
   setStoredLocale,
@@ -25,10 +26,11 @@ export type TextValues = Record<string, unknown>;
 export const t = (key: string, values?: TextValues): string => String(i18n.t(key, { ...values })) || key;
 export const tMobile = (key: string, values?: TextValues): string => t(key, { ...values, ns: MOBILE_NS });
 
-async function followSystem(): Promise<void> {
-  const language = systemLocale();
+/** Shows the language that another tab or the system has chosen. */
+async function followChoice(): Promise<void> {
+  const language = effectiveLanguage();
   await loadPack(language);
-  if (isLocaleFollowingSystem()) await i18n.changeLanguage(language);
+  if (language === effectiveLanguage() && language !== i18n.language) await i18n.changeLanguage(language);
 }
 
 /** Completes when the texts are there, and also when they could not be loaded. */
@@ -40,9 +42,9 @@ export function initI18n(options: InitOptions, plugins: Module[]): Promise<void>
     (error: unknown) => console.error('i18n init error', error),
   );
   i18n.on('languageChanged', syncDocumentLanguage);
-  window.addEventListener('languagechange', () => {
-    if (isLocaleFollowingSystem()) followSystem().catch(() => {});
-  });
+  const follow = () => void followChoice().catch(() => {});
+  window.addEventListener('languagechange', follow);
+  onLocaleChoice(follow);
   return completion;
 }
 

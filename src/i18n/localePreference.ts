@@ -1,4 +1,4 @@
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { onLocalChange, readLocal, removeLocal, writeLocal } from '@/base/storage';
 
 export type AppLocale = 'zh-CN' | 'en-US';
 
@@ -36,6 +36,12 @@ const getStoredLocale = (): string =>
 export const setStoredLocale = (locale: string) => void writeLocal(LOCALE_KEY, locale);
 
 export const effectiveLanguage = (): AppLocale => toAppLocale(isChinese(getStoredLocale()));
+
+/** Runs whenever another language may have been chosen, here or in another tab. */
+export function onLocaleChoice(run: () => void): void {
+  onLocalChange(() => FOLLOW_KEY, run);
+  onLocalChange(() => LOCALE_KEY, run);
+}
 
 /** Sets the language attribute of the page for any language text. */
 export function syncDocumentLanguage(language: string | undefined): void {

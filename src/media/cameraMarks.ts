@@ -29,11 +29,6 @@ export function armCameraCapture(conversationID: string): void {
 
 export const clearCameraCaptureArm = () => removeLocal(ARMED_KEY);
 
-export function clearCameraCapture(): void {
-  clearCameraCaptureArm();
-  removeLocal(TRACE_KEY);
-}
-
 export function parseCameraCaptureMark(text: string | null): CameraCaptureMark | undefined {
   try {
     const mark = JSON.parse(text ?? 'null') as Partial<CameraCaptureMark> | null;

@@ -1,8 +1,7 @@
-import { useSyncExternalStore } from 'react';
-import { createListeners } from '@/base/emitter';
 import { clamp } from '@/base/numbers';
 import { parseRecord } from '@/base/records';
-import { readLocal, writeLocal } from '@/base/storage';
+import { writeLocal } from '@/base/storage';
+import { useLocal } from '@/base/useLocal';
 import type { ImMessage } from '@/im/types';
 
 /** A voice message carries its loudness as symbols in `ex`, so that everybody draws the same bars. */
@@ -63,18 +62,9 @@ export const waveformBars = (values: readonly number[] | undefined, count: numbe
 // Which voice messages the user has listened to
 
 const playedKey = (clientMsgID: string) => `vrel_voice_played_${clientMsgID}` as const;
-/** Holds for this run where storage refuses writes. */
-const played = new Set<string>();
-const playedChanges = createListeners();
-
-const isPlayed = (clientMsgID: string) => played.has(clientMsgID) || readLocal(playedKey(clientMsgID)) === '1';
 
 export function markVoicePlayed({ clientMsgID }: Pick<ImMessage, 'clientMsgID'>): void {
-  if (!clientMsgID || isPlayed(clientMsgID)) return;
-  played.add(clientMsgID);
-  writeLocal(playedKey(clientMsgID), '1');
-  playedChanges.tell();
+  if (clientMsgID) writeLocal(playedKey(clientMsgID), '1');
 }
 
-export const useVoicePlayed = (clientMsgID: string): boolean =>
-  useSyncExternalStore(playedChanges.listen, () => isPlayed(clientMsgID));
+export const useVoicePlayed = (clientMsgID: string): boolean => useLocal(playedKey(clientMsgID)) === '1';

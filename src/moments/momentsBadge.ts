@@ -9,17 +9,11 @@ const REFRESH_EVERY_MS = 5 * 60_000;
 
 const seenAtKey = (userID: string) => `VREL_MOMENTS_SEEN_AT_${userID}` as const;
 
-/** for a device that stores nothing */
-const seenInThisPage = new Map<string, number>();
-
-const readSeenAt = (userID: string): number =>
-  Math.max(Number(readLocal(seenAtKey(userID))) || 0, seenInThisPage.get(userID) ?? 0);
+const readSeenAt = (userID: string): number => Number(readLocal(seenAtKey(userID))) || 0;
 
 /** Several tabs write it: it only grows. */
 function writeSeenAt(userID: string, time: number): void {
-  if (time <= readSeenAt(userID)) return;
-  seenInThisPage.set(userID, time);
-  writeLocal(seenAtKey(userID), `${time}`);
+  if (time > readSeenAt(userID)) writeLocal(seenAtKey(userID), `${time}`);
 }
 
 /** Time of the newest post by somebody else; 0 when there is none. */

@@ -1,5 +1,5 @@
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
-import type { StoredKey } from '@/base/storedKeys';
+import { parseList, textOf } from '@/base/records';
+import { onLocalChange, readLocal, removeLocal, writeLocal } from '@/base/storage';
 
 /** One conversation's draft; the short names are those of the stored text. */
 export interface DraftEntry {
@@ -45,12 +45,6 @@ export function mergeRemoteDraft(entry: DraftEntry, remote: RemoteDraft): DraftM
   };
 }
 
-interface LedgerStorage {
-  read(key: StoredKey): string | null;
-  write(key: StoredKey, text: string): void;
-  remove(key: StoredKey): void;
-}
-
 const CAPACITY = 500;
 const ledgerKey = (userID: string) => `vrel:draftledger:${userID}` as const;
 const olderKey = (userID: string) => `vrel:draftbase:${userID}` as const;
@@ -61,25 +55,18 @@ const isEntry = (value: unknown): value is DraftEntry => {
   return (l === null || typeof l === 'string') && typeof s === 'string' && typeof t === 'number';
 };
 
-function parseList(text: string | null): [string, unknown][] | null {
-  try {
-    const stored: unknown = JSON.parse(text ?? 'null');
-    if (!Array.isArray(stored)) return null;
-    return stored.filter((pair) => Array.isArray(pair) && typeof pair[0] === 'string' && pair[0] !== '');
-  } catch {
-    return null;
-  }
-}
+const pairsOf = (text: string | null) =>
+  parseList(text).filter((pair): pair is [string, unknown] => Array.isArray(pair) && Boolean(textOf(pair[0])));
 
 /** All drafts of one user, kept across restarts. What is typed before the user is known joins their ledger. */
-export function createDraftLedgerStore(storage: LedgerStorage, capacity = CAPACITY) {
+export function createDraftLedger(capacity = CAPACITY) {
   let owner = '';
   /** least recently written first */
   let entries = new Map<string, DraftEntry>();
-
-  const save = () => {
-    if (owner) storage.write(ledgerKey(owner), JSON.stringify([...entries]));
-  };
+  /** changed here and not stored yet */
+  const unstored = new Map<string, DraftEntry>();
+  /** what the storage held when it was last read or written here */
+  let seen: string | null = null;
 
   const put = (conversationID: string, entry: DraftEntry) => {
     entries.delete(conversationID);
@@ -90,44 +77,69 @@ export function createDraftLedgerStore(storage: LedgerStorage, capacity = CAPACI
     }
   };
 
-  const loadOlder = (userID: string) => {
-    const pairs = parseList(storage.read(olderKey(userID))) ?? [];
-    storage.remove(olderKey(userID));
-    for (const [id, text] of pairs) if (typeof text === 'string') put(id, { l: null, s: text, t: 0 });
-    if (entries.size > 0) save();
+  /** Other tabs write into the same ledger. */
+  const read = () => {
+    const stored = owner ? readLocal(ledgerKey(owner)) : null;
+    if (stored === null || stored === seen) return;
+    seen = stored;
+    entries = new Map();
+    for (const [id, entry] of pairsOf(stored)) if (isEntry(entry)) put(id, entry);
+    for (const [id, entry] of unstored) put(id, entry);
+  };
+
+  const save = () => {
+    if (!owner) return;
+    read();
+    seen = JSON.stringify([...entries]);
+    if (writeLocal(ledgerKey(owner), seen)) unstored.clear();
+  };
+
+  /** For an entry whose text is as it was: it reaches the storage with the next `save`. */
+  const note = (conversationID: string, entry: DraftEntry) => {
+    unstored.set(conversationID, entry);
+    put(conversationID, entry);
+  };
+
+  const noteOlder = () => {
+    for (const [id, text] of pairsOf(readLocal(olderKey(owner)))) {
+      if (typeof text === 'string') note(id, { l: null, s: text, t: 0 });
+    }
+    removeLocal(olderKey(owner));
   };
 
   return {
-    get owner() {
-      return owner;
-    },
     get: (conversationID: string): DraftEntry | undefined => entries.get(conversationID),
     all: (): [string, DraftEntry][] => [...entries],
     set: (conversationID: string, entry: DraftEntry) => {
-      put(conversationID, entry);
+      note(conversationID, entry);
       save();
     },
-    /** For an entry whose text is as it was: it reaches the storage with the next `save`. */
-    note: put,
+    note,
     save,
     /** Gives whether the ledger went over to this user. */
     adopt: (userID: string): boolean => {
-      if (!userID || userID === owner) return false;
-      const typedBefore = owner === '' ? [...entries] : [];
+      if (!userID || owner) return false;
       owner = userID;
-      entries = new Map();
-      const stored = parseList(storage.read(ledgerKey(userID)));
-      if (stored) for (const [id, entry] of stored) if (isEntry(entry)) put(id, entry);
-      if (!stored) loadOlder(userID);
-      for (const [id, { l }] of typedBefore) put(id, { ...(entries.get(id) ?? NO_DRAFT), l });
-      if (typedBefore.length > 0) save();
+      const typedBefore = [...unstored];
+      unstored.clear();
+      read();
+      if (seen === null) noteOlder();
+      for (const [id, { l }] of typedBefore) note(id, { ...(entries.get(id) ?? NO_DRAFT), l });
+      if (unstored.size > 0) save();
       return true;
     },
-    reset: () => {
-      owner = '';
-      entries = new Map();
-    },
+    /** Tells which texts another tab has changed. */
+    follow: (onChange: (conversationID: string, text: string) => void) =>
+      onLocalChange(
+        () => ledgerKey(owner),
+        () => {
+          const before = entries;
+          read();
+          for (const [id, { l }] of entries) if (l !== null && l !== before.get(id)?.l) onChange(id, l);
+          for (const id of before.keys()) if (!entries.has(id)) onChange(id, '');
+        },
+      ),
   };
 }
 
-export const draftLedger = createDraftLedgerStore({ read: readLocal, write: writeLocal, remove: removeLocal });
+export const draftLedger = createDraftLedger();

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const sdk = vi.hoisted(() => ({ getMultipleConversation: vi.fn(), setConversationDraft: vi.fn() }));
@@ -7,19 +8,19 @@ vi.mock('@/api/client', () => ({ businessApi: { post } }));
 vi.mock('@/api/userApi', () => ({}));
 
 import { draftEvents } from '@/im/appEvents';
-import { createDraftLedgerStore, draftLedger } from './draftLedger';
+import { createDraftLedger, draftLedger } from './draftLedger';
 import {
   applyDraftPush,
   draftUploadFailure,
   localDraftText,
   reconcileDraftsOnColdStart,
-  refreshDraftFromServer,
-  resetDrafts,
   setLocalDraft,
 } from './draftSync';
 import { useUserStore } from './useUserStore';
 
-const CHAT = 'si_me_ann';
+let CHAT = '';
+let chats = 0;
+const draft = (l: string) => ({ l, s: '', t: 0 });
 const push = (text: string, updatedAt: number, more = {}) =>
   applyDraftPush({ conversationID: CHAT, text, hasDraft: text !== '', updatedAt, truncated: false, ...more });
 const uploads = () =>
@@ -30,6 +31,8 @@ const sdkDrafts = () => sdk.setConversationDraft.mock.calls.map(([{ draftText }]
 let answers: Record<string, unknown>;
 
 beforeEach(() => {
+  chats += 1;
+  CHAT = `si_me_${chats}`;
   vi.useFakeTimers();
   answers = { '/conversation/set_draft': { updatedAt: 1000 } };
   post.mockImplementation(async (path: string) => {
@@ -44,8 +47,7 @@ beforeEach(() => {
   useUserStore.getState().updateSelfInfo({ userID: 'me' });
 });
 afterEach(() => {
-  resetDrafts();
-  globalThis.localStorage?.clear();
+  localStorage.clear();
   vi.useRealTimers();
   vi.resetAllMocks();
 });
@@ -127,35 +129,33 @@ test('text is kept at once, although an upload is still on its way', async () =>
   expect(localDraftText(CHAT)).toBe('second');
 });
 
-test("an answer that comes after the sign-out does not touch the next user's drafts", async () => {
-  let answer = (_: unknown) => {};
-  post.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
-  const refresh = refreshDraftFromServer(CHAT);
-  await vi.runAllTimersAsync();
-  resetDrafts();
-  useUserStore.getState().updateSelfInfo({ userID: 'ann' });
-  answer({ data: { text: 'secret of the last user', updatedAt: 1 } });
-  expect(await refresh).toBe('skipped');
-  expect(draftLedger.all()).toEqual([]);
-});
-
 test('the ledger takes over older drafts and what was typed before the user was known', () => {
-  const stored = new Map([['vrel:draftbase:me', '[["a","from the server"],["b",7]]']]);
-  const ledger = createDraftLedgerStore(
-    {
-      read: (key) => stored.get(key) ?? null,
-      write: (key, text) => void stored.set(key, text),
-      remove: (key) => void stored.delete(key),
-    },
-    2,
-  );
-  ledger.set('typed', { l: 'early', s: '', t: 0 });
-  ledger.adopt('me');
-  expect([...stored.keys()]).toEqual(['vrel:draftledger:me']);
+  localStorage.setItem('vrel:draftbase:ann', '[["a","from the server"],["b",7]]');
+  const ledger = createDraftLedger(2);
+  ledger.set('typed', draft('early'));
+  ledger.adopt('ann');
+  expect(Object.keys(localStorage)).toEqual(['vrel:draftledger:ann']);
   expect(ledger.all()).toEqual([
     ['a', { l: null, s: 'from the server', t: 0 }],
-    ['typed', { l: 'early', s: '', t: 0 }],
+    ['typed', draft('early')],
   ]);
-  ledger.set('newest', { l: 'x', s: '', t: 0 });
+  ledger.set('newest', draft('x'));
   expect(ledger.all().map(([id]) => id)).toEqual(['typed', 'newest']);
+});
+
+test('two tabs keep the drafts of both, also what one of them could not store at once', () => {
+  const [here, there] = [createDraftLedger(), createDraftLedger()];
+  for (const tab of [here, there]) tab.adopt('ann');
+  const heard = vi.fn();
+  there.follow(heard);
+  there.note('a', { l: 'noted', s: 'noted', t: 5 });
+  here.set('b', draft('written here'));
+  expect(heard).toHaveBeenCalledExactlyOnceWith('b', 'written here');
+  there.set('c', draft('written there'));
+  here.set('b', draft(''));
+  const kept = [...createDraftLedger().all(), ...there.all()].map(([id, { l }]) => [id, l]);
+  expect(kept).toEqual([
+    ['a', 'noted'],
+    ['c', 'written there'],
+  ]);
 });

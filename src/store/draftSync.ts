@@ -42,8 +42,6 @@ const RETRYABLE_CODES = [0, 21102, 21103];
 const refusals = new Map<string, DraftRefusal>();
 /** Conversations into whose record in the IM core the draft still has to be copied. */
 const pendingMirrors = new Set<string>();
-/** Grows with every sign-out: steps that began before it change nothing any more. */
-let resets = 0;
 
 const warn = (what: string, conversationID: string, error: unknown, detail = '') =>
   diagLog(`draftSync: ${what} conv=${conversationID.slice(-6)}${detail} ${describeError(error)}`, 'warn');
@@ -104,10 +102,9 @@ const readConversation = async (conversationID: string): Promise<ImConversation 
 
 /** The chats list shows and orders drafts by the copy in the IM core's conversation. */
 async function mirrorDraftToSdk(conversationID: string): Promise<void> {
-  const scope = resets;
   pendingMirrors.add(conversationID);
   try {
-    if (!(await readConversation(conversationID)) || scope !== resets) return;
+    if (!(await readConversation(conversationID))) return;
     const text = localDraftText(conversationID) ?? '';
     await IMSDK.setConversationDraft({ conversationID, draftText: formatDraftText(text) });
     if ((localDraftText(conversationID) ?? '') === text) pendingMirrors.delete(conversationID);
@@ -120,10 +117,9 @@ async function mirrorDraftToSdk(conversationID: string): Promise<void> {
 async function ensureDraftEntry(conversationID: string): Promise<DraftEntry | null> {
   const known = draftLedger.get(conversationID);
   if (known && known.l !== null) return known;
-  const scope = resets;
   try {
     const conversation = await readConversation(conversationID);
-    if (!conversation || scope !== resets) return null;
+    if (!conversation) return null;
     const current = draftLedger.get(conversationID) ?? NO_DRAFT;
     const isTypedMeanwhile = current !== NO_DRAFT && current.l !== null;
     if (isTypedMeanwhile) return current;
@@ -155,13 +151,12 @@ async function applyRemoteDraft(
   remote: RemoteDraft,
   sdkDraftText?: string,
 ): Promise<DraftOutcome> {
-  const scope = resets;
   const entry = await ensureDraftEntry(conversationID);
-  if (!entry || scope !== resets) return 'skipped';
+  if (!entry) return 'skipped';
   let merge = mergeRemoteDraft(entry, remote);
   if (merge.outcome === 'needFull') {
     const full = await fetchServerDraft(conversationID);
-    if (!full || scope !== resets) return 'skipped';
+    if (!full) return 'skipped';
     // The user may have typed while the server was asked.
     merge = mergeRemoteDraft(draftLedger.get(conversationID) ?? entry, full);
   }
@@ -178,7 +173,7 @@ async function applyRemoteDraft(
   if (merge.changed || isMirrorStale || pendingMirrors.has(conversationID)) {
     await mirrorDraftToSdk(conversationID);
   }
-  if (merge.changed && scope === resets) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
+  if (merge.changed) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
   return 'applied';
 }
 
@@ -194,11 +189,9 @@ export async function setLocalDraft(conversationID: string, text: string): Promi
     if (refusals.get(conversationID)?.text !== text) liftRefusal(conversationID, text);
     pendingMirrors.add(conversationID);
   }
-  const scope = resets;
   await queue.run(conversationID, async () => {
-    if (scope !== resets) return;
     if (pendingMirrors.has(conversationID)) await mirrorDraftToSdk(conversationID);
-    if (scope === resets) submitDraftIfDirty(conversationID);
+    submitDraftIfDirty(conversationID);
   });
 }
 
@@ -208,12 +201,10 @@ export const localDraftText = (conversationID: string): string | undefined =>
 export const draftUploadFailure = (conversationID: string): DraftRefusal | undefined => refusals.get(conversationID);
 
 export async function refreshDraftFromServer(conversationID: string): Promise<DraftOutcome> {
-  const scope = resets;
   return queue.run(conversationID, async () => {
     const remote = await fetchServerDraft(conversationID);
-    if (scope !== resets) return 'skipped';
     const outcome = remote ? await applyRemoteDraft(conversationID, remote) : 'skipped';
-    if (scope === resets) submitDraftIfDirty(conversationID);
+    submitDraftIfDirty(conversationID);
     return outcome;
   });
 }
@@ -221,15 +212,8 @@ export async function refreshDraftFromServer(conversationID: string): Promise<Dr
 export async function applyDraftPush(push: DraftPush): Promise<DraftOutcome> {
   const { conversationID, text, hasDraft, updatedAt, truncated } = push;
   if (!conversationID) return 'skipped';
-  const scope = resets;
-  return queue.run(conversationID, async () => {
-    if (scope !== resets) return 'skipped';
-    return applyRemoteDraft(conversationID, {
-      text: hasDraft ? text : '',
-      at: updatedAt,
-      truncated: hasDraft && truncated,
-    });
-  });
+  const remote = { text: hasDraft ? text : '', at: updatedAt, truncated: hasDraft && truncated };
+  return queue.run(conversationID, () => applyRemoteDraft(conversationID, remote));
 }
 
 interface ServerDraft {
@@ -254,11 +238,9 @@ async function listServerDrafts(): Promise<{ texts: Map<string, string>; serverT
 
 /** Brings all drafts of this device and of the server together, after a login and after every sync. */
 export async function reconcileDraftsOnColdStart(): Promise<void> {
-  const scope = resets;
   try {
     adoptDraftOwner(selfUserID() || getUserID());
     const { texts, serverTime } = await listServerDrafts();
-    if (scope !== resets) return;
     const sdkDrafts = new Map(
       useConversationStore
         .getState()
@@ -269,12 +251,11 @@ export async function reconcileDraftsOnColdStart(): Promise<void> {
     let applied = 0;
     for (const conversationID of candidates) {
       const remote = { text: texts.get(conversationID) ?? '', at: serverTime };
-      const outcome = await queue.run(conversationID, async () =>
-        scope === resets ? applyRemoteDraft(conversationID, remote, sdkDrafts.get(conversationID)) : 'skipped',
+      const outcome = await queue.run(conversationID, () =>
+        applyRemoteDraft(conversationID, remote, sdkDrafts.get(conversationID)),
       );
       if (outcome === 'applied') applied += 1;
     }
-    if (scope !== resets) return;
     draftLedger.save();
     diagLog(`draftSync: 冷启动对账 候选=${candidates.size} 云端=${texts.size} 采用=${applied}`);
     for (const [conversationID] of draftLedger.all()) submitDraftIfDirty(conversationID);
@@ -283,6 +264,8 @@ export async function reconcileDraftsOnColdStart(): Promise<void> {
   }
 }
 
+draftLedger.follow((conversationID, text) => emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text }));
+
 let isWatchingOwner = false;
 
 export function watchDraftOwner(): void {
@@ -290,12 +273,4 @@ export function watchDraftOwner(): void {
   if (isWatchingOwner) return;
   isWatchingOwner = true;
   useUserStore.subscribe(syncDraftOwner);
-}
-
-export function resetDrafts(): void {
-  resets += 1;
-  draftLedger.reset();
-  queue.reset();
-  refusals.clear();
-  pendingMirrors.clear();
 }

@@ -1,3 +1,5 @@
+import { createLanes } from '@/base/lane';
+
 interface UploadPorts {
   /** gives the server's time of the new copy, 0 when it tells none */
   upload(conversationID: string, text: string): Promise<number>;
@@ -17,7 +19,7 @@ const MAX_BACKOFF_MS = 30_000;
 
 /** Does everything that concerns one conversation's draft one after the other, uploads included. */
 export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadPorts) {
-  const chains = new Map<string, Promise<unknown>>();
+  const run = createLanes();
   const states = new Map<string, UploadState>();
 
   const stateOf = (conversationID: string): UploadState => {
@@ -26,17 +28,6 @@ export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadP
     const state: UploadState = { generation: 0, target: null, backoff: null };
     states.set(conversationID, state);
     return state;
-  };
-
-  const run = <T>(conversationID: string, step: () => Promise<T>): Promise<T> => {
-    const previous = chains.get(conversationID) ?? Promise.resolve();
-    const next = previous.then(step, step);
-    chains.set(conversationID, next);
-    const release = () => {
-      if (chains.get(conversationID) === next) chains.delete(conversationID);
-    };
-    next.then(release, release);
-    return next;
   };
 
   const noteFailure = (state: UploadState, text: string) => {
@@ -60,8 +51,6 @@ export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadP
         if (!isNewest()) return;
         try {
           const updatedAt = await upload(conversationID, text);
-          // A sign-out in between ends the upload: its answer is about another user's draft.
-          if (states.get(conversationID) !== state) return;
           state.backoff = null;
           onUploaded(conversationID, text, updatedAt);
         } catch (error) {
@@ -75,12 +64,6 @@ export function createDraftUploadQueue({ upload, onUploaded, onFailed }: UploadP
     clearBackoff: (conversationID: string): void => {
       const state = states.get(conversationID);
       if (state) state.backoff = null;
-    },
-    /** Nobody waits any more for what the last user's drafts still wait for. */
-    reset: (): void => {
-      for (const state of states.values()) state.generation += 1;
-      states.clear();
-      chains.clear();
     },
   };
 }

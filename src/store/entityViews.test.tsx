@@ -54,7 +54,7 @@ beforeEach(() => {
 afterEach(() => {
   cleanup();
   act(() => {
-    useContactStore.getState().clearContactStore();
+    useContactStore.setState(useContactStore.getInitialState());
     usePeopleStore.setState({ people: {} });
     useConnectionStore.getState().reset();
   });

@@ -56,11 +56,6 @@ export function waitForGroupArrival(
   });
 }
 
-export function resetGroupJoinMarks(): void {
-  recentlyJoined.clear();
-  arrivals.clear();
-}
-
 /** Drops the groups that the check denies; one that cannot be checked stays. Order is kept. */
 export async function filterGroupsByMembership<T extends { groupID: string }>(
   groups: T[],

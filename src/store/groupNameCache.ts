@@ -1,28 +1,12 @@
-import { readLocal, writeLocal } from '@/base/storage';
-import type { StoredKey } from '@/base/storedKeys';
+import { readLocalList, writeLocal } from '@/base/storage';
 
 const GROUP_NAME_CACHE_LIMIT = 1000;
 
-interface TextStorage {
-  read(key: StoredKey): string | null;
-  write(key: StoredKey, text: string): void;
-}
-
-function parsePairs(text: string | null): [string, string][] {
-  try {
-    const stored: unknown = JSON.parse(text ?? '[]');
-    if (!Array.isArray(stored)) return [];
-    return stored.filter(
-      (pair): pair is [string, string] =>
-        Array.isArray(pair) && pair.length === 2 && typeof pair[0] === 'string' && typeof pair[1] === 'string',
-    );
-  } catch {
-    return [];
-  }
-}
+const isPair = (pair: unknown): pair is [string, string] =>
+  Array.isArray(pair) && pair.length === 2 && pair.every((text) => typeof text === 'string');
 
 /** Names of a user's groups, for the times in which a conversation comes without one. */
-function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIMIT) {
+function createGroupNameCache() {
   let owner = '';
   /** oldest first */
   let names = new Map<string, string>();
@@ -34,7 +18,7 @@ function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIM
     names.delete(groupID);
     names.set(groupID, name);
     for (const oldest of names.keys()) {
-      if (names.size <= limit) break;
+      if (names.size <= GROUP_NAME_CACHE_LIMIT) break;
       names.delete(oldest);
     }
     return true;
@@ -45,13 +29,13 @@ function createGroupNameCache(storage: TextStorage, limit = GROUP_NAME_CACHE_LIM
     rememberGroupNames(userID: string, conversations: readonly { groupID: string; showName: string }[]): void {
       if (userID !== owner) {
         owner = userID;
-        names = new Map(userID ? parsePairs(storage.read(keyOf(userID))) : []);
+        names = new Map(userID ? readLocalList(keyOf(userID)).filter(isPair) : []);
       }
       let changed = false;
       for (const { groupID, showName } of conversations) changed = remember(groupID, showName ?? '') || changed;
-      if (changed && owner) storage.write(keyOf(owner), JSON.stringify([...names]));
+      if (changed && owner) writeLocal(keyOf(owner), JSON.stringify([...names]));
     },
   };
 }
 
-export const groupNameCache = createGroupNameCache({ read: readLocal, write: writeLocal });
+export const groupNameCache = createGroupNameCache();

@@ -52,7 +52,7 @@ beforeEach(() => {
   useConnectionStore.getState().onSyncFinish();
 });
 afterEach(() => {
-  useContactStore.getState().clearContactStore();
+  useContactStore.setState(useContactStore.getInitialState());
   useConnectionStore.getState().reset();
   vi.resetAllMocks();
 });

@@ -1,4 +1,4 @@
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocal, writeLocal } from '@/base/storage';
 import { selfUserID } from './useUserStore';
 
 const PAYOUT_KEY = 'vq.lastPayout';
@@ -23,5 +23,3 @@ export function rememberPayoutAccount(accountID: string): void {
   const userID = selfUserID();
   if (userID) writeLocal(PAYOUT_KEY, JSON.stringify({ userID, accountID } satisfies StoredPayout));
 }
-
-export const clearPayoutMemory = () => removeLocal(PAYOUT_KEY);

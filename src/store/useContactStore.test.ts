@@ -40,7 +40,7 @@ beforeEach(() => {
 
 afterEach(() => {
   usePeopleStore.setState({ people: {} });
-  store().clearContactStore();
+  useContactStore.setState(useContactStore.getInitialState());
   vi.resetAllMocks();
 });
 
@@ -87,27 +87,14 @@ test('an unblocked friend is listed once', () => {
   expect(store().friendList).toEqual([friend('ann', { remark: 'Annie' })]);
 });
 
-test('the newest load wins, and a sign-out drops them all', async () => {
-  const [older, newer, foreign] = [heldAnswer<ImFriend[]>(), heldAnswer<ImFriend[]>(), heldAnswer<ImFriend[]>()];
-  sdk.getFriendListPage
-    .mockReturnValueOnce(older.promise)
-    .mockReturnValueOnce(newer.promise)
-    .mockReturnValueOnce(foreign.promise);
+test('the newest load wins', async () => {
+  const [older, newer] = [heldAnswer<ImFriend[]>(), heldAnswer<ImFriend[]>()];
+  sdk.getFriendListPage.mockReturnValueOnce(older.promise).mockReturnValueOnce(newer.promise);
   const loads = [store().getFriendListByReq(), store().getFriendListByReq()];
   newer.answer([friend('newer')]);
   older.answer([friend('older')]);
   await Promise.all(loads);
   expect(friendIDs()).toEqual(['newer']);
-
-  const late = store().getFriendListByReq();
-  const black = heldAnswer<ImBlockedUser[]>();
-  sdk.getBlackList.mockReturnValue(black.promise);
-  const lateBlack = store().getBlackListByReq();
-  store().clearContactStore();
-  foreign.answer([friend('foreign')]);
-  black.answer([blocked('foreign')]);
-  await Promise.all([late, lateBlack]);
-  expect(store()).toMatchObject({ friendList: [], blackList: [], friendListLoadState: 'loading' });
 });
 
 test('only groups that the user still belongs to stay, and the others are told apart', async () => {

@@ -63,27 +63,11 @@ interface ContactState extends ContactLists {
   updateSendFriendApplication(application: ImFriendApplication): void;
   updateRecvGroupApplication(application: ImGroupApplication): void;
   updateSendGroupApplication(application: ImGroupApplication): void;
-  clearContactStore(): void;
 }
 
 const FIRST_FRIEND_PAGE = 10_000;
 const FRIEND_PAGE = 1000;
 const GROUP_PAGE = 1000;
-
-const EMPTY: ContactLists = {
-  friendList: [],
-  blackList: [],
-  groupList: [],
-  recvFriendApplicationList: [],
-  sendFriendApplicationList: [],
-  recvGroupApplicationList: [],
-  sendGroupApplicationList: [],
-  friendListLoadState: 'loading',
-  friendApplicationLoadState: 'loading',
-  groupApplicationLoadState: 'loading',
-  blackListLoadState: 'loading',
-  groupListLoadState: 'loading',
-};
 
 const userIDOf = (record: { userID: string }) => record.userID;
 const groupIDOf = (record: { groupID: string }) => record.groupID;
@@ -95,8 +79,6 @@ const friendLoads = createListLoads<ImFriend>();
 const blackLoads = createListLoads<ImBlockedUser>();
 const groupLoads = createListLoads<ImGroup>();
 const applicationReads = createFreshReads();
-/** Grows with every clearing: answers from before it belong to somebody else. */
-let clearings = 0;
 let blackLoadedAfterFirstSync = false;
 
 async function readFriendPages(): Promise<ImFriend[]> {
@@ -166,11 +148,9 @@ export const useContactStore = create<ContactState>()((set, get) => {
       return { friendList: keepUnchanged(friendList, friends, userIDOf), friendListLoadState: 'ready' };
     });
 
-  /** Reads one of the request lists; an answer that comes after a sign-out is dropped. */
   const readApplications = async <T>(read: () => Promise<{ data: T }>, apply: (list: T) => Partial<ContactLists>) => {
-    const scope = clearings;
     const { data } = await applicationReads.read(() => retryWhileSyncing(read));
-    if (scope === clearings) set(apply(data));
+    set(apply(data));
   };
 
   const changeApplications = (change: (lists: ContactLists) => Partial<ContactLists>) => {
@@ -179,7 +159,18 @@ export const useContactStore = create<ContactState>()((set, get) => {
   };
 
   return {
-    ...EMPTY,
+    friendList: [],
+    blackList: [],
+    groupList: [],
+    recvFriendApplicationList: [],
+    sendFriendApplicationList: [],
+    recvGroupApplicationList: [],
+    sendGroupApplicationList: [],
+    friendListLoadState: 'loading',
+    friendApplicationLoadState: 'loading',
+    groupApplicationLoadState: 'loading',
+    blackListLoadState: 'loading',
+    groupListLoadState: 'loading',
 
     reloadFriendList: async () => {
       set({ friendListLoadState: 'loading' });
@@ -292,25 +283,23 @@ export const useContactStore = create<ContactState>()((set, get) => {
 
     reloadFriendApplications: async () => {
       set({ friendApplicationLoadState: 'loading' });
-      const scope = clearings;
       try {
         await Promise.all([get().getRecvFriendApplicationListByReq(), get().getSendFriendApplicationListByReq()]);
-        if (scope === clearings) set({ friendApplicationLoadState: 'ready' });
+        set({ friendApplicationLoadState: 'ready' });
       } catch (error) {
         diagLog(`contact.reloadFriendApplications failed: ${describeError(error)}`, 'warn');
-        if (scope === clearings) set({ friendApplicationLoadState: 'error' });
+        set({ friendApplicationLoadState: 'error' });
       }
     },
 
     reloadGroupApplications: async () => {
       set({ groupApplicationLoadState: 'loading' });
-      const scope = clearings;
       try {
         await Promise.all([get().getRecvGroupApplicationListByReq(), get().getSendGroupApplicationListByReq()]);
-        if (scope === clearings) set({ groupApplicationLoadState: 'ready' });
+        set({ groupApplicationLoadState: 'ready' });
       } catch (error) {
         diagLog(`contact.reloadGroupApplications failed: ${describeError(error)}`, 'warn');
-        if (scope === clearings) set({ groupApplicationLoadState: 'error' });
+        set({ groupApplicationLoadState: 'error' });
       }
     },
 
@@ -357,16 +346,6 @@ export const useContactStore = create<ContactState>()((set, get) => {
           application,
         )(list),
       })),
-
-    clearContactStore: () => {
-      friendLoads.drop();
-      blackLoads.drop();
-      groupLoads.drop();
-      clearings += 1;
-      blackLoadedAfterFirstSync = false;
-      useMembershipStore.getState().clearMemberships();
-      set(EMPTY);
-    },
   };
 });
 

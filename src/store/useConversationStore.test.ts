@@ -50,7 +50,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  store().clearConversationStore();
+  useConversationStore.setState(useConversationStore.getInitialState());
   useConnectionStore.getState().reset();
   vi.clearAllMocks();
 });
@@ -114,7 +114,7 @@ test('the tombstone keeps what else `ex` holds, and needs a message', async () =
   expect(await writeDeletionTombstone(chat('b', { latestMsgSendTime: 0 }), { setEx })).toBe(false);
 });
 
-test('answers of earlier loads and of a user who has signed out are dropped', async () => {
+test('answers of earlier loads are dropped', async () => {
   const answers: ((rows: ImConversation[]) => void)[] = [];
   sdk.getConversationListSplit.mockImplementation(
     () => new Promise((resolve) => answers.push((data) => resolve({ data }))),
@@ -125,13 +125,6 @@ test('answers of earlier loads and of a user who has signed out are dropped', as
   answers[0]?.([chat('late')]);
   await Promise.all([more, fresh]);
   expect(listedIDs()).toEqual(['fresh']);
-
-  const loads = store().freshLoads;
-  const foreign = store().getConversationListByReq();
-  store().clearConversationStore();
-  answers[2]?.([chat('foreign')]);
-  await foreign;
-  expect(store()).toMatchObject({ conversationList: [], conversationListLoaded: false, freshLoads: loads });
 });
 
 test('a message that comes while the list is being read is not undone by what was read before it', async () => {
@@ -179,14 +172,16 @@ test('every chat is in the list once, whatever changes while it is read', async 
 
 test('chats behind the first page are read without anybody scrolling there: they count as unread too', async () => {
   vi.useFakeTimers();
+  vi.resetModules();
+  const { useConversationStore: fresh } = await import('./useConversationStore');
   const core = Array.from({ length: 1200 }, (_, index) => chat(`c${index}`));
   sdk.getConversationListSplit.mockImplementation(async ({ count }: { count: number }) => ({
     data: core.slice(0, count),
   }));
-  await store().getConversationListByReq();
-  expect(store().conversationList).toHaveLength(500);
+  await fresh.getState().getConversationListByReq();
+  expect(fresh.getState().conversationList).toHaveLength(500);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(store().conversationList).toHaveLength(1200);
+  expect(fresh.getState().conversationList).toHaveLength(1200);
   expect(sdk.getConversationListSplit).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });

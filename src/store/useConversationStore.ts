@@ -7,7 +7,6 @@ import { IMSDK } from '@/im/imsdk';
 import { type ImConversation, RECEIVE_OPTION } from '@/im/types';
 import { sortConversations } from './conversationOrder';
 import { isSoftDeleted } from './deletionTombstone';
-import { resetGroupJoinMarks } from './groupJoinMarks';
 import { groupNameCache } from './groupNameCache';
 import { keepUnchanged } from './keepUnchanged';
 import { withUnreadMarks } from './unreadMarks';
@@ -22,7 +21,7 @@ interface ConversationFacts {
   /** in display order, one entry a conversation */
   conversationList: ImConversation[];
   conversationLoadFailed: boolean;
-  /** a page has arrived since the store was cleared */
+  /** a page has arrived */
   conversationListLoaded: boolean;
   /** grows whenever the list was read anew: there may be more chats again */
   freshLoads: number;
@@ -39,19 +38,11 @@ interface ConversationState extends ConversationFacts {
   /** Keeps the record of a chat that is opened, in case the list lacks it. */
   keepConversation(conversation: ImConversation): void;
   removeConversationsFromList(conversationIDs: string[]): void;
-  clearConversationStore(): void;
 }
-
-const EMPTY: Omit<ConversationFacts, 'freshLoads'> = {
-  conversationList: [],
-  conversationLoadFailed: false,
-  conversationListLoaded: false,
-  unlisted: {},
-};
 
 const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
 
-/** Grows with every load and at a sign-out; answers of earlier loads are dropped. */
+/** Answers of earlier loads are dropped. */
 const loads = createGenerationCounter();
 
 /**
@@ -120,7 +111,10 @@ function hideConversationsDeletedElsewhere(conversations: ImConversation[]): ImC
 
 export const useConversationStore = create<ConversationState>()((set, get) => {
   return {
-    ...EMPTY,
+    conversationList: [],
+    conversationLoadFailed: false,
+    conversationListLoaded: false,
+    unlisted: {},
     freshLoads: 0,
 
     getConversationListByReq: async (loadMore = false) => {
@@ -137,7 +131,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         if (loads.isCurrent(load)) set({ conversationLoadFailed: true });
         return true;
       }
-      // A newer load says how it goes on, or the user has signed out.
+      // A newer load says how it goes on.
       if (!loads.isCurrent(load)) return true;
       pagedCount = count;
       const kept = withUnreadMarks(hideConversationsDeletedElsewhere(read));
@@ -189,14 +183,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       }
       const kept = Object.entries(unlisted).filter(([conversationID]) => !removed.has(conversationID));
       if (kept.length < Object.keys(unlisted).length) set({ unlisted: Object.fromEntries(kept) });
-    },
-
-    clearConversationStore: () => {
-      loads.bump();
-      pagedCount = 0;
-      changedSince.clear();
-      resetGroupJoinMarks();
-      set(EMPTY);
     },
   };
 });

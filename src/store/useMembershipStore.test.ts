@@ -6,7 +6,7 @@ const sdk = vi.hoisted(() => ({ getSpecifiedGroupMembersInfo: vi.fn() }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 
 import type { ImGroupMember } from '@/im/types';
-import { markRecentlyJoinedGroup, resetGroupJoinMarks } from './groupJoinMarks';
+import { clearRecentlyJoinedGroup, markRecentlyJoinedGroup } from './groupJoinMarks';
 import { useOwnMember, useSelfGroupRole } from './selfGroupRole';
 import { useConnectionStore } from './useConnectionStore';
 import { readOwnMember, useMembershipStore } from './useMembershipStore';
@@ -26,8 +26,8 @@ beforeEach(() => {
 });
 afterEach(() => {
   cleanup();
-  store().clearMemberships();
-  resetGroupJoinMarks();
+  useMembershipStore.setState(useMembershipStore.getInitialState());
+  clearRecentlyJoinedGroup('g');
   useConnectionStore.getState().reset();
   localStorage.clear();
   vi.resetAllMocks();
@@ -70,7 +70,7 @@ test('a disbanded group stays disbanded, and how groups ended is known at the ne
   store().setMember({ ...member('other'), userID: 'ann' });
   expect(store().memberships).toEqual({ g: 'dismissed', h: 'left', in: member('in') });
 
-  store().clearMemberships();
+  useMembershipStore.setState(useMembershipStore.getInitialState());
   useUserStore.getState().updateSelfInfo({ userID: '' });
   useUserStore.getState().updateSelfInfo({ userID: 'me' });
   expect(store().memberships).toEqual({ g: 'dismissed', h: 'left' });

@@ -22,7 +22,6 @@ export interface MembershipState {
   setMember(member: ImGroupMember): void;
   endMembership(groupID: string, end: GroupEnd): void;
   forgetMembership(groupID: string): void;
-  clearMemberships(): void;
 }
 
 const FRESH_MS = 60_000;
@@ -31,16 +30,23 @@ const endsKey = (userID: string) => `vrel.groupGone.${userID}` as const;
 export const isGroupEnd = (membership: unknown): membership is GroupEnd =>
   membership === 'dismissed' || membership === 'left';
 
+function readEnds(userID: string): Record<string, GroupEnd> {
+  const stored = Object.entries(fieldsOf(parseRecord(readLocal(endsKey(userID)))));
+  return Object.fromEntries(stored.filter((entry): entry is [string, GroupEnd] => isGroupEnd(entry[1])));
+}
+
 const readAt = new Map<string, number>();
 const readOnce = createSingleFlight();
 export const useMembershipStore = create<MembershipState>()((set, get) => {
   /** How groups ended is kept for the next start: the core no longer tells of them. */
-  const publish = (memberships: MembershipState['memberships'], changedEnds: boolean) => {
+  const publish = (memberships: MembershipState['memberships'], changedEnd?: string) => {
     set({ memberships });
     const userID = selfUserID();
-    if (!changedEnds || !userID) return;
-    const ends = Object.entries(memberships).filter(([, membership]) => isGroupEnd(membership));
-    writeLocal(endsKey(userID), JSON.stringify(Object.fromEntries(ends)));
+    if (!changedEnd || !userID) return;
+    const { [changedEnd]: _, ...others } = readEnds(userID);
+    const membership = memberships[changedEnd];
+    const ends = isGroupEnd(membership) ? { ...others, [changedEnd]: membership } : others;
+    writeLocal(endsKey(userID), JSON.stringify(ends));
   };
 
   return {
@@ -53,22 +59,19 @@ export const useMembershipStore = create<MembershipState>()((set, get) => {
       // Everybody still has a record in a group that was disbanded.
       if (!member.userID || member.userID !== selfUserID() || held === 'dismissed') return;
       const next = isGroupEnd(held) ? member : sameOr(held, member);
-      if (next !== held) publish({ ...memberships, [member.groupID]: next }, isGroupEnd(held));
+      if (next !== held)
+        publish({ ...memberships, [member.groupID]: next }, isGroupEnd(held) ? member.groupID : undefined);
     },
     endMembership: (groupID, end) => {
       const { memberships } = get();
       const held = memberships[groupID];
       // Who has left a group still learns that it was disbanded, not the reverse.
-      if (groupID && held !== end && held !== 'dismissed') publish({ ...memberships, [groupID]: end }, true);
+      if (groupID && held !== end && held !== 'dismissed') publish({ ...memberships, [groupID]: end }, groupID);
     },
     forgetMembership: (groupID) => {
       readAt.delete(groupID);
       const { [groupID]: held, ...memberships } = get().memberships;
-      if (held) publish(memberships, isGroupEnd(held));
-    },
-    clearMemberships: () => {
-      readAt.clear();
-      set({ memberships: {}, isListed: false });
+      if (held) publish(memberships, isGroupEnd(held) ? groupID : undefined);
     },
   };
 });
@@ -77,9 +80,8 @@ let owner = '';
 function watchOwner(userID: string): void {
   if (userID === owner) return;
   owner = userID;
-  const stored = Object.entries(fieldsOf(parseRecord(readLocal(endsKey(userID)))));
-  const ends = Object.fromEntries(stored.filter((entry): entry is [string, GroupEnd] => isGroupEnd(entry[1])));
-  if (userID) useMembershipStore.setState(({ memberships }) => ({ memberships: { ...ends, ...memberships } }));
+  if (!userID) return;
+  useMembershipStore.setState(({ memberships }) => ({ memberships: { ...readEnds(userID), ...memberships } }));
 }
 watchOwner(selfUserID());
 useUserStore.subscribe(({ selfInfo }) => watchOwner(selfInfo.userID));

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { readLocal, writeLocal } from '@/base/storage';
+import { onLocalChange, readLocal, writeLocal } from '@/base/storage';
 
 const THEME_KEY = 'vrel.theme';
 
@@ -16,14 +16,16 @@ function applyTheme(mode: ThemeMode): void {
   document.documentElement.style.colorScheme = mode;
 }
 
-export const useThemeStore = create<ThemeState>()((set) => ({
-  mode: readLocal(THEME_KEY) === 'dark' ? 'dark' : 'light',
-  setDarkMode: (on) => {
-    const mode = on ? 'dark' : 'light';
-    writeLocal(THEME_KEY, mode);
-    applyTheme(mode);
-    set({ mode });
-  },
+const readMode = (): ThemeMode => (readLocal(THEME_KEY) === 'dark' ? 'dark' : 'light');
+
+export const useThemeStore = create<ThemeState>()(() => ({
+  mode: readMode(),
+  setDarkMode: (on) => void writeLocal(THEME_KEY, on ? 'dark' : 'light'),
 }));
 
 applyTheme(useThemeStore.getState().mode);
+useThemeStore.subscribe(({ mode }) => applyTheme(mode));
+onLocalChange(
+  () => THEME_KEY,
+  () => useThemeStore.setState({ mode: readMode() }),
+);

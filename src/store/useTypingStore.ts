@@ -9,7 +9,6 @@ interface TypingState {
   isTyping(conversationID: string): boolean;
   signalTyping(conversationID: string): void;
   clearTyping(conversationID: string): void;
-  resetTyping(): void;
 }
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
@@ -35,10 +34,6 @@ export const useTypingStore = create<TypingState>()((set, get) => ({
     if (!id) return;
     stopTimer(id);
     if (get().typingMap[id]) set(({ typingMap: { [id]: _, ...typingMap } }) => ({ typingMap }));
-  },
-  resetTyping: () => {
-    for (const id of [...timers.keys()]) stopTimer(id);
-    set({ typingMap: {} });
   },
 }));
 

@@ -19,7 +19,6 @@ interface UserStatusState {
   getUserStatus(userID: string): number | undefined;
   setStatusSource(source: PresenceSource, userIDs: string[]): void;
   resyncUserStatusSubscription(): void;
-  clearUserStatusStore(): void;
 }
 
 const interest: Record<PresenceSource, string[]> = { profile: [], chat: [], list: [] };
@@ -82,13 +81,6 @@ export const useUserStatusStore = create<UserStatusState>()((set, get) => ({
     syncSubscription(false);
   },
   resyncUserStatusSubscription: () => syncSubscription(true),
-  clearUserStatusStore: () => {
-    for (const source of ['profile', 'chat', 'list'] as const) interest[source] = [];
-    subscribed = [];
-    targetsKey = '';
-    set({ statusMap: {}, platforms: {} });
-    void ignoreFailure(unsubscribeOnlineUsers());
-  },
 }));
 
 export const setStatusSource = (source: PresenceSource, userIDs: string[]) =>

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { readErrCode } from '@/api/errorText';
 import { isSessionExpiredError, sessionEndReasonOf, terminateSession } from '@/api/sessionPolicy';
 import { type BusinessUser, type ProfileChanges, updateUserProfile } from '@/api/userApi';
-import { readLocal, writeLocal } from '@/base/storage';
+import { onLocalChange, readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { type AppLocale, effectiveLanguage, setStoredLocale } from '@/i18n/localePreference';
 import { IMSDK } from '@/im/imsdk';
@@ -35,6 +35,8 @@ interface UserState {
 }
 
 const SHOW_DETAIL_KEY = 'vq.showMessageDetail';
+const readShowDetail = () => readLocal(SHOW_DETAIL_KEY) !== '0';
+
 const NOBODY: SelfInfo = { userID: '', nickname: '', faceURL: '' };
 const SELF_RETRY_MS = [5000, 15_000, 30_000];
 
@@ -45,7 +47,7 @@ export const useUserStore = create<UserState>()((set, get) => ({
   isLogining: false,
   isLoadingRuntime: false,
   selfInfo: NOBODY,
-  appSettings: { locale: effectiveLanguage(), showMessageDetail: readLocal(SHOW_DETAIL_KEY) !== '0' },
+  appSettings: { locale: effectiveLanguage(), showMessageDetail: readShowDetail() },
 
   updateIsLogining: (isLogining) => set({ isLogining }),
   updateIsLoadingRuntime: (isLoadingRuntime) => set({ isLoadingRuntime }),
@@ -79,6 +81,14 @@ export const useUserStore = create<UserState>()((set, get) => ({
     }
   },
 }));
+
+onLocalChange(
+  () => SHOW_DETAIL_KEY,
+  () => {
+    const { appSettings } = useUserStore.getState();
+    useUserStore.setState({ appSettings: { ...appSettings, showMessageDetail: readShowDetail() } });
+  },
+);
 
 /** '' while signed out */
 export const selfUserID = (): string => useUserStore.getState().selfInfo.userID;

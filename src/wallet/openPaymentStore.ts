@@ -46,24 +46,17 @@ async function tryDatabase<T>(...use: Parameters<typeof inDatabase<T>>): Promise
   }
 }
 
-/** What local storage cannot take either. */
-let unstored: OpenPayment[] | undefined;
-
-const readOutside = () => unstored ?? readLocalList(OUTSIDE_KEY).filter(isOpenPayment);
+const readOutside = () => readLocalList(OUTSIDE_KEY).filter(isOpenPayment);
 
 function storeOutside(next: OpenPayment[]) {
-  const text = JSON.stringify(next);
-  let isStored = next.length === 0 || writeLocal(OUTSIDE_KEY, text);
-  if (!isStored) {
-    // what cards show can be asked for again, what became of a payment cannot
-    for (const pattern of ['vrel_packet_status_v1:*', 'vrel_transfer_truth_v1:*']) {
+  if (next.length === 0) removeLocal(OUTSIDE_KEY);
+  else if (!writeLocal(OUTSIDE_KEY, JSON.stringify(next))) {
+    // What cards show can be asked for again, what became of a payment cannot. And an old list must not come back.
+    for (const pattern of ['vrel_packet_status_v1:*', 'vrel_transfer_truth_v1:*', OUTSIDE_KEY]) {
       localKeysLike(pattern).forEach(removeLocal);
     }
-    isStored = writeLocal(OUTSIDE_KEY, text);
+    writeLocal(OUTSIDE_KEY, JSON.stringify(next));
   }
-  unstored = isStored ? undefined : next;
-  // an old list must not come back in the place of one that could not be written
-  if (!isStored || next.length === 0) removeLocal(OUTSIDE_KEY);
 }
 
 const outsideWithout = (key: string) => readOutside().filter((payment) => payment.key !== key);

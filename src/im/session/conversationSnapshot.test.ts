@@ -3,12 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ImConversation } from '@/im/types';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
-import {
-  clearConversationSnapshot,
-  getSnapshotUnreadTotal,
-  hydrateConversationSnapshot,
-  stopSnapshotWriter,
-} from './conversationSnapshot';
+import { getSnapshotUnreadTotal, hydrateConversationSnapshot, stopSnapshotWriter } from './conversationSnapshot';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false }));
 
@@ -61,7 +56,6 @@ test('after the sign-out nothing is written any more', () => {
   useConversationStore.setState({ conversationList: chats(1), conversationListLoaded: true });
   vi.advanceTimersByTime(500);
   stopSnapshotWriter();
-  clearConversationSnapshot('me');
   vi.advanceTimersByTime(5000);
   expect(localStorage.getItem(KEY)).toBeNull();
 });

@@ -1,5 +1,5 @@
 import { VqBoot } from '@/base/plugins';
-import { readLocal, removeLocal, writeLocal } from '@/base/storage';
+import { readLocal, writeLocal } from '@/base/storage';
 import type { ImConversation } from '@/im/types';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { totalUnreadOf } from '@/notifications/badges';
@@ -94,5 +94,3 @@ export function stopSnapshotWriter(): void {
   stopWriter?.();
   stopWriter = null;
 }
-
-export const clearConversationSnapshot = (userID: string) => removeLocal(keyOf(userID));

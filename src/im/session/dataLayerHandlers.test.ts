@@ -35,7 +35,7 @@ beforeEach(() => {
   useMessageStore.getState().openConversation(CHAT);
   const { anchorGen } = getMessageShard(CHAT);
   useMessageStore.getState().applyHistoryPage(CHAT, [message('own', 1, 'me')], true, false, anchorGen);
-  useMembershipStore.getState().clearMemberships();
+  useMembershipStore.setState({ memberships: {}, isListed: false });
   useContactStore.setState({ groupList: [{ groupID: 'g1' } as ImGroup] });
 });
 

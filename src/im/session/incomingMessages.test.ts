@@ -55,7 +55,7 @@ beforeEach(() => {
   screen.activeConversationID = 'si_100_200';
   useUserStore.setState({ selfInfo: { userID: SELF, nickname: '', faceURL: '' } });
   useConversationStore.setState({ conversationList: [chat({})] });
-  useTypingStore.getState().resetTyping();
+  useTypingStore.setState({ typingMap: {} });
 });
 
 test.each([
