@@ -17,16 +17,6 @@ type Content =
   | 'flac'
   | 'asf'
   | 'pdf'
-  | 'ole'
-  | 'zip'
-  | 'rtf'
-  | 'rar'
-  | '7z'
-  | 'gzip'
-  | 'bzip2'
-  | 'xz'
-  | 'tar'
-  | 'text'
   | 'unknown';
 
 const SIGNATURES: [offset: number, bytes: string, content: Content][] = [
@@ -43,17 +33,6 @@ const SIGNATURES: [offset: number, bytes: string, content: Content][] = [
   [0, 'caff', 'caf'],
   [0, 'fLaC', 'flac'],
   [0, '\x30\x26\xb2\x75', 'asf'],
-  [0, '%PDF', 'pdf'],
-  [0, '\xd0\xcf\x11\xe0', 'ole'],
-  [0, 'PK\x03\x04', 'zip'],
-  [0, 'PK\x05\x06', 'zip'],
-  [0, '{\\rtf', 'rtf'],
-  [0, 'Rar!', 'rar'],
-  [0, '7z\xbc\xaf', '7z'],
-  [0, '\x1f\x8b', 'gzip'],
-  [0, 'BZh', 'bzip2'],
-  [0, '\xfd7zXZ', 'xz'],
-  [257, 'ustar', 'tar'],
 ];
 
 /** What a file is by its first bytes, whatever its name says. */
@@ -69,7 +48,8 @@ function contentOf(head: Buffer): Content {
   const [first = 0, second = 0] = head;
   // frames without a header: layer bits 00 are AAC, others MPEG audio
   if (first === 0xff && (second & 0xe0) === 0xe0) return (second & 0x06) === 0 ? 'adts' : 'mp3';
-  return head.includes(0) ? 'unknown' : 'text';
+  // some programs put a few bytes before it
+  return text.includes('%PDF-') ? 'pdf' : 'unknown';
 }
 
 const PICTURES: Partial<Record<Content, [extension: string, mime: string]>> = {
@@ -81,13 +61,12 @@ const PICTURES: Partial<Record<Content, [extension: string, mime: string]>> = {
   heif: ['heic', 'image/heic'],
   avif: ['avif', 'image/avif'],
 };
-const PICTURE_EXTENSIONS = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'heic', 'heif', 'avif']);
 
 const OFFICE = 'application/vnd.openxmlformats-officedocument';
 const OPEN = 'application/vnd.oasis.opendocument';
 
-/** Every other type that may be sent: its media type and what its content can look like. */
-const FILES: Record<string, [mime: string, ...contents: Content[]]> = {
+/** What browsers open in place: the media type, and what the content can look like. */
+const MEDIA: Record<string, [mime: string, ...contents: Content[]]> = {
   mp4: ['video/mp4', 'mp4'],
   mov: ['video/quicktime', 'mp4'],
   m4v: ['video/mp4', 'mp4'],
@@ -107,29 +86,36 @@ const FILES: Record<string, [mime: string, ...contents: Content[]]> = {
   flac: ['audio/flac', 'flac'],
   wma: ['audio/x-ms-wma', 'asf'],
   pdf: ['application/pdf', 'pdf'],
-  doc: ['application/msword', 'ole', 'rtf'],
-  xls: ['application/vnd.ms-excel', 'ole'],
-  ppt: ['application/vnd.ms-powerpoint', 'ole'],
-  docx: [`${OFFICE}.wordprocessingml.document`, 'zip'],
-  xlsx: [`${OFFICE}.spreadsheetml.sheet`, 'zip'],
-  pptx: [`${OFFICE}.presentationml.presentation`, 'zip'],
-  odt: [`${OPEN}.text`, 'zip'],
-  ods: [`${OPEN}.spreadsheet`, 'zip'],
-  odp: [`${OPEN}.presentation`, 'zip'],
-  epub: ['application/epub+zip', 'zip'],
-  rtf: ['application/rtf', 'rtf'],
-  txt: ['text/plain; charset=utf-8', 'text'],
-  csv: ['text/csv; charset=utf-8', 'text'],
-  md: ['text/markdown; charset=utf-8', 'text'],
-  log: ['text/plain; charset=utf-8', 'text'],
-  zip: ['application/zip', 'zip'],
-  rar: ['application/vnd.rar', 'rar'],
-  '7z': ['application/x-7z-compressed', '7z'],
-  gz: ['application/gzip', 'gzip'],
-  tgz: ['application/gzip', 'gzip'],
-  bz2: ['application/x-bzip2', 'bzip2'],
-  xz: ['application/x-xz', 'xz'],
-  tar: ['application/x-tar', 'tar'],
+};
+
+/**
+ * What is only ever downloaded. Its content may be anything: office programs encrypt it, call web pages ".xls" and write
+ * texts in many ways.
+ */
+const DOCUMENTS: Record<string, string> = {
+  doc: 'application/msword',
+  xls: 'application/vnd.ms-excel',
+  ppt: 'application/vnd.ms-powerpoint',
+  docx: `${OFFICE}.wordprocessingml.document`,
+  xlsx: `${OFFICE}.spreadsheetml.sheet`,
+  pptx: `${OFFICE}.presentationml.presentation`,
+  odt: `${OPEN}.text`,
+  ods: `${OPEN}.spreadsheet`,
+  odp: `${OPEN}.presentation`,
+  epub: 'application/epub+zip',
+  rtf: 'application/rtf',
+  txt: 'text/plain; charset=utf-8',
+  csv: 'text/csv; charset=utf-8',
+  md: 'text/markdown; charset=utf-8',
+  log: 'text/plain; charset=utf-8',
+  zip: 'application/zip',
+  rar: 'application/vnd.rar',
+  '7z': 'application/x-7z-compressed',
+  gz: 'application/gzip',
+  tgz: 'application/gzip',
+  bz2: 'application/x-bzip2',
+  xz: 'application/x-xz',
+  tar: 'application/x-tar',
 };
 
 interface FileType {
@@ -138,14 +124,13 @@ interface FileType {
   isPicture: boolean;
 }
 
-/** null: not a type that may be sent, or not what its name says. A picture may bear the name of another picture type. */
+/** null: not a type that may be sent, or not what its name says. A picture may have any name, as cloud albums give none. */
 export function fileTypeOf(name: string, head: Buffer): FileType | null {
   const extension = /\.([a-z0-9]{1,5})$/i.exec(name)?.[1]?.toLowerCase() ?? '';
+  if (Object.hasOwn(DOCUMENTS, extension)) return { extension, mime: DOCUMENTS[extension] ?? '', isPicture: false };
   const content = contentOf(head);
-  if (PICTURE_EXTENSIONS.has(extension)) {
-    const picture = PICTURES[content];
-    return picture ? { extension: picture[0], mime: picture[1], isPicture: true } : null;
-  }
-  const [mime, ...contents] = FILES[extension] ?? [''];
+  const picture = PICTURES[content];
+  if (picture) return { extension: picture[0], mime: picture[1], isPicture: true };
+  const [mime, ...contents] = (Object.hasOwn(MEDIA, extension) && MEDIA[extension]) || [''];
   return contents.includes(content) ? { extension, mime, isPicture: false } : null;
 }

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import { newID } from '@platform/server/account/secrets';
 import { requireImSession } from '@platform/server/account/sessions';
@@ -44,6 +45,7 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
       const box = wantedBox(query);
       const scaled = box && (await scaledPicture(platform, object, box));
       const { file, mime } = scaled || { file: objectFile(platform, object.key), mime: object.mime };
+      if (!existsSync(file)) return reply.code(404).send();
       reply.header('content-type', mime);
       reply.header('content-disposition', dispositionOf(mime, query.filename));
       return reply.sendFile(basename(file), dirname(file), { contentType: false, maxAge: YEAR_MS, immutable: true });

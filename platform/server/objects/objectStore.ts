@@ -61,7 +61,7 @@ async function readHead(file: string) {
 
 /** The media type of a picture by its content; nothing for any other file. */
 export async function pictureTypeOf(file: string): Promise<string | undefined> {
-  return fileTypeOf('picture.jpg', await readHead(file))?.mime;
+  return fileTypeOf('', await readHead(file))?.mime;
 }
 
 interface Upload {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
 import { openDatabase } from '@platform/server/database';
@@ -72,6 +72,33 @@ test('a file that is not what it says, a type that is not taken and a stranger a
     expect((await fetch(`${url()}${path}`)).status).toBe(404);
   }
   expect((await call('/user/update', { faceURL: 'https://evil.example/object/a.jpg' }, chatToken)).errCode).toBe(1001);
+});
+
+test('everyday documents and pictures without a proper name are taken; what is lost on the disk is not there', async () => {
+  const { upload, url, dataDir } = await prepare();
+  const photo = new Uint8Array(await picture(30, 30));
+  const files: [name: string, content: Uint8Array<ArrayBuffer> | string, mime: string][] = [
+    ['statement.xls', '<html><table></table></html>', 'application/vnd.ms-excel'],
+    [
+      'Budget with password.xlsx',
+      '\u00d0\u00cf\u0011\u00e0',
+      'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+    ],
+    ['towns.csv', 'BM;Bermuda', 'text/csv; charset=utf-8'],
+    ['notes.txt', 'h\0i\0', 'text/plain; charset=utf-8'],
+    ['scan.pdf', '\n%PDF-1.7', 'application/pdf'],
+    ['cloud album 17', photo, 'image/jpeg'],
+    ['holiday.jfif', photo, 'image/jpeg'],
+  ];
+  for (const [name, content, mime] of files) {
+    const { errCode, data } = await upload(name, content);
+    expect(errCode, name).toBe(0);
+    expect((await fetch(`${url()}${new URL(data.url).pathname}`)).headers.get('content-type'), name).toBe(mime);
+  }
+  const link = `${url()}${new URL((await upload('Contract.txt', 'signed')).data.url).pathname}?filename=Contract.txt`;
+  await rm(join(dataDir, 'objects'), { recursive: true });
+  const answer = await fetch(link);
+  expect([answer.status, await answer.text()]).toEqual([404, '']);
 });
 
 test('what is too large is refused with an answer, and the server goes on', async () => {
