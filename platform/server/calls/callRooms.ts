@@ -10,6 +10,8 @@ const JOIN_WITHIN_MS = 10_000;
 /** The page speaks every ten seconds. */
 const SILENCE_MS = 30_000;
 const FRAME_LIMIT = 64 * 1024;
+/** Two pages find each other with a few KB. */
+const BACKLOG_LIMIT = 1024 * 1024;
 const PAGE_CLOSED_CODE = 1001;
 
 const state = z.object({ mic: z.boolean(), cam: z.boolean() });
@@ -62,7 +64,13 @@ function readFrame(data: RawData): ClientFrame | undefined {
   }
 }
 
-const send = (seat: Seat | undefined, frame: RoomServerFrame) => seat?.socket?.send(JSON.stringify(frame));
+function send(seat: Seat | undefined, frame: RoomServerFrame): void {
+  const socket = seat?.socket;
+  if (!socket) return;
+  // comes back when it reads again; what waits for it must not fill the server's memory
+  if (socket.bufferedAmount > BACKLOG_LIMIT) socket.terminate();
+  else socket.send(JSON.stringify(frame));
+}
 
 const introduce = ({ id, state, arrival }: Seat, toSeat: Seat | undefined) => ({
   id,

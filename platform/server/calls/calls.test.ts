@@ -1,7 +1,7 @@
 import type { RoomClientFrame, RoomServerFrame } from '@platform/roomWire';
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import WebSocket from 'ws';
 
 type TestPlatform = Awaited<ReturnType<typeof startTestPlatform>>;
@@ -151,6 +151,23 @@ async function joinRoom(server: TestPlatform, token: string, id: string) {
       }),
   };
 }
+
+test('whoever does not read is cut off before the other side fills the memory', async () => {
+  const { server, alice, ben } = await startCalls();
+  await alice.start('c1', ben.userID);
+  await invite(alice, ben, 'c1');
+  const flooding = await joinRoom(server, (await alice.openRoom('c1')).data.token, 'a1');
+  const silent = await joinRoom(server, (await ben.openRoom('c1')).data.token, 'b1');
+  await silent.next();
+  silent.socket.pause();
+  const candidate = { candidate: 'x'.repeat(60_000) };
+  for (let count = 0; count < 500; count += 1) flooding.send({ t: 'ice', to: 'b1', n: 1, candidate });
+  // it answers once it has read them all
+  flooding.send({ t: 'ping' });
+  await vi.waitFor(async () => expect(await flooding.next()).toEqual({ t: 'pong' }), 30_000);
+  silent.socket.resume();
+  expect(await silent.closed).toBe(1006);
+});
 
 test('the room passes on what is meant for the other side as it is now', async () => {
   const { server, alice, ben } = await startCalls();

@@ -15,6 +15,12 @@ export const UPLOAD_BUDGET: Budget = [
 /** Of files that are kept: a hundred of the longest videos a day, and not the whole disk. */
 export const STORED_BYTES_BUDGET: Budget = [[10 * 1024 ** 3, 86_400_000, TOO_FREQUENT]];
 
+/** Of messages, which are kept for good: texts for a whole life, and more forwarded histories than anybody reads. */
+export const MESSAGE_BYTES_BUDGET: Budget = [
+  [64 * 1024 ** 2, 3_600_000, TOO_FREQUENT],
+  [256 * 1024 ** 2, 86_400_000, TOO_FREQUENT],
+];
+
 /** IDs that name nothing: an app has a few of them, somebody who tries all numbers has nothing else. */
 const UNKNOWN_IDS = 100;
 const UNKNOWN_WITHIN_MS = 60_000;
@@ -81,11 +87,11 @@ export function createBudgets({ enabled }: { enabled: boolean }) {
     },
     spend(key: string, budget: Budget, amount = 1, now = Date.now()) {
       if (!enabled) return;
+      // what is refused takes no room from something smaller
       for (const [count, windowMs, errCode] of budget) {
-        const window = windowOf(key, windowMs, now);
-        window.count += amount;
-        if (window.count > count) throw new Refusal(errCode, 'Too many requests');
+        if (windowOf(key, windowMs, now).count + amount > count) throw new Refusal(errCode, 'Too many requests');
       }
+      for (const [, windowMs] of budget) windowOf(key, windowMs, now).count += amount;
     },
     /** Whoever has named too much that does not exist learns nothing of anything else for a while. */
     requireKnowing(userID: string, now = Date.now()) {

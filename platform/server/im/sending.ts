@@ -1,3 +1,4 @@
+import { MESSAGE_BYTES_BUDGET } from '@platform/server/http/budgets';
 import type { ImRequests } from '@platform/wire';
 import { z } from 'zod';
 import { CHAT_CONTENT_TYPES } from '@/im/types';
@@ -56,6 +57,7 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   if (namesakes.some(({ conversationID }) => conversationID === conversation.conversationID)) {
     throw new ImError(CODE.badArgument, 'the message ID is taken');
   }
+  im.budgets.spend(`message bytes ${userID}`, MESSAGE_BYTES_BUDGET, Buffer.byteLength(content));
   const row = storeMessage(im, conversation, {
     sendID: userID,
     contentType,

@@ -110,6 +110,13 @@ const longMessage = () => {
   return message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>);
 };
 
+test('nobody fills the disk with long messages, and a short one still goes out', async () => {
+  const { server, alice } = await start();
+  server.budgets.spend('message bytes alice', [[Number.POSITIVE_INFINITY, 3_600_000, 0]], 64 * 1024 ** 2 - 10_000);
+  expect(await codeOf(toBen(alice, longMessage()))).toBe(20005);
+  expect(await codeOf(toBen(alice, text('Good night')))).toBe(0);
+});
+
 test('long messages come in pages that a device can take, and none is left out', async () => {
   const { server, ben } = await start();
   for (let count = 0; count < 4; count += 1) {
