@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import type { RoomClientFrame, RoomServerFrame } from '@platform/roomWire';
+import { openDatabase } from '@platform/server/database';
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -83,13 +85,18 @@ test('nobody gets into the call of others, or rings without one', async () => {
   expect((await ben.openRoom('c1')).errCode).toBe(0);
 });
 
-test('somebody whom the caller has blocked can answer, but not call', async () => {
-  const { alice, ben } = await startCalls();
+test('somebody whom the caller has blocked can answer, but not call, and say nothing once it is over', async () => {
+  const { server, alice, ben } = await startCalls();
   await ben.im.request('addBlack', { toUserID: alice.userID });
   expect(await alice.start('a1', ben.userID)).toBe(1302);
   await ben.start('b1', alice.userID);
   await invite(ben, alice, 'b1');
   expect(await alice.signal(202, 'b1', ben.userID, alice.userID, ben.userID)).toBe(0);
+
+  await ben.finish('b1', 'rejected');
+  const db = openDatabase(join(server.dataDir, 'platform.sqlite'));
+  db.run('update registeredCalls set endedAt = endedAt - 60000');
+  expect(await alice.signal(204, 'b1', ben.userID, alice.userID, ben.userID)).toBe(1002);
 });
 
 test('who calls whom at the same moment: the first one rings, and a call given up before it rang is in nobody’s way', async () => {

@@ -12,6 +12,8 @@ import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 const INVITE_WITHIN_MS = 3000;
 /** Whoever is blocked still sees a friend: "not friends" would be untrue. */
 const BLOCKED = 1302;
+/** The signal that somebody has hung up may come after the report of it; a call that is over says nothing more. */
+const LATE_SIGNAL_MS = 30_000;
 /** No call lasts as long. */
 const LONGEST_MS = 86_400_000;
 const KEPT_MS = 86_400_000;
@@ -50,6 +52,7 @@ interface CallRow {
   answeredAt: number;
   /** since when the two are not both in the room: from the start until they meet; 0 = they are */
   apartSince: number;
+  endedAt: number;
   callerSession: string;
   calleeSession: string;
 }
@@ -151,6 +154,7 @@ export function passesCallSignal(
   const call = findCall(db, callID);
   if (!call) return false;
   if (sideOf(call, senderID) === undefined || sideOf(call, receiverID) === undefined) return false;
+  if (call.state === 'ended' && call.endedAt < Date.now() - LATE_SIGNAL_MS) return false;
   if (!isInvite) return true;
   if (call.callerID !== senderID || call.state !== 'ringing') return false;
   db.run('update registeredCalls set invitedAt = ? where callID = ? and invitedAt = 0', Date.now(), callID);
