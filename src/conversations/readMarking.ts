@@ -6,7 +6,7 @@ import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/type
 import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { forgetUnreadMark } from '@/store/unreadMarks';
-import { findConversation, useConversationStore } from '@/store/useConversationStore';
+import { findConversation, useConversationStore, useKnownConversation } from '@/store/useConversationStore';
 import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { fetchHasReadSeq } from './firstUnread';
 
@@ -45,12 +45,15 @@ const shouldMarkRead = (chat: {
   isWatched: boolean;
   isEntry: boolean;
   unreadCount: number;
+  /** the chats list says that one was named, or that there is a new announcement */
+  isCalled: boolean;
   selfID: string;
   items: readonly ImMessage[];
 }): boolean =>
   chat.isWatched &&
-  chat.unreadCount > 0 &&
-  (chat.isEntry || chat.items.some((message) => asksForReading(message, chat.selfID)));
+  (chat.unreadCount > 0
+    ? chat.isEntry || chat.items.some((message) => asksForReading(message, chat.selfID))
+    : chat.isCalled);
 
 /** Coming back to a chat: the divider moves to what has arrived meanwhile. */
 async function moveDivider(conversationID: string, count: number): Promise<void> {
@@ -65,10 +68,7 @@ export function useReadMarking(
 ): void {
   const isWatched = active && visible;
   const selfID = useSelfUserID();
-  const unreadCount = useConversationStore(
-    ({ conversationList }) =>
-      conversationList.find((conversation) => conversation.conversationID === conversationID)?.unreadCount ?? 0,
-  );
+  const { unreadCount = 0, groupAtType = 0 } = useKnownConversation(conversationID) ?? {};
 
   const lastLook = useRef({ conversationID: '', isWatched: false });
   useEffect(() => {
@@ -81,7 +81,7 @@ export function useReadMarking(
 
   const enteredID = useRef('');
   const isEntry = enteredID.current !== conversationID;
-  const isDue = shouldMarkRead({ isWatched, isEntry, unreadCount, selfID, items });
+  const isDue = shouldMarkRead({ isWatched, isEntry, unreadCount, isCalled: groupAtType !== 0, selfID, items });
   // biome-ignore lint/correctness/useExhaustiveDependencies: every message that arrives is a reason to mark again
   useEffect(() => {
     if (isWatched) enteredID.current = conversationID;

@@ -79,8 +79,10 @@ test('being named shows until the group is read; only managers name everybody', 
   expect(atTypes()).toEqual([0, 2, 3]);
   expect(last.atTextElem?.isAtSelf).toBe(false);
   expect(stateOf('ben', `sg_${groupID}`)?.latestMsg?.atTextElem?.isAtSelf).toBe(true);
+  port.remove(`sg_${groupID}`, [last.seq], 'all');
+  expect(atTypes(), 'a message that is gone names nobody').toEqual([0, 0, 1]);
   port.request('chen', 'markConversationMessageAsRead', { conversationID: `sg_${groupID}`, seq: last.seq });
-  expect(atTypes()).toEqual([0, 2, 0]);
+  expect(atTypes()).toEqual([0, 0, 0]);
 });
 
 test('edits and deletions reach every device, also those that were away', async () => {

@@ -240,7 +240,7 @@ export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Ar
       im,
       groupID,
       userID,
-      changes.notification ? NOTICE_TYPE.announcement : NOTICE_TYPE.groupInfoChanged,
+      changes.notification === undefined ? NOTICE_TYPE.groupInfoChanged : NOTICE_TYPE.announcement,
     );
   }
 }

@@ -37,6 +37,8 @@ interface NewMessage {
 }
 
 const HISTORY_LIMIT = 500;
+/** `groupAtType` of a chat with an announcement that was not read; 1 to 3 say that one was named. */
+const ANNOUNCED = 4;
 /** A page that is longer stops the server while it is written, and the device while it is read. */
 const HISTORY_BYTES = 2 * 1024 * 1024;
 
@@ -108,16 +110,36 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
   return row;
 }
 
+/** How a message that calls people calls this one: 1 by name, 2 with everybody. */
+function mentionIn(content: string, userID: string): number {
+  const named: string[] = JSON.parse(content).atUserList;
+  return (named.includes(userID) ? 1 : 0) | (named.includes(EVERYONE) ? 2 : 0);
+}
+
 /** Remembers who is named; being named twice or by everybody adds up until the chat is read. */
 function markMentioned(im: Im, row: MessageRow, ver: number): void {
-  const named: string[] = JSON.parse(row.content).atUserList;
-  const everyone = named.includes(EVERYONE);
-  if (named.length === 0) return;
   for (const side of sideRows(im, row.conversationID)) {
-    const mention = (named.includes(side.userID) ? 1 : 0) | (everyone ? 2 : 0);
+    const mention = mentionIn(row.content, side.userID);
     if (side.userID === row.sendID || side.endSeq !== null || mention === 0) continue;
-    const before = side.groupAtType === 4 ? 0 : side.groupAtType;
+    const before = side.groupAtType === ANNOUNCED ? 0 : side.groupAtType;
     setAtType(im, side, before | mention, ver);
+  }
+}
+
+/** Whom only a message has named that is gone now, nobody calls any more. */
+function recountMentions(im: Im, conversationID: string, ver: number): void {
+  for (const side of sideRows(im, conversationID)) {
+    if (side.groupAtType === 0 || side.groupAtType === ANNOUNCED) continue;
+    const unread = im.db.all<{ content: string }>(
+      `select content from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4
+       and sendID <> ?`,
+      conversationID,
+      side.hasReadSeq,
+      CHAT_CONTENT_TYPES.atText,
+      side.userID,
+    );
+    const mention = unread.reduce((sum, { content }) => sum | mentionIn(content, side.userID), 0);
+    if (mention !== side.groupAtType) setAtType(im, side, mention, ver);
   }
 }
 
@@ -125,7 +147,7 @@ function markMentioned(im: Im, row: MessageRow, ver: number): void {
 export function markAnnounced(im: Im, conversationID: string, byUserID: string): void {
   for (const side of sideRows(im, conversationID)) {
     if (side.userID === byUserID || side.endSeq !== null || side.groupAtType !== 0) continue;
-    setAtType(im, side, 4, im.clock.tick());
+    setAtType(im, side, ANNOUNCED, im.clock.tick());
   }
 }
 
@@ -236,6 +258,7 @@ export function removeMessages(im: Im, conversationID: string, seqs: number[], f
     }
   }
   recountUnread(im, conversationID);
+  if (forUser === 'all') recountMentions(im, conversationID, ver);
   touch(im, conversationID, forUser, ver);
   tellChanged(im, conversation, seqs, ver, forUser);
 }
