@@ -2,7 +2,6 @@ import { Ban } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { RELATION_ACTION_FALLBACK_KEYS } from '@/store/groupErrors';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
 import { EntryRow } from '@/ui/EntryRow';
@@ -10,17 +9,8 @@ import { ListSection } from '@/ui/ListSection';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { listStatusOf } from './ApplicationRow';
-import { showRelationFailure } from './relationFailure';
-import { unblockUser } from './relationOps';
 import { useBlackList } from './relationViews';
-
-async function unblock(userID: string): Promise<void> {
-  try {
-    await unblockUser(userID);
-  } catch (error) {
-    showRelationFailure('unblocking', error, { fallback: RELATION_ACTION_FALLBACK_KEYS.unblock });
-  }
-}
+import { unblock } from './unblock';
 
 /** Whom the user has blocked; a tap takes the block away. */
 export default function BlacklistPage() {

@@ -1,5 +1,6 @@
 import { GROUP_STATUS, type ImConversation } from '@/im/types';
 import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
+import { useIsBlocked } from '@/store/contactViews';
 import { useGroupView } from '@/store/entityViews';
 import { type SelfGroupRole, useOwnMember, useSelfGroupRole } from '@/store/selfGroupRole';
 import { useSelfUserID } from '@/store/useUserStore';
@@ -8,7 +9,7 @@ import { type ConversationKind, conversationKindOf } from './conversationTexts';
 
 /** Whether the person may write in a chat, and why not. */
 export type ComposeMode =
-  | { mode: 'normal' | 'official' | 'deletedPeer' | 'disbanded' | 'removed' }
+  | { mode: 'normal' | 'official' | 'deletedPeer' | 'blocked' | 'disbanded' | 'removed' }
   /** `mutedUntil` in milliseconds since the epoch; `allMuted`: only managers may write */
   | { mode: 'muted'; mutedUntil: number; allMuted?: undefined }
   | { mode: 'muted'; allMuted: true; mutedUntil?: undefined };
@@ -17,6 +18,8 @@ interface ComposeFacts {
   /** nothing without a conversation */
   kind?: ConversationKind;
   goneKind: ChatGoneStatus;
+  /** by the person who writes: the answers would never arrive */
+  isPeerBlocked: boolean;
   role: SelfGroupRole;
   groupStatus?: number;
   selfMuteEndTime: number;
@@ -24,9 +27,10 @@ interface ComposeFacts {
 }
 
 export function composeModeOf(facts: ComposeFacts): ComposeMode {
-  const { kind, goneKind, role, groupStatus, selfMuteEndTime, now } = facts;
+  const { kind, goneKind, isPeerBlocked, role, groupStatus, selfMuteEndTime, now } = facts;
   if (kind === 'official') return { mode: 'official' };
   if (kind === 'single' && goneKind === 'deletedAccount') return { mode: 'deletedPeer' };
+  if (kind === 'single' && isPeerBlocked) return { mode: 'blocked' };
   if (kind !== 'group') return { mode: 'normal' };
   if (groupStatus === GROUP_STATUS.dismissed || goneKind === 'groupDismissed') return { mode: 'disbanded' };
   if (role === 'left' || goneKind === 'groupLeft') return { mode: 'removed' };
@@ -42,6 +46,7 @@ type AddressedChat = Pick<ImConversation, 'conversationID' | 'conversationType' 
 export function useComposeMode(conversation: AddressedChat | undefined): ComposeMode {
   const selfUserID = useSelfUserID();
   const goneKind = useChatGoneStatus(conversation);
+  const isPeerBlocked = useIsBlocked(conversation?.userID);
   const groupID = conversation?.groupID ?? '';
   const role = useSelfGroupRole(groupID);
   const groupStatus = useGroupView(groupID)?.status;
@@ -50,6 +55,7 @@ export function useComposeMode(conversation: AddressedChat | undefined): Compose
   const mode = composeModeOf({
     kind: conversation && conversationKindOf(conversation, selfUserID),
     goneKind,
+    isPeerBlocked,
     role,
     groupStatus,
     selfMuteEndTime,

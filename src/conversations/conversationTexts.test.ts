@@ -98,7 +98,14 @@ test.each([
   expect(parseConversationID(conversationID, SELF)).toEqual(expected);
 });
 
-const member = { kind: 'group', goneKind: null, role: 'member', selfMuteEndTime: 0, now: 100 } as const;
+const member = {
+  kind: 'group',
+  goneKind: null,
+  isPeerBlocked: false,
+  role: 'member',
+  selfMuteEndTime: 0,
+  now: 100,
+} as const;
 
 test.each<[string, Partial<Parameters<typeof composeModeOf>[0]>, object]>([
   ['a member', {}, { mode: 'normal' }],
@@ -111,6 +118,7 @@ test.each<[string, Partial<Parameters<typeof composeModeOf>[0]>, object]>([
   ['somebody who was removed', { role: 'left' }, { mode: 'removed' }],
   ['a reader of the official chat', { kind: 'official' }, { mode: 'official' }],
   ['a friend of a deleted account', { kind: 'single', goneKind: 'deletedAccount' }, { mode: 'deletedPeer' }],
+  ['who has blocked the other one', { kind: 'single', isPeerBlocked: true }, { mode: 'blocked' }],
   ['somebody whose chat is not known yet', { kind: undefined }, { mode: 'normal' }],
 ])('what %s may write', (_, facts, mode) => {
   expect(composeModeOf({ ...member, ...facts })).toEqual(mode);

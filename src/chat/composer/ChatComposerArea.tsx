@@ -190,8 +190,8 @@ function Composer(props: ChatComposerAreaProps) {
 
 /** All that lies below the messages of a chat: writing, or why one cannot. */
 export function ChatComposerArea(props: ChatComposerAreaProps) {
-  const { composeMode, composeBlocked } = props.subject;
-  if (composeMode.mode !== 'normal') return <ReadOnlyFooter mode={composeMode} />;
+  const { composeMode, composeBlocked, peerID } = props.subject;
+  if (composeMode.mode !== 'normal') return <ReadOnlyFooter mode={composeMode} peerID={peerID} />;
   if (composeBlocked) return null;
   return <Composer key={props.target.conversationID} {...props} />;
 }

@@ -1,7 +1,10 @@
 import { useTranslation } from 'react-i18next';
+import { unblock } from '@/contacts/unblock';
 import type { ComposeMode } from '@/conversations/composeMode';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { Button } from '@/ui/Button';
+import { useExclusive } from '@/ui/useExclusive';
 import './readOnlyFooter.css';
 
 const TEXT_KEYS = {
@@ -9,11 +12,19 @@ const TEXT_KEYS = {
   removed: 'uirChatRemoved',
   disbanded: 'uirChatGroupDisbanded',
   deletedPeer: 'uirChatDeletedAccountHint',
+  blocked: 'uirChatBlockedHint',
 } as const;
 
+interface ReadOnlyFooterProps {
+  mode: ComposeMode;
+  /** the other person of a one-to-one chat */
+  peerID?: string;
+}
+
 /** Says why nothing can be written here. */
-export function ReadOnlyFooter({ mode }: { mode: ComposeMode }) {
+export function ReadOnlyFooter({ mode, peerID }: ReadOnlyFooterProps) {
   const { t } = useTranslation(MOBILE_NS);
+  const { busy, run } = useExclusive();
   const textOf = (): string => {
     if (mode.mode === 'normal') return '';
     if (mode.mode !== 'muted') return t(TEXT_KEYS[mode.mode]);
@@ -25,6 +36,11 @@ export function ReadOnlyFooter({ mode }: { mode: ComposeMode }) {
   return (
     <footer className="vq-rofoot" role="note" data-vq-role="readonly-footer">
       {textOf()}
+      {mode.mode === 'blocked' && peerID && (
+        <Button size="sm" variant="secondary" loading={busy} onClick={() => void run(() => unblock(peerID))}>
+          {t('uirProfileUnblock')}
+        </Button>
+      )}
     </footer>
   );
 }
