@@ -67,7 +67,7 @@ function useTransfer(groupID: string): (member: MemberView) => void {
           await transferGroupOwnership(groupID, id);
           closePage();
         } catch (error) {
-          showRelationFailure('transferring', error);
+          showRelationFailure('transferring', error, { overrides: { 1203: 'uirGroupPersonLeft' } });
         }
       }),
     [groupID, run, closePage],

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { DISPLAY_NAME_FALLBACK_KEYS, isSystemAdminUser, type NamedUser, resolveDisplayName } from '@/format/names';
 import { isBlankName } from '@/format/text';
 import { t } from '@/i18n/i18n';
+import type { ImGroupMember } from '@/im/types';
 import { ensureGroupMemberName, getGroupMemberName, useGroupMemberNamesVersion } from './groupMemberNames';
 import { findFriend, useContactStore } from './useContactStore';
 import { isInGroup, useIsInGroup } from './useMembershipStore';
@@ -56,6 +57,10 @@ export function knownNameOf({ userID = '', nickname = '', groupID = '' }: NamedP
   if (!known && isBlankName(groupNickname) && isBlankName(nickname)) return undefined;
   return displayNameOf({ ...known, userID, groupNickname, nickname: known?.nickname || nickname });
 }
+
+/** As `knownNameOf`, by the record of a member. */
+export const memberNameOf = ({ userID, nickname, ex }: Pick<ImGroupMember, 'userID' | 'nickname' | 'ex'>): string =>
+  displayNameOf({ ...knownUser(userID), userID, groupNickname: nickname, ex });
 
 /** What a person calls themselves, for whatever others will read: a remark is for its owner only. */
 export function publicNameOf({ userID = '', nickname = '' }: NamedPerson): string {

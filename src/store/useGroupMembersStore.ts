@@ -5,7 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { updateGroupMemberName } from './groupMemberNames';
 import { keepUnchanged } from './keepUnchanged';
-import type { LoadState } from './useContactStore';
+import { type LoadState, useContactStore } from './useContactStore';
 
 export interface GroupMemberList {
   /** owner, admins, then the others, each by the time they joined */
@@ -98,6 +98,17 @@ export function patchLoadedMember(member: ImGroupMember): void {
   putEntry(member.groupID, { ...entry, items: sortMembers(mergeMembers(entry.items, [member])) });
 }
 
+/** The members whom the user calls like this; only this device knows. */
+async function membersByRemark(groupID: string, keyword: string): Promise<ImGroupMember[]> {
+  const wanted = keyword.toLowerCase();
+  const userIDList = useContactStore
+    .getState()
+    .friendList.filter(({ remark }) => remark?.toLowerCase().includes(wanted))
+    .map(({ userID }) => userID);
+  if (userIDList.length === 0) return [];
+  return (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList })).data;
+}
+
 export async function searchGroupMembersByKeyword(groupID: string, keyword: string): Promise<ImGroupMember[]> {
   const trimmed = keyword.trim();
   if (!trimmed) return [];
@@ -109,7 +120,8 @@ export async function searchGroupMembersByKeyword(groupID: string, keyword: stri
     offset: 0,
     count: 100,
   });
-  return sortMembers(data ?? []);
+  const named = await membersByRemark(groupID, trimmed);
+  return sortMembers(mergeMembers(data ?? [], named));
 }
 
 export async function fetchAllGroupMemberIDs(groupID: string): Promise<string[]> {

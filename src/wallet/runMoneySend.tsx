@@ -10,7 +10,7 @@ import { createPaymentForm, PaidBeforeError, type PaymentForm } from './openPaym
 import { payCancelled, runPayAuthorized } from './payAuthorized';
 import { SumRows } from './SumRows';
 import { tellPaidBefore } from './tellPaidBefore';
-import { sendRedPacket, walletTransfer } from './walletApi';
+import { checkPayee, sendRedPacket, walletTransfer } from './walletApi';
 import { requireWalletCurrency } from './walletCurrency';
 import { walletErrorKey } from './walletErrors';
 
@@ -80,6 +80,16 @@ async function pay(request: MoneyRequest, form: PaymentForm, submission: MoneySu
   });
 }
 
+/** Who cannot be paid is told of before an amount was typed. Without an answer the payment itself will tell. */
+async function requirePayee({ scene, peer }: MoneyRequest): Promise<void> {
+  if (scene === 'group' || !peer) return;
+  try {
+    await checkPayee(peer.userID);
+  } catch (error) {
+    if (!isUnanswered(error)) throw error;
+  }
+}
+
 /** False when the person gave up, or went on to another page. */
 async function sendMoney(request: MoneyRequest, isStillOnTop: () => boolean): Promise<boolean> {
   const form = paymentFormFor(request);
@@ -116,8 +126,8 @@ let isRunning = false;
 export async function runMoneySend(request: MoneyRequest): Promise<boolean> {
   const isStillOnTop = noteTopPage();
   try {
-    // without the currency nobody can type an amount
-    await requireWalletCurrency();
+    // without the currency, or for somebody who takes no money, nobody has to type an amount
+    await Promise.all([requireWalletCurrency(), requirePayee(request)]);
   } catch (error) {
     if (isStillOnTop()) showToast(tMobile(walletErrorKey(error)), 'error');
     return false;

@@ -142,6 +142,9 @@ export const getWalletConfig = () => post<WalletConfig | undefined>('config');
 export const getWalletTransactions = (pageNumber: number, showNumber: number) =>
   post<unknown>('transactions', { pageNumber, showNumber });
 
+/** Fails when this person cannot be paid. */
+export const checkPayee = (toUserID: string) => post<unknown>('payee/check', { toUserID });
+
 export const walletTransfer = (transfer: TransferFields & Paid & { remark: string }) =>
   post<PaymentReply | undefined>('transfer', transfer);
 export const getTransferStates = (transferIDs: string[]) =>

@@ -68,6 +68,7 @@ test('somebody who is held back for trying numbers can be paid, somebody whom on
   expect((await alice.pay('transfer', transferTo(ben.userID, 100), { remark: '' })).errCode).toBe(0);
   await (await connect(url(), alice.imToken)).request('addBlack', { toUserID: ben.userID });
   expect((await alice.pay('transfer', transferTo(ben.userID, 200), { remark: '' })).errCode).toBe(20244);
+  expect((await alice.ask('payee/check', { toUserID: ben.userID })).errCode).toBe(20244);
 });
 
 test('five wrong PINs lock it, a reset opens it and ends old tickets', async () => {

@@ -7,7 +7,7 @@ import { grabPacket, packetDetail, packetStates, sendPacket } from './packets';
 import { packetContent, packetFields, transferContent, transferFields } from './paymentContent';
 import { pay } from './payPins';
 import { LIST_BUDGET, pageFields, payerFields, WALLET_BUDGET } from './requestFields';
-import { transfer, transferRecords } from './transfers';
+import { requirePayee, transfer, transferRecords } from './transfers';
 
 const idsOf = (max: number) => z.array(z.string().max(64)).max(max);
 const packetBody = z.object({ packetID: z.string().max(64) });
@@ -34,6 +34,13 @@ export function addWalletEndpoints(platform: Platform, { user }: Endpoints) {
     z.object(pageFields),
     ({ pageNumber, showNumber }, { userID }) => billsOf(db, userID, pageNumber, showNumber),
     { budget: LIST_BUDGET },
+  );
+
+  user(
+    '/wallet/payee/check',
+    z.object({ toUserID: z.string().max(64) }),
+    ({ toUserID }, { userID }) => requirePayee(platform, userID, toUserID),
+    { budget },
   );
 
   user(

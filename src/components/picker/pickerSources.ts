@@ -8,7 +8,7 @@ import type { ImGroupMember } from '@/im/types';
 import { isGroupAdminLevel, memberFilterBelowRole } from '@/store/capabilities';
 import { isConversationReachable, isUserReachable } from '@/store/chatGone';
 import { loadPhaseOf } from '@/store/contactViews';
-import { displayNameOf, knownNameOf, useDisplayNames } from '@/store/displayNames';
+import { displayNameOf, knownNameOf, memberNameOf, useNamesVersion } from '@/store/displayNames';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -142,14 +142,15 @@ export function useMemberPickerSource(groupID: string | undefined): PickerSource
     };
   }, [groupID, selfID, attempt]);
 
-  // Most members have no name of their own in the group.
-  const names = useDisplayNames(useMemo(() => members.map(({ userID }) => userID), [members]));
+  const names = useNamesVersion();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the names are read from the stores
   const items = useMemo(
     () =>
-      members.map(({ userID, nickname, faceURL, roleLevel }, index): PickerItem => {
-        const name = displayNameOf({ userID, groupNickname: nickname, nickname: names[index] ?? '' });
+      members.map((member): PickerItem => {
+        const { userID, nickname, faceURL, roleLevel } = member;
+        const name = memberNameOf(member);
         const badge = isGroupAdminLevel(roleLevel) ? t('groupAdmin') : undefined;
-        return { id: userID, kind: 'user', name, faceURL, match: [name, userID], badge };
+        return { id: userID, kind: 'user', name, faceURL, match: [name, nickname, userID], badge };
       }),
     [members, names, t],
   );
