@@ -10,6 +10,7 @@ import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useSelfInfo } from '@/store/entityViews';
+import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
 import { saveOwnProfile } from '@/store/useUserStore';
 import { Avatar } from '@/ui/Avatar';
@@ -103,7 +104,7 @@ export default function EditProfilePage() {
         showToast(t('uirEditProfileSaveSuccess'), 'success');
         closePage();
       } catch (error) {
-        showRelationFailure('saving the profile', error);
+        showRelationFailure('saving the profile', error, { overrides: changes.nickname ? NAME_ERROR_KEYS : {} });
       }
     });
 

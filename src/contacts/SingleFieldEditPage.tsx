@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
 import { Spinner } from '@/ui/Spinner';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
@@ -36,7 +37,7 @@ export function SingleFieldEditPage({ title, initial, maxLength, onSave }: Singl
         await onSave((field.current?.getValue() ?? initial).trim());
         closePage();
       } catch (error) {
-        showRelationFailure('saving a name', error, { fallback: 'saveFailed' });
+        showRelationFailure('saving a name', error, { fallback: 'saveFailed', overrides: NAME_ERROR_KEYS });
       }
     });
 

@@ -9,6 +9,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { publicNameOf } from '@/store/displayNames';
+import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { leftOutOf } from '@/store/groupOperations';
 import { renameGroup } from '@/store/groupSettings';
 import { useReloadHold } from '@/store/reloadHold';
@@ -76,7 +77,7 @@ export default function GroupCreatePage() {
         openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
       } catch (error) {
         if (isOutOfReach(error)) tellLeftOut(members);
-        else showRelationFailure('creating', error);
+        else showRelationFailure('creating', error, { overrides: NAME_ERROR_KEYS });
       }
     });
   };

@@ -7,6 +7,7 @@ import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { type GroupView, useGroupView } from '@/store/entityViews';
+import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { renameGroup } from '@/store/groupSettings';
 import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
@@ -36,7 +37,7 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
         await renameGroup(groupID, name);
         closePage();
       } catch (error) {
-        showRelationFailure('renaming', error, { fallback: 'saveFailed' });
+        showRelationFailure('renaming', error, { fallback: 'saveFailed', overrides: NAME_ERROR_KEYS });
       }
     });
 

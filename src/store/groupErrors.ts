@@ -29,6 +29,9 @@ const GROUP_ERROR_KEYS: Readonly<Record<number, string>> = {
   10100: 'errCodeUserNotFound',
 };
 
+/** For whatever gives a name that the server may refuse, such as that of the service itself. */
+export const NAME_ERROR_KEYS = { 1001: 'uirNameRefused' } as const;
+
 export const RELATION_ACTION_FALLBACK_KEYS = {
   add: 'addFailed',
   accept: 'acceptFailed',
