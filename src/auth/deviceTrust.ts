@@ -9,17 +9,14 @@ import {
   removeDevice,
   removeOtherDevices,
 } from '@/api/deviceApi';
-import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
-import { postQuietly } from '@/api/quietPost';
 import { isRecord, positiveWholeOf } from '@/base/records';
 import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { failureName } from './accountErrors';
 import { setDeviceProtection, useDeviceProtection } from './deviceProtection';
-
-const SIGN_OUT_SELF_TIMEOUT_MS = 5000;
+import { leaveServer } from './leftSessions';
 
 export interface DeviceTrustView {
   limit?: number;
@@ -204,23 +201,12 @@ export async function revokeOtherDevices(): Promise<RemovalResult> {
   }
 }
 
-async function leaveServer(): Promise<void> {
-  const token = getChatToken();
-  if (!token) return;
-  const body = { deviceID: getLocalDeviceId() };
-  try {
-    await postQuietly('/account/device/remove', { token, body, timeoutMs: SIGN_OUT_SELF_TIMEOUT_MS });
-  } catch (error) {
-    diagLog(`deviceTrust: signOutSelf failed (continue local cleanup): ${failureName(error)}`, 'warn');
-  }
-}
-
 /**
  * This device leaves the account as part of a sign-out. It forgets at once that it was trusted: the answer of the
  * server may be late, or come to a closed app.
  */
 export async function signOutThisDevice(): Promise<void> {
-  const left = leaveServer();
+  const left = leaveServer(getChatToken());
   useDeviceProtectionStore.getState().clearProtection();
   setState({ status: 'idle', view: undefined });
   await left;

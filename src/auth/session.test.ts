@@ -46,7 +46,7 @@ async function signIn(userID: string) {
 
 const reload = vi.fn();
 /** gets what a page does when another tab has changed the storage */
-const addEventListener = vi.fn<(type: 'storage', listener: () => void) => void>();
+const addEventListener = vi.fn<(type: string, listener: () => void) => void>();
 
 beforeEach(() => {
   localStorage.clear();
@@ -135,7 +135,7 @@ test.each<[string, (tab: Awaited<ReturnType<typeof openPage>>) => Promise<void>]
   expect((await openPage()).phase()).toBe('ready');
 });
 
-const hearOfStorage = () => addEventListener.mock.lastCall?.[1]();
+const hearOfStorage = () => addEventListener.mock.calls.findLast(([type]) => type === 'storage')?.[1]();
 
 test('a session that ends in one tab leaves the others to what the server tells them', async () => {
   const page = await signIn('7');

@@ -32,6 +32,7 @@ import {
 import { useAuthFlowStore } from './authFlow';
 import { signOutThisDevice } from './deviceTrust';
 import { areChatsKept, clearFormerChats, formerChatsCleared, keepChatsOfExpired, takeOverChats } from './formerChats';
+import { finishLeftSessions } from './leftSessions';
 import { createSessionController } from './sessionMachine';
 import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
 import { createWipe, useWipeStore } from './wipe';
@@ -207,6 +208,7 @@ export function restoreSignInAtStart(): void {
   if (isRestored) return;
   isRestored = true;
   addEventListener('storage', followOtherTabs);
+  finishLeftSessions();
   if (isSigningOutMarked()) finishSignOut();
   const { generation } = sessionController;
   const stored = readStoredSession();

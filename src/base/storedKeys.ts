@@ -21,6 +21,7 @@ export const STORED_KEYS = {
     'vrel_device_id',
     'vrel_expired_user',
     'vrel_last_login_account',
+    'vrel_left_sessions',
     'vrel_signing_out',
     'vrelmoot:diag:ring',
     'vrelmoot:pwa:notif-dismissed',

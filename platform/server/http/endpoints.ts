@@ -73,11 +73,11 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
       return answer(body, who);
     };
     app.post(`/api${path}`, { bodyLimit }, async (request) => {
-      const who = identify(request);
-      const key = keyOf(who);
+      const key = keyOf(identify(request));
       budgets.spend(`${path} ${key}`, budget);
       await budgets.turnOf(key);
-      return envelope(await budgets.counted(key, () => answerNow(request, who)));
+      // the session may have ended while this waited for its turn
+      return envelope(await budgets.counted(key, () => answerNow(request, identify(request))));
     });
   };
 
@@ -106,7 +106,7 @@ export function createEndpoints(app: FastifyInstance, platform: Platform) {
       app.post(`/api${path}`, async (request) => {
         const caller = callerOf(request);
         budgets.spend(`${path} ${caller.userID}`, budget);
-        return envelope(await receiveFile(platform, request, limit, (received) => answer(received, caller)));
+        return envelope(await receiveFile(platform, request, limit, (received) => answer(received, callerOf(request))));
       });
     },
 
