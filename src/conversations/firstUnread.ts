@@ -1,10 +1,8 @@
 import { getImToken, getUserID } from '@/api/credentials';
 import { postQuietly } from '@/api/quietPost';
-import { IMSDK } from '@/im/imsdk';
-import type { HistoryPage } from '@/im/sdkOperations';
-import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
-import { countsAsUnread, HISTORY_CONTEXT_COUNT, type UnreadFacts } from '@/messages/unreadDivider';
-import { readOlder, readStoredMessage } from './readHistory';
+import type { ImMessage } from '@/im/types';
+import { countsAsUnread, type UnreadFacts } from '@/messages/unreadDivider';
+import { readOlder } from './readHistory';
 
 const READ_POSITION_TIMEOUT_MS = 3000;
 const SCAN_PAGE = 200;
@@ -54,36 +52,4 @@ export async function findFirstUnread(
     size = SCAN_PAGE;
   }
   return candidate;
-}
-
-const emptyOnFailure = (page: Promise<HistoryPage>): Promise<ImMessage[]> =>
-  page.then(
-    ({ messageList }) => messageList,
-    () => [],
-  );
-
-/** The message as it is stored now; itself when that cannot be read, nothing when it is gone. */
-async function freshCopy(conversationID: string, message: ImMessage): Promise<ImMessage | undefined> {
-  try {
-    const copy = await readStoredMessage(conversationID, message.clientMsgID);
-    return copy?.status === MESSAGE_STATUS.deleted ? undefined : copy;
-  } catch {
-    return message;
-  }
-}
-
-/** A message with its neighbours, oldest first; empty when it is gone or stands alone. */
-export async function loadAroundMessage(conversationID: string, message: ImMessage): Promise<ImMessage[]> {
-  const query = {
-    conversationID,
-    startClientMsgID: message.clientMsgID,
-    count: HISTORY_CONTEXT_COUNT,
-    viewType: 0 as const,
-  };
-  const [older, middle, newer] = await Promise.all([
-    emptyOnFailure(readOlder(conversationID, message.clientMsgID, HISTORY_CONTEXT_COUNT)),
-    freshCopy(conversationID, message),
-    emptyOnFailure(IMSDK.getAdvancedHistoryMessageListReverse(query).then(({ data }) => data)),
-  ]);
-  return middle && older.length + newer.length > 0 ? [...older, middle, ...newer] : [];
 }

@@ -4,7 +4,14 @@ import type { ImMessage } from '@/im/types';
 import { getMessageShard, pushStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
-import { historyPhaseOf, loadFirstScreen, loadNewerPage, loadOlderPage, locateMessage } from './historyPaging';
+import {
+  historyPhaseOf,
+  loadFirstScreen,
+  loadNewerPage,
+  loadOlderPage,
+  locateMessage,
+  showNewestMessages,
+} from './historyPaging';
 
 const CHAT = 'si_1_2';
 const SELF = '1';
@@ -165,9 +172,24 @@ test('older pages follow each other to the beginning, one at a time', async () =
   expect(await loadOlderPage(CHAT)).toBe(false);
 });
 
-test('a message is looked for in at most eight older pages', async () => {
+test('a message that is looked for shows with all up to the newest, one far away among its neighbours', async () => {
   await open();
   expect(await Promise.all([locateMessage(CHAT, 'm900'), locateMessage(CHAT, 'm900')])).toEqual([true, false]);
-  expect(await locateMessage(CHAT, 'm1')).toBe(false);
-  expect(ids()[0]).toBe('m561');
+  expect(ends()).toEqual(['m881', 'm1000', 120]);
+  expect(await locateMessage(CHAT, 'm30')).toBe(true);
+  expect([...ends(), shard().hasMoreOld, shard().hasMoreNew]).toEqual(['m10', 'm50', 41, true, true]);
+  expect(await locateMessage(CHAT, 'm995')).toBe(true);
+  expect([...ends(), shard().hasMoreNew]).toEqual(['m975', 'm1000', 26, false]);
+  expect(await locateMessage(CHAT, 'gone')).toBe(false);
+});
+
+test('who writes further up comes back to the newest messages, and to those that came meanwhile', async () => {
+  await open();
+  await locateMessage(CHAT, 'm30');
+  pushStoredMessage(message(1001));
+  server.history.push(message(1001));
+  await showNewestMessages(CHAT);
+  expect([...ends(), shard().hasMoreNew]).toEqual(['m962', 'm1001', 40, false]);
+  pushStoredMessage(message(1002));
+  expect(ids().at(-1)).toBe('m1002');
 });

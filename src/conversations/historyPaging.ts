@@ -1,14 +1,14 @@
 import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { readWatermark } from '@/diagnostics/readWatermark';
-import { IMSDK } from '@/im/imsdk';
+import type { ImMessage } from '@/im/types';
 import { FIRST_PAGE_MAX, needsAnchoredUnread } from '@/messages/unreadDivider';
 import { currentPushMark, getMessageShard, type MessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { selfUserID } from '@/store/useUserStore';
-import { fetchHasReadSeq, findFirstUnread, loadAroundMessage } from './firstUnread';
+import { fetchHasReadSeq, findFirstUnread } from './firstUnread';
 import { createInflightSet } from './idempotency';
-import { readOlder } from './readHistory';
+import { readAround, readNewer, readOlder, readStoredMessage } from './readHistory';
 
 const PAGE_SIZE = 40;
 const LOCATE_MAX_PAGES = 8;
@@ -48,10 +48,9 @@ async function showAroundFirstUnread(
   const { count, selfID } = unreadPending;
   try {
     const first = await findFirstUnread(conversationID, { readSeq, count }, selfID);
-    const window = first ? await loadAroundMessage(conversationID, first) : [];
-    if (!first || window.length === 0) return false;
-    const { applyUnreadAnchored } = useMessageStore.getState();
-    return applyUnreadAnchored(conversationID, window, first.clientMsgID, anchorGen, true);
+    const window = first && (await readAround(conversationID, first));
+    if (!window) return false;
+    return useMessageStore.getState().applyWindow(conversationID, window, anchorGen, first.clientMsgID);
   } catch (error) {
     warn('锚定首条未读失败，回落常规首屏', conversationID, error);
     return false;
@@ -126,8 +125,7 @@ async function readNewerPage(conversationID: string): Promise<boolean> {
   const { hasMoreNew, newerCursor, anchorGen } = getMessageShard(conversationID);
   if (!hasMoreNew || !newerCursor) return false;
   try {
-    const query = { conversationID, startClientMsgID: newerCursor, count: PAGE_SIZE, viewType: 0 as const };
-    const { messageList, isEnd } = (await IMSDK.getAdvancedHistoryMessageListReverse(query)).data;
+    const { messageList, isEnd } = await readNewer(conversationID, newerCursor, PAGE_SIZE);
     return useMessageStore.getState().appendNewerPage(conversationID, messageList, isEnd, anchorGen);
   } catch (error) {
     warn('向新翻页失败', conversationID, error);
@@ -139,16 +137,51 @@ async function readNewerPage(conversationID: string): Promise<boolean> {
 export const loadNewerPage = (conversationID: string): Promise<boolean> =>
   newerPages(conversationID, () => readNewerPage(conversationID));
 
-/** Pages back until a message is listed; false when it lies too far back, or is being looked for already. */
+/** Shows the newest messages, however far from them the list ends. */
+export async function showNewestMessages(conversationID: string): Promise<void> {
+  const { hasMoreNew, anchorGen } = getMessageShard(conversationID);
+  if (!hasMoreNew) return;
+  try {
+    const { messageList, isEnd } = await readOlder(conversationID, '', PAGE_SIZE);
+    const window = { messageList, hasMoreOld: !isEnd, hasMoreNew: true };
+    useMessageStore.getState().applyWindow(conversationID, window, anchorGen);
+    // What has come since then was not listed.
+    await loadNewerPage(conversationID);
+  } catch (error) {
+    warn('回到最新失败', conversationID, error);
+  }
+}
+
+const isListed = (conversationID: string, clientMsgID: string) =>
+  getMessageShard(conversationID).messageList.some((message) => message.clientMsgID === clientMsgID);
+
+/** Whether the list begins so shortly after a message that paging back leads to it. */
+function isShortlyBefore({ seq }: ImMessage, { messageList }: MessageShard): boolean {
+  const oldest = messageList.find((listed) => listed.seq > 0)?.seq ?? 0;
+  return seq < oldest && seq >= oldest - LOCATE_MAX_PAGES * PAGE_SIZE;
+}
+
+/** Brings a message into the list, with its neighbours; false when it is gone, or is being looked for already. */
 export async function locateMessage(conversationID: string, clientMsgID: string): Promise<boolean> {
   if (!locates.begin(conversationID)) return false;
-  const isListed = () =>
-    getMessageShard(conversationID).messageList.some((message) => message.clientMsgID === clientMsgID);
+  const isFound = () => isListed(conversationID, clientMsgID);
   try {
-    for (let pages = 0; !isListed(); pages += 1) {
-      if (pages === LOCATE_MAX_PAGES || !(await loadOlderPage(conversationID))) return false;
+    if (isFound()) return true;
+    let stored = await readStoredMessage(conversationID, clientMsgID);
+    // An old message may not be on this device before it is paged to.
+    if (!stored || isShortlyBefore(stored, getMessageShard(conversationID))) {
+      for (let pages = 0; pages < LOCATE_MAX_PAGES && (await loadOlderPage(conversationID)); pages += 1) {
+        if (isFound()) return true;
+      }
+      stored ??= await readStoredMessage(conversationID, clientMsgID);
     }
-    return true;
+    const { anchorGen } = getMessageShard(conversationID);
+    const window = stored && (await readAround(conversationID, stored));
+    if (window) useMessageStore.getState().applyWindow(conversationID, window, anchorGen);
+    return isFound();
+  } catch (error) {
+    warn('定位消息失败', conversationID, error);
+    return false;
   } finally {
     locates.end(conversationID);
   }

@@ -1,7 +1,9 @@
 import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { IMAGE_SEND_MAX, imageGroupIDOf } from '@/messages/messageMedia';
+import { HISTORY_CONTEXT_COUNT } from '@/messages/unreadDivider';
+import type { HistoryWindow } from '@/messages/useMessageStore';
 
 /** One message as it is stored now; nothing when there is none. */
 export async function readStoredMessage(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {
@@ -31,4 +33,25 @@ export async function readOlder(conversationID: string, startClientMsgID: string
   const start = before.messageList.findLastIndex((message) => imageGroupIDOf(message) !== groupID) + 1;
   const messageList = [...before.messageList.slice(start), ...page.messageList];
   return { messageList, isEnd: before.isEnd && start === 0 };
+}
+
+/** The messages after the given one. */
+export async function readNewer(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
+  const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
+  return (await IMSDK.getAdvancedHistoryMessageListReverse(query)).data;
+}
+
+/** A message with its neighbours; nothing when it is gone, or none of them can be read. */
+export async function readAround(conversationID: string, message: ImMessage): Promise<HistoryWindow | undefined> {
+  const { clientMsgID } = message;
+  const unread: HistoryPage = { messageList: [], isEnd: false };
+  const [older, copy, newer] = await Promise.all([
+    readOlder(conversationID, clientMsgID, HISTORY_CONTEXT_COUNT).catch(() => unread),
+    readStoredMessage(conversationID, clientMsgID).catch(() => message),
+    readNewer(conversationID, clientMsgID, HISTORY_CONTEXT_COUNT).catch(() => unread),
+  ]);
+  if (!copy || copy.status === MESSAGE_STATUS.deleted) return undefined;
+  if (older.messageList.length + newer.messageList.length === 0) return undefined;
+  const messageList = [...older.messageList, copy, ...newer.messageList];
+  return { messageList, hasMoreOld: !older.isEnd, hasMoreNew: !newer.isEnd };
 }

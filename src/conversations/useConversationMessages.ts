@@ -17,6 +17,7 @@ import {
   loadNewerPage,
   loadOlderPage,
   locateMessage,
+  showNewestMessages,
 } from './historyPaging';
 
 // One card for each payment
@@ -58,6 +59,8 @@ export interface ConversationMessages {
   /** oldest first */
   items: ImMessage[];
   phase: HistoryPhase;
+  /** the first screen of this visit is there, or could not be loaded */
+  isOpened: boolean;
   hasMoreOld: boolean;
   loadingOld: boolean;
   /** the list ends before the newest message */
@@ -68,6 +71,7 @@ export interface ConversationMessages {
   loadOlder(): Promise<boolean>;
   loadNewer(): Promise<boolean>;
   locate(clientMsgID: string): Promise<boolean>;
+  showNewest(): Promise<void>;
   retry(): Promise<void>;
 }
 
@@ -108,13 +112,15 @@ export function useConversationMessages(
     if (isOpen && selfID) void fetchUnlisted(conversationID);
   }, [conversationID, isOpen, selfID]);
 
-  const { latestRequestGen, initFailed, messageList } = shard;
+  const [isOpened, setIsOpened] = useState(false);
   useEffect(() => {
-    if (!isOpen || !selfID || latestRequestGen === 0 || latestRequestGen === loadedGen.current) return;
+    if (!isOpen || !selfID) return;
     const isReturn = loadedGen.current !== 0;
-    loadedGen.current = latestRequestGen;
-    void loadFirstScreen(conversationID, { isReturn });
-  }, [conversationID, isOpen, selfID, latestRequestGen]);
+    loadedGen.current = getMessageShard(conversationID).anchorGen;
+    void loadFirstScreen(conversationID, { isReturn }).then(() => setIsOpened(true));
+  }, [conversationID, isOpen, selfID]);
+
+  const { initFailed, messageList } = shard;
 
   useEffect(() => {
     const isEmpty = getMessageShard(conversationID).messageList.length === 0;
@@ -131,11 +137,13 @@ export function useConversationMessages(
     return isAdded;
   }, [conversationID]);
   const loadNewer = useCallback(() => loadNewerPage(conversationID), [conversationID]);
+  const showNewest = useCallback(() => showNewestMessages(conversationID), [conversationID]);
   const retry = useCallback(() => loadFirstScreen(conversationID), [conversationID]);
   const locate = useCallback((clientMsgID: string) => locateMessage(conversationID, clientMsgID), [conversationID]);
 
   const items = useMemo(() => dedupeWalletCards(dedupeByClientMsgID(messageList)), [messageList]);
   const { hasMoreOld, hasMoreNew, unreadDividerID } = shard;
   const phase = historyPhaseOf(shard);
-  return { items, phase, hasMoreOld, loadingOld, hasMoreNew, unreadDividerID, loadOlder, loadNewer, retry, locate };
+  const state = { items, phase, isOpened, hasMoreOld, loadingOld, hasMoreNew, unreadDividerID };
+  return { ...state, loadOlder, loadNewer, locate, showNewest, retry };
 }

@@ -85,7 +85,8 @@ test('older pages go before the list, each message once', () => {
 
 test('a window around the first unread message grows to the newest end, and only then takes new messages', () => {
   store().openConversation(CHAT, { unread: 300, selfID: SELF });
-  store().applyUnreadAnchored(CHAT, range(80, 120), 'm100', generation(), true);
+  const window = { messageList: range(80, 120), hasMoreOld: true, hasMoreNew: true };
+  store().applyWindow(CHAT, window, generation(), 'm100');
   pushStoredMessage(acked(400));
   expect(applyFirst([acked(400)])).toBe(false);
   expect(getMessageShard(CHAT)).toMatchObject({ newerCursor: 'm120', hasMoreNew: true, unreadDividerID: 'm100' });

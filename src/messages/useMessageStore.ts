@@ -29,8 +29,6 @@ export interface MessageShard {
   messageList: ImMessage[];
   /** the visit that answers must belong to */
   anchorGen: number;
-  /** the visit whose first screen has to be loaded */
-  latestRequestGen: number;
   latestRequestMark: number;
   /** what was unread when the chat was opened, until the first page places the divider */
   unreadPending?: { count: number; selfID: string };
@@ -65,14 +63,8 @@ interface MessageState {
     requestMark?: number,
   ): boolean;
   appendNewerPage(conversationID: string, page: ImMessage[], isEnd: boolean, generation: number): boolean;
-  /** Shows a window around the first unread message. */
-  applyUnreadAnchored(
-    conversationID: string,
-    window: ImMessage[],
-    dividerID: string,
-    generation: number,
-    hasMoreOld: boolean,
-  ): boolean;
+  /** Shows a stretch from somewhere in the history; `unreadDividerID` when the first unread message lies in it. */
+  applyWindow(conversationID: string, window: HistoryWindow, generation: number, unreadDividerID?: string): boolean;
   markInitFailed(conversationID: string): void;
   reanchorUnread(conversationID: string, clientMsgID: string): boolean;
   pushMessage(message: ImMessage): void;
@@ -81,6 +73,8 @@ interface MessageState {
   dropDeletedMessage(clientMsgID: string): void;
   clearConversation(conversationID: string): void;
 }
+
+export interface HistoryWindow extends Pick<MessageShard, 'messageList' | 'hasMoreOld' | 'hasMoreNew'> {}
 
 type MessageFields = Partial<ImMessage> & Pick<ImMessage, 'clientMsgID'>;
 
@@ -92,7 +86,6 @@ const NEW_SHARD: MessageShard = {
   newerCursor: '',
   messageList: [],
   anchorGen: 0,
-  latestRequestGen: 0,
   latestRequestMark: 0,
   unreadDividerID: '',
   hideCached: false,
@@ -165,7 +158,6 @@ export const useMessageStore = create<MessageState>()((set, get) => {
       write(conversationID, {
         hasMoreNew: false,
         anchorGen: lastGeneration,
-        latestRequestGen: lastGeneration,
         latestRequestMark: lastPushMark,
         unreadPending: count > 0 ? { count, selfID } : undefined,
         unreadDividerID: '',
@@ -184,8 +176,8 @@ export const useMessageStore = create<MessageState>()((set, get) => {
 
     applyHistoryPage: (conversationID, page, isEnd, older, generation, readSeq = null, requestMark) => {
       const shard = shardOfVisit(conversationID, generation);
-      // The window around the first unread message stays until it has been read to its end.
-      if (!shard || (!older && shard.hasMoreNew && shard.unreadDividerID)) return false;
+      // A window stays until it has been read to its end.
+      if (!shard || (!older && shard.hasMoreNew)) return false;
       const messageList = normalizeMessageOrder(
         older
           ? [...newMessagesOnly(shard.messageList, page).filter(isListableMessage), ...shard.messageList]
@@ -214,18 +206,18 @@ export const useMessageStore = create<MessageState>()((set, get) => {
       return true;
     },
 
-    applyUnreadAnchored: (conversationID, window, dividerID, generation, hasMoreOld) => {
-      if (!shardOfVisit(conversationID, generation)) return false;
+    applyWindow: (conversationID, { messageList, ...ends }, generation, unreadDividerID) => {
+      const shard = shardOfVisit(conversationID, generation);
+      if (!shard) return false;
       write(conversationID, {
+        ...ends,
         initLoading: false,
         initFailed: false,
         hideCached: false,
         unreadPending: undefined,
-        unreadDividerID: dividerID,
-        hasMoreOld,
-        hasMoreNew: true,
-        newerCursor: newerCursorOf(window),
-        messageList: normalizeMessageOrder(window.filter(isListableMessage)),
+        unreadDividerID: unreadDividerID ?? shard.unreadDividerID,
+        newerCursor: newerCursorOf(messageList),
+        messageList: normalizeMessageOrder(messageList.filter(isListableMessage)),
       });
       return true;
     },

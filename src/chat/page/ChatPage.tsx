@@ -12,7 +12,6 @@ import { markConversationRead, useReadMarking } from '@/conversations/readMarkin
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
 import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
 import type { ImMessage } from '@/im/types';
-import { getMessageShard } from '@/messages/useMessageStore';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
@@ -70,7 +69,7 @@ export default function ChatPage() {
   const { kind, targetUserID: userID, groupID } = subject;
   const selfUserID = useSelfUserID();
   const history = useConversationMessages(conversationID, { active });
-  const { phase, loadNewer } = history;
+  const { phase, isOpened } = history;
   const { items, rows, imageGroups } = useListedMessages(history.items, kind);
   const list = useRef<MessageListHandle>(null);
   const composer = useRef<ChatComposerHandle>(null);
@@ -80,7 +79,7 @@ export default function ChatPage() {
     items.find(({ clientMsgID }) => clientMsgID === writingAbout.replyTo?.clientMsgID) ?? writingAbout.replyTo;
   const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
-  const { locate, find } = useLocate(list, { messages: items, imageGroups, load: history.locate });
+  const { sought, locate, find } = useLocate({ messages: items, load: history.locate });
   const { privileged } = useCapabilities();
   const { groupManager } = useGroupRoleFlags(groupID);
   const pins = usePins(conversationID);
@@ -100,18 +99,16 @@ export default function ChatPage() {
 
   useEffect(() => () => voicePlayer.stop(), []);
 
-  const isLinkServed = useRef(false);
+  /** the message that the page was opened for is there, or cannot be found */
+  const [isLinkServed, setIsLinkServed] = useState(!linkedID);
   useEffect(() => {
-    if (!linkedID || phase !== 'ready' || isLinkServed.current) return;
-    isLinkServed.current = true;
-    void locate(linkedID);
-  }, [linkedID, phase, locate]);
+    if (!isLinkServed && isOpened) void locate(linkedID).then(() => setIsLinkServed(true));
+  }, [linkedID, isLinkServed, isOpened, locate]);
 
-  /** What was sent lies behind all that has not been loaded yet. */
-  const showNewest = useCallback(async () => {
-    while (getMessageShard(conversationID).hasMoreNew && (await loadNewer()));
+  const showNewest = async () => {
+    await history.showNewest();
     afterFrames(1, () => list.current?.scrollToBottom());
-  }, [conversationID, loadNewer]);
+  };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language writes every row anew
   const renderMessage = useCallback<RenderMessage>(
@@ -130,7 +127,7 @@ export default function ChatPage() {
   );
 
   const body = () => {
-    if (phase === 'loading') {
+    if (phase === 'loading' || !isLinkServed) {
       return (
         <div className="vq-chatp__state" aria-busy="true">
           <SkeletonBubbles />
@@ -153,7 +150,8 @@ export default function ChatPage() {
           loadingOld={history.loadingOld}
           hasMoreNew={history.hasMoreNew}
           onLoadOld={history.loadOlder}
-          onLoadNewer={loadNewer}
+          onLoadNewer={history.loadNewer}
+          sought={sought}
           selection={selection.rows}
           renderMessage={renderMessage}
         />

@@ -17,13 +17,11 @@ import type { RenderMessage, RowSelection } from './MessageRow';
 import { moveAmongMessages } from './messageKeys';
 import { blocksOf, type RowBlock } from './rowBlocks';
 import { type ListLayout, layoutMessages, layoutOlder, type RowKind } from './rowLayout';
-import { type ListScrollOptions, useListScroll } from './useListScroll';
+import { type ListScrollOptions, type SoughtMessage, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
 
 export interface MessageListHandle {
   scrollToBottom(): void;
-  /** Shows a message in the middle, lit for a moment; false when it is not loaded. */
-  scrollToMessage(clientMsgID: string): boolean;
 }
 
 interface MessageListProps extends ListScrollOptions {
@@ -38,21 +36,29 @@ interface MessageListProps extends ListScrollOptions {
   renderMessage: RenderMessage;
 }
 
-/** Lights a row for a moment, or until the person scrolls on. */
-function useLitRow(scroller: { current: HTMLElement | null }) {
-  const [highlight, setHighlight] = useState<{ id: string; count: number }>();
+/** The row that shows a message, the first picture's for one of a group. */
+function useSoughtRow({ sought, imageGroups }: Pick<MessageListProps, 'sought' | 'imageGroups'>) {
+  const holdsIt = ([, members]: [string, ImMessage[]]) => members.some(({ clientMsgID }) => clientMsgID === sought?.id);
+  const id = [...imageGroups].find(holdsIt)?.[0] ?? sought?.id ?? '';
+  const count = sought?.count ?? 0;
+  return useMemo(() => (count ? { id, count } : undefined), [id, count]);
+}
+
+/** Lights the row that was looked for, for a moment or until the person scrolls on. */
+function useLitRow(sought: SoughtMessage | undefined, scroller: { current: HTMLElement | null }) {
+  const [endedCount, setEndedCount] = useState(0);
+  const count = sought?.count ?? 0;
   useEffect(() => {
-    if (!highlight) return;
-    const end = () => setHighlight(undefined);
+    if (!count) return;
+    const end = () => setEndedCount(count);
     const timer = setTimeout(end, readCssTime('--vrel-duration-highlight', 1500));
     const stopWatching = scroller.current ? watchUserScroll(scroller.current, end) : undefined;
     return () => {
       clearTimeout(timer);
       stopWatching?.();
     };
-  }, [highlight, scroller]);
-  const light = (id: string) => setHighlight((current) => ({ id, count: (current?.count ?? 0) + 1 }));
-  return { highlight, light };
+  }, [count, scroller]);
+  return count === endedCount ? undefined : sought;
 }
 
 interface KnownLayout {
@@ -124,25 +130,15 @@ function ChatStart({ text }: { text: string }) {
 export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID, selection } = props;
   const { t } = useTranslation(MOBILE_NS);
-  const { state, refs, scrollToBottom, scrollToMessage } = useListScroll(props);
-  const { highlight, light } = useLitRow(refs.scroller);
+  const sought = useSoughtRow(props);
+  const { state, refs, scrollToBottom } = useListScroll({ ...props, sought });
+  const highlight = useLitRow(sought, refs.scroller);
   const { range, isAtBottom, newCount } = state;
   const layout = useListLayout(messages, props.rowKindOf, messages[range.start]);
   const blocks = useRowBlocks(messages, range);
 
-  const actions = useLatest({ scrollToBottom, scrollToMessage, light });
-  useImperativeHandle(
-    ref,
-    () => ({
-      scrollToBottom: () => actions.current.scrollToBottom(),
-      scrollToMessage: (clientMsgID) => {
-        const isFound = actions.current.scrollToMessage(clientMsgID);
-        if (isFound) actions.current.light(clientMsgID);
-        return isFound;
-      },
-    }),
-    [],
-  );
+  const latestScroll = useLatest(scrollToBottom);
+  useImperativeHandle(ref, () => ({ scrollToBottom: () => latestScroll.current() }), []);
 
   const unreadIndex = unreadID ? messages.findIndex(({ clientMsgID }) => clientMsgID === unreadID) : -1;
   /** Above the first words of a chat everything is new. */

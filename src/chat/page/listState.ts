@@ -53,7 +53,7 @@ export interface ListFacts {
   hasMoreNew: boolean;
 }
 
-const indexOfMessage = (messages: readonly ImMessage[], key: string | undefined) =>
+export const indexOfMessage = (messages: readonly ImMessage[], key: string | undefined) =>
   messages.findLastIndex(({ clientMsgID }) => clientMsgID === key);
 
 /** Draws just enough rows for the first screen, or from a little before the first unread message on. */
@@ -79,13 +79,13 @@ export function openList(
   };
 }
 
-/** The same rows in a list that has changed around them or lost some of them. */
-function carryRange({ messages: before, range }: ListState, messages: readonly ImMessage[]): RowRange {
+/** The same rows in a list that has changed around them or lost some of them; nothing when it holds none of them. */
+function carryRange({ messages: before, range }: ListState, messages: readonly ImMessage[]): RowRange | undefined {
   const placeOf = (row: ImMessage) => indexOfMessage(messages, row.clientMsgID);
   const kept = before.slice(range.start, range.end);
   const first = kept.find((row) => placeOf(row) >= 0);
   const last = kept.findLast((row) => placeOf(row) >= 0);
-  if (!first || !last || placeOf(first) > placeOf(last)) return newestRange(messages.length);
+  if (!first || !last || placeOf(first) > placeOf(last)) return undefined;
   return { start: placeOf(first), end: placeOf(last) + 1 };
 }
 
@@ -98,18 +98,28 @@ const showNewest = (state: ListState): ListState => ({
   bottomCalls: state.bottomCalls + 1,
 });
 
+/** Another stretch of the history has taken the place of the one that was shown. */
+const showOther = (state: ListState, { messages, hasMoreNew }: ListFacts): ListState => ({
+  ...(hasMoreNew ? state : showNewest(state)),
+  messages,
+  range: newestRange(messages.length),
+  isAtBottom: !hasMoreNew,
+  isWindow: hasMoreNew,
+  isWaiting: false,
+  newCount: 0,
+});
+
 /**
  * Takes over the messages as they are now: followed at the bottom, counted further up. Nothing is pushed up under a
  * finger, nor while the list moves: the reader may be on the way up already.
  */
-export function receiveMessages(
-  state: ListState,
-  { messages, selfID, hasMoreNew }: ListFacts,
-  isHeld = false,
-): ListState {
+export function receiveMessages(state: ListState, facts: ListFacts, isHeld = false): ListState {
+  const { messages, selfID, hasMoreNew } = facts;
   const isWindow = state.isWindow && hasMoreNew;
   if (messages === state.messages) return { ...state, isWindow };
-  const next = { ...state, messages, isWindow, range: carryRange(state, messages) };
+  const range = carryRange(state, messages);
+  if (!range) return showOther(state, facts);
+  const next = { ...state, messages, isWindow, range };
   const newestID = state.messages.at(-1)?.clientMsgID;
   if (messages.at(-1)?.clientMsgID === newestID) return next;
 

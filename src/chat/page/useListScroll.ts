@@ -16,6 +16,7 @@ import {
 import {
   growNewer,
   growOlder,
+  indexOfMessage,
   isAtTail,
   isFollowing,
   knownRowHeight,
@@ -30,6 +31,7 @@ import {
   STEP,
   showAround,
 } from './listState';
+import { watchUserScroll } from './userScroll';
 
 const NEAR_BOTTOM_PX = 48;
 /** The list grows while one of its ends is nearer than this. */
@@ -38,8 +40,16 @@ const REST_AFTER_MS = 140;
 /** The unread divider comes to stand this far down the visible area. */
 const UNREAD_PLACE = 0.1;
 
+/** `count` tells one search from the next. */
+export interface SoughtMessage {
+  id: string;
+  count: number;
+}
+
 export interface ListScrollOptions extends ListFacts {
   conversationID: string;
+  /** a message that has to come into the middle, by its row */
+  sought?: SoughtMessage;
   /** the first unread message; '' = none */
   unreadID: string;
   hasMoreOld: boolean;
@@ -52,8 +62,8 @@ export interface ListScrollOptions extends ListFacts {
 interface Placed {
   bottomCalls: number;
   unreadID: string;
-  /** a message that has to come into the middle */
-  target: string;
+  /** the search whose message rests in the middle, or was left by the reader */
+  soughtCount: number;
 }
 
 /** Asks for one page at a time; after one that brought nothing, only when there is a new reason to. */
@@ -82,7 +92,7 @@ function createPageRequest(load: () => Promise<boolean>) {
  * the frames, the list would leap by the height of what was added.
  */
 export function useListScroll(options: ListScrollOptions) {
-  const { conversationID, messages, hasMoreNew, unreadID } = options;
+  const { conversationID, messages, hasMoreNew, unreadID, sought } = options;
   const [stored, setState] = useState(() =>
     openList(options, { height: window.innerHeight, rowHeight: knownRowHeight(conversationID), unreadID }),
   );
@@ -94,6 +104,13 @@ export function useListScroll(options: ListScrollOptions) {
   if (messages !== stored.messages || (stored.isWindow && !hasMoreNew)) {
     state = receiveMessages(stored, options, isHeld.current);
     setState(state);
+  }
+  const [soughtCount, setSoughtCount] = useState(0);
+  const soughtIndex = sought && sought.count !== soughtCount ? indexOfMessage(messages, sought.id) : -1;
+  if (sought && soughtIndex >= 0) {
+    state = showAround(state, soughtIndex);
+    setState(state);
+    setSoughtCount(sought.count);
   }
 
   const scroller = useRef<HTMLDivElement>(null);
@@ -107,7 +124,7 @@ export function useListScroll(options: ListScrollOptions) {
     return () => void unshown.current.delete(element);
   }, []);
   const latest = useRef({ state, options });
-  const placed = useRef<Placed>({ bottomCalls: 0, unreadID: '', target: '' });
+  const placed = useRef<Placed>({ bottomCalls: 0, unreadID: '', soughtCount: 0 });
   const scheduleLook = useRef(() => {});
 
   useLayoutEffect(() => {
@@ -146,13 +163,18 @@ export function useListScroll(options: ListScrollOptions) {
       startTransition(() => setState(next));
     };
 
+    const isSeeking = () => (latest.current.options.sought?.count ?? 0) !== placed.current.soughtCount;
+    const endSeeking = () => {
+      placed.current.soughtCount = latest.current.options.sought?.count ?? 0;
+    };
+
     /**
      * Shows the rows that were added. Those above the others come one block a frame, the nearest first: to lay out all
      * of them at once would hold up a flick. Tells whether there were any.
      */
     const showRows = () => {
-      const { target, unreadID } = placed.current;
-      const isSought = target || (unreadDivider.current && latest.current.options.unreadID !== unreadID);
+      const { unreadID } = placed.current;
+      const isSought = isSeeking() || (unreadDivider.current && latest.current.options.unreadID !== unreadID);
       const first = isSought ? undefined : rows.querySelector('.vq-mlist__item[data-shown]');
       const next = first && rowBefore(first)?.parentElement;
       const count = unshown.current.size;
@@ -170,7 +192,7 @@ export function useListScroll(options: ListScrollOptions) {
       if (!isShown(view)) return;
       const done = placed.current;
       const { bottomCalls } = latest.current.state;
-      const { unreadID } = latest.current.options;
+      const { unreadID, sought } = latest.current.options;
       const isTurned = view.clientWidth !== width;
       const isScrolled = !isTurned && view.scrollTop !== offset;
       if (bottomCalls !== done.bottomCalls) {
@@ -179,10 +201,14 @@ export function useListScroll(options: ListScrollOptions) {
       } else if (!isFollowing(latest.current.state))
         keepPlace(view, rows, isTurned && lowest.length > 0 ? lowest : held, offset);
 
-      const row = done.target && rows.querySelector(`[data-msg-id="${CSS.escape(done.target)}"]`);
-      if (row) {
-        done.target = '';
-        centre(view, row);
+      if (sought && isSeeking()) {
+        // Whoever looks for a message is not led on to the first unread one.
+        done.unreadID = unreadID;
+        const row = rows.querySelector(`[data-msg-id="${CSS.escape(sought.id)}"]`);
+        if (row && isShown(row)) {
+          centre(view, row);
+          judge();
+        }
       }
       if (!unreadID) done.unreadID = '';
       else if (unreadID !== done.unreadID && unreadDivider.current) {
@@ -238,6 +264,7 @@ export function useListScroll(options: ListScrollOptions) {
         if (grown === state.range) return;
         // A frame that has new rows to lay out has enough to do.
         if (isAdded) return schedule();
+        endSeeking();
         const row = held[0]?.element;
         const readIndex = row ? state.range.start + countRowsBefore(row) : 0;
         change((current) => rest(current, readIndex));
@@ -289,6 +316,7 @@ export function useListScroll(options: ListScrollOptions) {
         }
       }
     };
+    const stopWatchingReader = watchUserScroll(view, endSeeking);
     const stopWatchingNetwork = useConnectionStore.subscribe(({ state }, before) => {
       if (state === 'connected' && before.state !== 'connected') askAgain();
     });
@@ -303,6 +331,7 @@ export function useListScroll(options: ListScrollOptions) {
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(restTimer);
+      stopWatchingReader();
       stopWatchingNetwork();
       resizing.disconnect();
       view.removeEventListener('touchstart', onTouchStart);
@@ -315,25 +344,18 @@ export function useListScroll(options: ListScrollOptions) {
     state,
     refs: { scroller, content, added, unreadDivider },
     scrollToBottom(): void {
+      placed.current.soughtCount = sought?.count ?? 0;
       if (!isAtTail(latest.current.state)) setState(returnToBottom);
       else if (scroller.current?.scrollTop) {
         isReturning.current = true;
         scroller.current.scrollTo({ top: 0, behavior: 'smooth' });
       }
     },
-    /** Brings a message into the middle; false when it is not among the loaded ones. */
-    scrollToMessage(clientMsgID: string): boolean {
-      const index = latest.current.state.messages.findIndex((message) => message.clientMsgID === clientMsgID);
-      if (index < 0) return false;
-      placed.current.target = clientMsgID;
-      setState((current) => showAround(current, index));
-      return true;
-    },
   };
 }
 
 /** Another page may lie over the chat. */
-const isShown = (view: HTMLElement) => view.getBoundingClientRect().height > 0;
+const isShown = (view: Element) => view.getBoundingClientRect().height > 0;
 
 const isNearBottom = (offset: number) => offset >= -NEAR_BOTTOM_PX;
 

@@ -1,52 +1,42 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
-import { afterFrames } from '@/base/timers';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
-import type { MessageListHandle } from './MessageList';
+import type { SoughtMessage } from './useListScroll';
 
 const tellMissing = () => showToast(tMobile('quoteMsgNotInHistory'), 'info');
 
 interface LocateOptions {
   /** what the chat shows */
   messages: readonly ImMessage[];
-  /** by the first picture of each group, which has the row */
-  imageGroups: ReadonlyMap<string, ImMessage[]>;
-  /** loads older pages until the message is there */
+  /** brings a message into the list */
   load: (clientMsgID: string) => Promise<boolean>;
 }
 
-/** The row in which a message is shown. */
-function rowIDOf(messageID: string, imageGroups: LocateOptions['imageGroups']): string {
-  const isWanted = ({ clientMsgID }: ImMessage) => clientMsgID === messageID;
-  return [...imageGroups].find(([, members]) => members.some(isWanted))?.[0] ?? messageID;
-}
-
 interface Locate {
+  /** what the list has to show */
+  sought?: SoughtMessage;
   /** shows a message in the middle of the list, or says that it is not there */
   locate: (clientMsgID: string) => Promise<void>;
   /** the same for who deals with a missing message: false */
   find: (clientMsgID: string) => Promise<boolean>;
 }
 
-/** Finds messages of the chat, loading older pages when it has to. */
-export function useLocate(list: RefObject<MessageListHandle | null>, options: LocateOptions): Locate {
-  const { messages, imageGroups, load } = options;
-  const [targetID, setTargetID] = useState('');
+/** Finds messages of the chat, however far back they lie. */
+export function useLocate({ messages, load }: LocateOptions): Locate {
+  const [sought, setSought] = useState<SoughtMessage>();
   const isBusy = useRef(false);
 
+  const isMissing = sought && !messages.some(({ clientMsgID }) => clientMsgID === sought.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each message that was looked for
   useEffect(() => {
-    if (!targetID || !messages.some(({ clientMsgID }) => clientMsgID === targetID)) return;
-    return afterFrames(1, () => {
-      setTargetID('');
-      if (!list.current?.scrollToMessage(rowIDOf(targetID, imageGroups))) tellMissing();
-    });
-  }, [targetID, messages, imageGroups, list]);
+    if (isMissing) tellMissing();
+  }, [sought]);
 
   const find = useCallback(
     async (clientMsgID: string) => {
       const isLoaded = await load(clientMsgID);
-      if (isLoaded) setTargetID(clientMsgID);
+      if (isLoaded) setSought((before) => ({ id: clientMsgID, count: (before?.count ?? 0) + 1 }));
       return isLoaded;
     },
     [load],
@@ -61,5 +51,5 @@ export function useLocate(list: RefObject<MessageListHandle | null>, options: Lo
     },
     [find],
   );
-  return { locate, find };
+  return { sought, locate, find };
 }
