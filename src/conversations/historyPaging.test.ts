@@ -126,12 +126,26 @@ test('whoever comes back from another page finds all that was loaded; the next v
   await open();
   while (ids().length < 400) await loadOlderPage(CHAT);
   server.history.push(message(1001), message(1002));
-  useMessageStore.getState().openConversation(CHAT, { unread: 2, selfID: SELF, latestID: 'm1002', isReturn: true });
+  useMessageStore.getState().openConversation(CHAT, { unread: 2, selfID: SELF, latestID: 'm1002', left: shard() });
   expect(historyPhaseOf(shard())).toBe('ready');
   await loadFirstScreen(CHAT, { isReturn: true });
   expect([...ends(), shard().unreadDividerID]).toEqual(['m601', 'm1002', 402, 'm1001']);
   await open();
   expect(ends()).toEqual(['m963', 'm1002', 40]);
+});
+
+test('a chat that was left far up is there again, also when another page showed another place of it', async () => {
+  await open();
+  await locateMessage(CHAT, 'm500');
+  const left = shard();
+  await open();
+  await locateMessage(CHAT, 'm100');
+  useMessageStore.getState().openConversation(CHAT, { latestID: 'm1000', left });
+  expect([historyPhaseOf(shard()), ...ends()]).toEqual(['ready', 'm480', 'm520', 41]);
+  server.history = (server.history as ImMessage[]).map((m) => (m.seq === 490 ? { ...m, ex: 'edited' } : m));
+  await loadFirstScreen(CHAT, { isReturn: true });
+  expect([shard().hasMoreNew, shard().messageList.find(({ seq }) => seq === 490)?.ex]).toEqual([true, 'edited']);
+  expect(ids().at(-1)).toBe('m520');
 });
 
 test('an empty answer counts only when the core knows what there is', async () => {

@@ -79,6 +79,15 @@ async function showNewestPage(
   }
 }
 
+/** Reads the same stretch of the history again. */
+async function refreshWindow(conversationID: string, { messageList, newerCursor, anchorGen }: MessageShard) {
+  const newest = await readStoredMessage(conversationID, newerCursor).catch(() => undefined);
+  const older = newest && (await readOlder(conversationID, newerCursor, messageList.length).catch(() => undefined));
+  if (!older) return showNewestMessages(conversationID);
+  const window = { messageList: [...older.messageList, newest], hasMoreOld: !older.isEnd, hasMoreNew: true };
+  useMessageStore.getState().applyWindow(conversationID, window, anchorGen);
+}
+
 /**
  * Loads what a chat shows when it opens. Whoever comes back to it from another page (`isReturn`) finds all the messages
  * that were there, and so the place where they were reading.
@@ -97,6 +106,7 @@ export async function loadFirstScreen(conversationID: string, { isReturn = false
       const readSeq = await readPosition;
       if (isStale() || (await showAroundFirstUnread(conversationID, shard, readSeq)) || isStale()) return;
     }
+    if (shard.hasMoreNew) return await refreshWindow(conversationID, shard);
     const least = isReturn ? shard.messageList.length + (unreadPending?.count ?? 0) : 0;
     await showNewestPage(conversationID, shard, readPosition, least);
   } finally {

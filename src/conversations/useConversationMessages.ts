@@ -5,7 +5,7 @@ import type { ImMessage } from '@/im/types';
 import { customPayloadData, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { dedupeByClientMsgID, latestMessageIDOf } from '@/messages/messageOrder';
-import { getMessageShard, selectMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { getMessageShard, type MessageShard, selectMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { takeUnreadCarryOver } from '@/store/conversationOrder';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
@@ -75,13 +75,13 @@ export interface ConversationMessages {
   retry(): Promise<void>;
 }
 
-function openConversation(conversationID: string, isReturn: boolean): void {
+function openConversation(conversationID: string, left: MessageShard | undefined): void {
   const conversation = findConversation(conversationID);
   useMessageStore.getState().openConversation(conversationID, {
     unread: takeUnreadCarryOver(conversationID, conversation?.unreadCount ?? 0),
     selfID: getUserID(),
     latestID: conversation ? latestMessageIDOf(conversation) : '',
-    isReturn,
+    left,
   });
 }
 
@@ -98,15 +98,20 @@ export function useConversationMessages(
   conversationID: string,
   { active = true }: { active?: boolean } = {},
 ): ConversationMessages {
-  const shard = useMessageStore(selectMessageShard(conversationID));
+  const current = useMessageStore(selectMessageShard(conversationID));
   const selfID = useSelfUserID();
   const isConnected = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
   const isOpen = active && conversationID !== '';
-  const loadedGen = useRef(0);
+  /** what the list held when another page came over this one, which may show another stretch of the same chat */
+  const left = useRef<MessageShard>(undefined);
+  const shard = !isOpen && left.current && left.current.anchorGen !== current.anchorGen ? left.current : current;
   useEffect(() => {
     if (!isOpen) return;
-    openConversation(conversationID, loadedGen.current !== 0);
-    return () => useMessageStore.getState().closeConversation(conversationID);
+    openConversation(conversationID, left.current);
+    return () => {
+      left.current = getMessageShard(conversationID);
+      useMessageStore.getState().closeConversation(conversationID);
+    };
   }, [conversationID, isOpen]);
   useEffect(() => {
     if (isOpen && selfID) void fetchUnlisted(conversationID);
@@ -115,9 +120,7 @@ export function useConversationMessages(
   const [isOpened, setIsOpened] = useState(false);
   useEffect(() => {
     if (!isOpen || !selfID) return;
-    const isReturn = loadedGen.current !== 0;
-    loadedGen.current = getMessageShard(conversationID).anchorGen;
-    void loadFirstScreen(conversationID, { isReturn }).then(() => setIsOpened(true));
+    void loadFirstScreen(conversationID, { isReturn: left.current !== undefined }).then(() => setIsOpened(true));
   }, [conversationID, isOpen, selfID]);
 
   const { initFailed, messageList } = shard;

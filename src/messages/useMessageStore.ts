@@ -46,10 +46,10 @@ interface MessageState {
   activeConversationID: string;
   /** the message that was deleted last, listed or not */
   lastDeletedID: string;
-  /** `isReturn`: its chat was covered by another page only, and shows on what it has until the first page is there. */
+  /** `left`: what its page held when another one covered it. It shows on until the first page is there. */
   openConversation(
     conversationID: string,
-    options?: { unread?: number; selfID?: string; latestID?: string; isReturn?: boolean },
+    options?: { unread?: number; selfID?: string; latestID?: string; left?: MessageShard },
   ): void;
   closeConversation(conversationID: string): void;
   /** A page that replaces the list or, with `older`, goes before it. False when it came too late. */
@@ -149,14 +149,18 @@ export const useMessageStore = create<MessageState>()((set, get) => {
     activeConversationID: '',
     lastDeletedID: '',
 
-    openConversation: (conversationID, { unread = 0, selfID = '', latestID = '', isReturn = false } = {}) => {
+    openConversation: (conversationID, { unread = 0, selfID = '', latestID = '', left } = {}) => {
       lastGeneration += 1;
-      const cached = get().shards[conversationID];
+      const known = get().shards[conversationID];
+      // Another page may have shown another stretch of the same chat meanwhile.
+      const isOther = left !== undefined && known?.anchorGen !== left.anchorGen;
+      const shard = isOther ? { ...left, messageList: left.messageList.filter(isListableMessage) } : known;
       const count = Math.max(0, Math.floor(unread) || 0);
-      const isStale = Boolean(latestID && cached?.messageList.length && !holds(cached, latestID));
-      const isKept = isReturn && !cached?.hasMoreNew && !needsAnchoredUnread(count);
+      const isStale = Boolean(latestID && shard?.messageList.length && !holds(shard, latestID));
+      const isKept = left !== undefined && !needsAnchoredUnread(count);
       write(conversationID, {
-        hasMoreNew: false,
+        ...shard,
+        hasMoreNew: isKept && shard?.hasMoreNew === true,
         anchorGen: lastGeneration,
         latestRequestMark: lastPushMark,
         unreadPending: count > 0 ? { count, selfID } : undefined,

@@ -1,13 +1,23 @@
 import { expect, type Page, test } from '@playwright/test';
-import { rowOfBen, signInAsAlice, startLongChat } from './longChat';
-import { leaveChat, pageWaits, press, shownPage } from './people';
+import { ALICE, BEN, rowOfBen, signInAsAlice, startLongChat } from './longChat';
+import { confirm, leaveChat, pageWaits, press, shownPage, write } from './people';
 
 const MESSAGES = 2000;
+const EARLY = 1000;
 const HITS = Number(process.env.HITS ?? 8);
 
 let chat: Awaited<ReturnType<typeof startLongChat>>;
 test.beforeAll(async () => {
-  chat = await startLongChat({ count: MESSAGES });
+  chat = await startLongChat({ count: EARLY });
+  const fromBen = { sendID: BEN, recvID: ALICE, quiet: true };
+  const text = 'All of it stands on https://chapel.example/path';
+  const link = chat.im.post({ ...fromBen, contentType: 101, content: { content: text } });
+  const file = { sourceUrl: '', fileName: 'Plan.pdf', fileSize: 2000, fileType: 'application/pdf' };
+  chat.im.post({ ...fromBen, contentType: 105, content: file });
+  for (let n = EARLY; n < MESSAGES; n += 1) chat.write(true);
+  const quoteMessage = chat.im.message(ALICE, link.conversationID, link.seq);
+  if (!quoteMessage) throw new Error('no message to quote');
+  chat.im.post({ ...fromBen, contentType: 114, content: { text: 'Have you read it?', quoteMessage } });
 });
 test.afterAll(() => chat.stop());
 
@@ -23,7 +33,9 @@ const placeOf = (page: Page, text: string) =>
     .locator('.vq-mlist__scroller')
     .evaluate((list, wanted) => {
       const bubbles = [...list.querySelectorAll('[data-msg-id]')];
-      const row = bubbles.find((bubble) => bubble.querySelector('.vq-msgtext')?.textContent?.endsWith(wanted));
+      const row = bubbles.find((bubble) =>
+        (bubble.querySelector('.vq-msgtext') ?? bubble).textContent?.includes(wanted),
+      );
       const [view, place] = [list.getBoundingClientRect(), row?.getBoundingClientRect()];
       return place && place.top >= view.top && place.bottom <= view.bottom
         ? Math.round(place.top - view.top)
@@ -37,6 +49,38 @@ async function expectToStay(page: Page, text: string): Promise<void> {
   await pageWaits(page, 700);
   expect(await placeOf(page, text), text).toBe(place);
 }
+
+test('a quote, a pinned message, a link and a file lead to their message, and a text back to the newest', async ({
+  page,
+}) => {
+  const link = 'All of it stands on';
+  await page.locator('[data-vq-role="quote-block"]').click();
+  await expectToStay(page, link);
+
+  await shownPage(page).locator('.vq-msgtext').filter({ hasText: link }).click({ button: 'right' });
+  await page.getByRole('dialog').getByRole('button', { name: 'Pin', exact: true }).click();
+  await confirm(page, 'Pin');
+  await write(page, 'Now I have');
+  await expect(shownPage(page).getByText('Now I have')).toBeVisible();
+  await expect(shownPage(page).getByText('Have you read it?')).toBeVisible();
+  await press(page, /^Pinned message, /);
+  await expectToStay(page, link);
+
+  await press(page, 'Chat info');
+  for (const [kind, title, text] of [
+    ['Links', /chapel/, link],
+    ['Files', /Plan/, 'Plan.pdf'],
+  ] as const) {
+    await press(page, kind);
+    await shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first().click();
+    await expectToStay(page, text);
+    await leaveChat(page);
+    await leaveChat(page);
+  }
+  await leaveChat(page);
+  // where it was left
+  await expect(shownPage(page).getByText(link)).toBeVisible();
+});
 
 test('each hit of a search in a long chat stands on the screen, marked, and stays there', async ({ page }) => {
   await press(page, 'Chat info');
