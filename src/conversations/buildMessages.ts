@@ -25,11 +25,21 @@ export type TextContent =
   | { kind: 'quote'; text: string; quoteMessage: ImMessage }
   | { kind: 'atText'; text: string; atUsersInfo: AtUserInfo[] };
 
-/** Those who are still named in the text, each once. */
+/**
+ * Those whom the text still calls, each once. Each "@" calls one person: the longest of the chosen names that follows
+ * it, and of two people with the same name the one who was chosen last.
+ */
 function mentionsIn({ text, atUsers = [] }: TextInput): AtUserInfo[] {
-  const named = atUsers.filter(({ userID, name }) => userID && name && text.includes(`@${name}`));
-  const byID = new Map(named.toReversed().map(({ userID, name }) => [userID, name]));
-  return [...byID].toReversed().map(([atUserID, groupNickname]) => ({ atUserID, groupNickname }));
+  const names = [...new Set(atUsers.map(({ name }) => name))].filter(Boolean).sort((a, b) => b.length - a.length);
+  const left = atUsers.filter(({ userID }) => userID);
+  const called = new Set<(typeof atUsers)[number]>();
+  for (let at = text.lastIndexOf('@'); at >= 0; at = at > 0 ? text.lastIndexOf('@', at - 1) : -1) {
+    const name = names.find((candidate) => text.startsWith(candidate, at + 1));
+    const index = left.findLastIndex((user) => user.name === name);
+    for (const user of index < 0 ? [] : left.splice(index, 1)) called.add(user);
+  }
+  const byID = new Map(atUsers.filter((user) => called.has(user)).map(({ userID, name }) => [userID, name]));
+  return [...byID].map(([atUserID, groupNickname]) => ({ atUserID, groupNickname }));
 }
 
 export function textContentOf(input: TextInput, isGroup: boolean): TextContent {

@@ -116,18 +116,21 @@ test('a large picture is refused as a file too, another file is not', async () =
   expect(document).toMatchObject({ reason: 'createFailed' });
 });
 
-test("only those who are named in a group's text are mentioned", async () => {
-  const atUsers = [
-    { userID: '5', name: 'Ann' },
-    { userID: '6', name: 'Bob' },
-    { userID: '5', name: 'Ann' },
-  ];
-  const input = { kind: 'text', text: 'hi @Ann', atUsers } as const;
-  const inGroup = await sendAndSettle(GROUP, { ...input, atUsers });
-  expect(inGroup.messages[0]).toMatchObject({ contentType: 106, atTextElem: { atUserList: ['5'] } });
-  const single = await sendAndSettle(FRIEND, { ...input, atUsers });
+test.each([
+  ['of two picked, one was deleted', 'hi @Ann', ['Ann 5', 'Bob 6', 'Ann 5'], ['5']],
+  ['one name begins like another', 'hi @Ben Castor ', ['Ben 5', 'Ben Castor 6'], ['6']],
+  ['both are called', '@Ben Castor @Ben hi', ['Ben 5', 'Ben Castor 6'], ['5', '6']],
+  ['Chinese names have no blank between them', '@林悦你好', ['林 5', '林悦 6'], ['6']],
+  ['two people share a name, and the wrong one was taken back', '@Ann', ['Ann 5', 'Ann 6'], ['6']],
+  ['two people share a name, and both are called', '@Ann @Ann', ['Ann 5', 'Ann 6'], ['5', '6']],
+])("only those whom a group's text names are called: %s", async (_, text, picked, called) => {
+  const atUsers = picked.map((user) => ({ userID: user.slice(-1), name: user.slice(0, -2) }));
+  const input = { kind: 'text', text, atUsers } as const;
+  const inGroup = await sendAndSettle(GROUP, input);
+  expect(inGroup.messages[0]).toMatchObject({ contentType: 106, atTextElem: { atUserList: called } });
+  const single = await sendAndSettle(FRIEND, input);
   expect(single.messages[0]?.contentType).toBe(101);
-  const answer = await sendAndSettle(GROUP, { ...input, atUsers, quote: single.messages[0] });
+  const answer = await sendAndSettle(GROUP, { ...input, quote: single.messages[0] });
   expect(answer.messages[0]?.contentType).toBe(114);
 });
 
