@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
-import { draftTagOf } from '@/store/draftText';
 import { useUserStore } from '@/store/useUserStore';
 import { composeModeOf } from './composeMode';
 import { parseConversationID } from './conversationId';
@@ -9,6 +8,7 @@ import {
   conversationKindOf,
   conversationPreview,
   conversationPreviewText,
+  conversationTag,
   resolveConversationTitle,
 } from './conversationTexts';
 import { flushAllDrafts, saveDraft } from './draftSaver';
@@ -79,8 +79,9 @@ test('a draft stands before the latest message, a mention before the draft', asy
   expect(conversationPreview(group({ latestMsg: '{' }))).toBe('messageDescription.catchMessage');
   saveDraft('c', ' well ');
   expect(conversationPreview(chat({ latestMsg }))).toBe('well');
-  expect(draftTagOf({ draftText: 'well' })).toBe('draft');
-  expect(draftTagOf({ draftText: 'well', groupAtType: 2 })).toBe('at');
+  expect(conversationTag(chat({}))).toBe('draft');
+  const calling = chat({ latestMsg, groupAtType: 2 });
+  expect([conversationTag(calling), conversationPreview(calling)]).toEqual(['at', 'hi']);
   saveDraft('c', '  ');
   expect(conversationPreview(chat({ latestMsg }))).toBe('hi');
   await flushAllDrafts();

@@ -7,6 +7,7 @@ import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessagePreview, summaryContext, whoSeparator } from '@/messages/summary';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
+import { type DraftTag, draftTagOf } from '@/store/draftText';
 import { groupNameCache } from '@/store/groupNameCache';
 import { selfUserID } from '@/store/useUserStore';
 import { trimmedDraftTextOf } from './draftSaver';
@@ -73,11 +74,14 @@ export function conversationPreviewText(
   return options.senderName() + whoSeparator(context.locale) + summary;
 }
 
-/** The line under a chat's name: its draft, else its latest message. */
+export const conversationTag = ({ conversationID, groupAtType }: ImConversation): DraftTag | undefined =>
+  draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
+
+/** The line under a chat's name: its draft where the tag before it says so, else its latest message. */
 export function conversationPreview(conversation: ImConversation): string {
   const { conversationID, latestMsg } = conversation;
-  const draft = trimmedDraftTextOf(conversationID);
-  if (draft || !latestMsg) return draft;
+  if (conversationTag(conversation) === 'draft') return trimmedDraftTextOf(conversationID);
+  if (!latestMsg) return '';
   const message = latestMessageOf(conversation);
   if (!message) return t('messageDescription.catchMessage');
   const senderName = () => senderDisplayName(message);

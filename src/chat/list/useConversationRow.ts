@@ -4,12 +4,13 @@ import {
   type ConversationKind,
   conversationKindOf,
   conversationPreview,
+  conversationTag,
   conversationTimeText,
   endsUnsent,
   isConversationMuted,
   resolveConversationTitle,
 } from '@/conversations/conversationTexts';
-import { trimmedDraftTextOf, useDraftVersion } from '@/conversations/draftSaver';
+import { useDraftVersion } from '@/conversations/draftSaver';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { latestMessageOf } from '@/im/latestMessage';
 import type { ImConversation } from '@/im/types';
@@ -17,7 +18,7 @@ import { peopleNamedIn } from '@/messages/summary';
 import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/chatGone';
 import { useIsNamedByRecord } from '@/store/contactViews';
 import { useDisplayName, useKnowing, useNamesVersion } from '@/store/displayNames';
-import { DRAFT_TAG_KEYS, type DraftTag, draftTagOf } from '@/store/draftText';
+import { DRAFT_TAG_KEYS, type DraftTag } from '@/store/draftText';
 import { useUserView } from '@/store/entityViews';
 import { useIsInGroup } from '@/store/useMembershipStore';
 import { usePresence } from '@/store/useUserStatusStore';
@@ -45,7 +46,7 @@ export interface ConversationRowModel {
 
 /** The line under the name, written anew when anything it speaks of has changed. */
 function usePreview(conversation: ImConversation, draftVersion: number, language: string) {
-  const { latestMsg, draftText } = conversation;
+  const { latestMsg, draftText, groupAtType } = conversation;
   const names = useNamesVersion();
   const isMember = useIsInGroup(conversation.groupID);
   useKnowing(
@@ -57,12 +58,12 @@ function usePreview(conversation: ImConversation, draftVersion: number, language
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the preview is made of
   return useMemo(
     () => conversationPreview(conversation),
-    [latestMsg, draftText, names, isMember, draftVersion, language],
+    [latestMsg, draftText, groupAtType, names, isMember, draftVersion, language],
   );
 }
 
 export function useConversationRow(conversation: ImConversation): ConversationRowModel {
-  const { conversationID, userID, groupID, latestMsg, groupAtType, unreadCount = 0 } = conversation;
+  const { conversationID, userID, groupID, latestMsg, unreadCount = 0 } = conversation;
   const { t, i18n } = useTranslation();
   const selfUserID = useSelfUserID();
   const kind = conversationKindOf(conversation, selfUserID);
@@ -83,7 +84,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const isNamedByPeer = peer && !deleted && !isNamedByRecord;
   const title = isNamedByPeer ? peerName : resolveConversationTitle(conversation, selfUserID, deleted);
   const goneKey = chatGonePreviewKey(goneStatus, groupLeaveKindOf(latestMsg, selfUserID));
-  const tag = goneKey ? null : draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
+  const tag = goneKey ? undefined : conversationTag(conversation);
   return {
     kind,
     title,
