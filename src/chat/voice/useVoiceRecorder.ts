@@ -12,7 +12,7 @@ export interface HeldRecorder {
   release: (cancel: boolean) => void;
 }
 
-/** The recorder of a screen: what it records is dropped when a call comes, or the screen or the app goes away. */
+/** The recorder of a screen: what was said until a call comes is sent; it is dropped when the screen or the app goes away. */
 export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
   const [recorder] = useState(() => new VoiceRecorder());
   const snapshot = useSyncExternalStore(recorder.subscribe, recorder.getSnapshot);
@@ -21,6 +21,8 @@ export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
   useEffect(() => {
     const abortWhenHidden = () => document.hidden && recorder.release({ cancel: true });
     document.addEventListener('visibilitychange', abortWhenHidden);
+    // At once: the call takes the screen, and the button with it.
+    const stopWatchingCalls = useCallStore.subscribe(({ ui }) => ui && recorder.release());
     const stopListening = recorder.listen({
       onComplete: (recording) => latest.current.onComplete(recording),
       onTooShort: () => latest.current.onTooShort(),
@@ -29,13 +31,10 @@ export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
     });
     return () => {
       document.removeEventListener('visibilitychange', abortWhenHidden);
+      stopWatchingCalls();
       stopListening();
     };
   }, [recorder]);
-  const isInCall = useCallStore(({ ui }) => ui !== null);
-  useEffect(() => {
-    if (isInCall) recorder.release({ cancel: true });
-  }, [isInCall, recorder]);
   useBackHandler(BACK_PRIORITY.overlay, () => recorder.release({ cancel: true }), isRecording);
   useReloadHold(isRecording);
   return {

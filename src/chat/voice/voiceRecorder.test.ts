@@ -59,19 +59,31 @@ test('a microphone that opens for nobody is closed again', async () => {
   expect(stopped).toHaveBeenCalledTimes(1);
 });
 
-test('an interrupted recording is dropped without a word, and the next one is whole', async () => {
+test('what was said before an interruption is sent, and the next recording is whole', async () => {
   const { recorder, reports, hold, interrupt, stopListening } = prepare(allowed);
   void recorder.press();
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(3080);
   interrupt.now();
   await hold(2080);
-  expect(reports).toEqual([['voice.m4a', 'audio/mp4', 2, 40]]);
+  expect(reports).toEqual([
+    ['voice.m4a', 'audio/mp4', 3, 60],
+    ['voice.m4a', 'audio/mp4', 2, 40],
+  ]);
 
   void recorder.press();
   await vi.advanceTimersByTimeAsync(2000);
   stopListening();
   await vi.advanceTimersByTimeAsync(100);
-  expect(reports).toHaveLength(1);
+  expect(reports).toHaveLength(2);
+});
+
+test('why nothing is recorded is told when the button is let go of', async () => {
+  const { recorder, reports } = prepare({ status: 'blocked', prompted: false });
+  void recorder.press();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(reports).toEqual([]);
+  recorder.release();
+  expect(reports).toEqual(['blocked']);
 });
 
 test('what was let go of is sent, also when the screen goes at once', async () => {

@@ -50,6 +50,8 @@ export class VoiceRecorder {
   private running?: Running;
   /** Raised by every press and release: the microphone may open when the finger has long gone. */
   private presses = 0;
+  /** Told when the button is let go of: the finger that lifts would close an explanation. */
+  private failure?: VoiceFailure;
   private events?: RecorderEvents;
   private readonly changes = createListeners();
   private readonly probe;
@@ -79,7 +81,8 @@ export class VoiceRecorder {
     const probe = await this.probe();
     this.show(IDLE);
     if (probe.status !== 'granted') {
-      this.events?.onFailure(probe.status);
+      this.failure = probe.status;
+      if (press !== this.presses) this.tellFailure();
     } else if (this.events && !probe.prompted && press === this.presses) {
       this.begin(probe.stream);
     } else {
@@ -90,7 +93,14 @@ export class VoiceRecorder {
 
   release({ cancel = false } = {}): void {
     this.presses += 1;
+    this.tellFailure();
     void this.end(cancel);
+  }
+
+  private tellFailure(): void {
+    const { failure } = this;
+    this.failure = undefined;
+    if (failure) this.events?.onFailure(failure);
   }
 
   private begin(stream: MediaStream): void {
@@ -99,7 +109,7 @@ export class VoiceRecorder {
       this.events?.onFailure('record-error');
     };
     try {
-      const take = this.startTake(stream, { onBroken, onInterrupted: () => this.release({ cancel: true }) });
+      const take = this.startTake(stream, { onBroken, onInterrupted: () => this.release() });
       const timer = setInterval(() => this.tick(), LEVEL_SAMPLE_MS);
       this.running = { take, timer, startedAt: performance.now(), levels: [] };
       this.show({ ...IDLE, phase: 'recording' });
