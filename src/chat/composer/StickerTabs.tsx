@@ -1,7 +1,7 @@
 import { ImagePlus, ListChecks } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { openStickerManage, uploadFavoriteSticker } from '@/chat/stickers/favorites';
+import { openStickerManage, STICKER_EXTENSIONS, uploadFavoriteSticker } from '@/chat/stickers/favorites';
 import type { StickerItem } from '@/chat/stickers/stickerApi';
 import {
   reloadFavorites,
@@ -17,13 +17,10 @@ import { Spinner } from '@/ui/Spinner';
 import { PanelFailure } from './PanelFailure';
 import { StickerGrid, StickerGridSkeleton } from './StickerGrid';
 
-/** Phones turn other pictures into one of these when only these are asked for. */
-const PICK_EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
-
 function useAddSticker() {
   const [isAdding, setIsAdding] = useState(false);
   const add = async () => {
-    const [file] = await pickMedia({ kind: 'image', source: 'album', whitelist: PICK_EXTENSIONS });
+    const [file] = await pickMedia({ kind: 'image', source: 'album', whitelist: STICKER_EXTENSIONS });
     if (!file) return;
     setIsAdding(true);
     const { ok, text } = await uploadFavoriteSticker(file);

@@ -1,15 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { PreparedImage } from '@/media/image';
+import { MediaProcessError } from '@/media/mediaErrors';
+import { prepareImageApart } from '@/media/prepareApart';
 import { deleteFavorites, moveFavoritesToFront, uploadFavoriteSticker } from './favorites';
 import * as api from './stickerApi';
 import { favoriteStickers, reloadFavorites } from './stickerStore';
 
 vi.mock('./stickerApi');
+vi.mock('@/media/prepareApart');
 vi.mock('@/i18n/i18n', () => ({
   tMobile: (key: string, { limit = '' } = {}) => `${key}${limit && ` ${limit}`}`,
   t: (key: string) => key,
 }));
 
 const server = vi.mocked(api);
+const prepare = vi.mocked(prepareImageApart);
 const item = (id: string) => ({ id, url: `/object/sticker/${id}`, width: 1, height: 1, animated: false });
 const shown = () => favoriteStickers().map(({ id }) => id);
 const picture = (type = 'image/png', bytes = 10) => new File([new Uint8Array(bytes)], 'picture', { type });
@@ -49,10 +54,22 @@ test('an upload whose answer is lost is asked about once more, under the same na
 });
 
 test.each([
-  ['of another type', picture('image/heic'), 'errCodeStickerFileTypeUnsupported'],
-  ['that is too large', picture('image/png', 2 * 1024 * 1024 + 1), 'errCodeStickerFileTooLarge 2 MB'],
-])('a picture %s is refused before it is sent', async (_, file, text) => {
-  expect(await uploadFavoriteSticker(file)).toEqual({ ok: false, text });
+  ['of another type', picture('image/heic')],
+  ['that is too large', picture('image/jpeg', 2 * 1024 * 1024 + 1)],
+])('a photo %s is made smaller before it is sent', async (_, file) => {
+  server.uploadFavorite.mockResolvedValue({ added: true, item: item('new') });
+  const small = picture('image/jpeg');
+  prepare.mockResolvedValueOnce({ file: small } as PreparedImage);
+  expect((await uploadFavoriteSticker(file)).ok).toBe(true);
+  expect(server.uploadFavorite.mock.calls[0]?.[0]).toBe(small);
+});
+
+test.each([
+  ['unsupportedType', 'errCodeStickerFileTypeUnsupported 2 MB'],
+  ['tooLarge', 'errCodeStickerFileTooLarge 2 MB'],
+] as const)('what cannot become a sticker is refused before it is sent: %s', async (code, text) => {
+  prepare.mockRejectedValueOnce(new MediaProcessError(code));
+  expect(await uploadFavoriteSticker(picture('image/gif', 2 * 1024 * 1024 + 1))).toEqual({ ok: false, text });
   expect(server.uploadFavorite).not.toHaveBeenCalled();
 });
 

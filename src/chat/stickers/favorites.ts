@@ -4,12 +4,18 @@ import { resolveMessageSeq } from '@/conversations/resolveMessageSeq';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { isMediaProcessError } from '@/media/mediaErrors';
+import { prepareImageApart } from '@/media/prepareApart';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { addFavorite, type FavoriteAdded, moveToFront, removeFavorites, uploadFavorite } from './stickerApi';
 import { favoriteStickers, isFavoritesFull, noteAdded, noteMoved, noteRemoved, reloadFavorites } from './stickerStore';
 
+/** Phones turn other pictures into one of these when only these are asked for. */
+export const STICKER_EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
 const UPLOAD_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
 const UPLOAD_MAX_BYTES = 2 * 1024 * 1024;
+/** sharp at the largest size that a sticker is shown in */
+const UPLOAD_MAX_EDGE = 1024;
 const UPLOAD_MAX_TEXT = '2 MB';
 const MESSAGE_MAX_TEXT = '10 MB';
 const LIST_CHANGED = 21409;
@@ -67,11 +73,25 @@ async function upload(file: File): Promise<FavoriteAdded> {
   }
 }
 
-export async function uploadFavoriteSticker(file: File): Promise<StickerResult> {
+/** What phones take is larger than a sticker may be, and often of a type that not everybody can draw. */
+async function madeSticker(file: File): Promise<File> {
+  if (UPLOAD_TYPES.includes(file.type.toLowerCase()) && file.size <= UPLOAD_MAX_BYTES) return file;
+  const limits = {
+    whitelist: [...STICKER_EXTENSIONS, 'heic', 'heif'],
+    maxEdge: UPLOAD_MAX_EDGE,
+    maxBytes: UPLOAD_MAX_BYTES,
+  };
+  return (await prepareImageApart(file, limits))?.file ?? file;
+}
+
+export async function uploadFavoriteSticker(picked: File): Promise<StickerResult> {
   if (isFavoritesFull()) return refused('errCodeStickerFavoriteFull');
-  if (!UPLOAD_TYPES.includes(file.type.toLowerCase())) return refused('errCodeStickerFileTypeUnsupported');
-  if (file.size > UPLOAD_MAX_BYTES) return refused('errCodeStickerFileTooLarge', UPLOAD_MAX_TEXT);
-  return settleAdd(upload(file), UPLOAD_MAX_TEXT);
+  try {
+    return await settleAdd(upload(await madeSticker(picked)), UPLOAD_MAX_TEXT);
+  } catch (error) {
+    const isTooLarge = isMediaProcessError(error) && error.code === 'tooLarge';
+    return refused(isTooLarge ? 'errCodeStickerFileTooLarge' : 'errCodeStickerFileTypeUnsupported', UPLOAD_MAX_TEXT);
+  }
 }
 
 /** `isDone` looks at the list as the server has it now: the answer alone may have been lost. */
