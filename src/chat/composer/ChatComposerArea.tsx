@@ -70,7 +70,8 @@ function Composer(props: ChatComposerAreaProps) {
   const [wantsVoice, setWantsVoice] = useState(false);
   /** Answers and edits are written. */
   const isVoiceMode = wantsVoice && !replyTo && !editing;
-  const offerMembers = useMentions(conversationID, subject.groupID, input);
+  // Answers and edits call nobody.
+  const offerMembers = useMentions(conversationID, replyTo || editing ? undefined : subject.groupID, input);
   const isPanelOpen = panel !== undefined;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
   useReloadHold(Boolean(replyTo || editing || imageSheet));
@@ -80,8 +81,11 @@ function Composer(props: ChatComposerAreaProps) {
   useImperativeHandle(props.ref, () => ({ closePanel: close, focus: () => input.current?.focus() }));
   useEffect(() => warmUpEmojiCatalog(), []);
   const repliedID = replyTo?.clientMsgID;
+  // An answer that was begun earlier opens no keyboard.
+  const knownReplyID = useRef(repliedID);
   useEffect(() => {
-    if (repliedID) input.current?.focus();
+    if (repliedID && repliedID !== knownReplyID.current) input.current?.focus();
+    knownReplyID.current = repliedID;
   }, [repliedID]);
   // At a desk one writes at once; on a phone the keyboard would cover the messages.
   useEffect(() => {

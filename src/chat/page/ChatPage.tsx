@@ -73,7 +73,7 @@ export default function ChatPage() {
   const { items, rows, imageGroups } = useListedMessages(history.items, kind);
   const list = useRef<MessageListHandle>(null);
   const composer = useRef<ChatComposerHandle>(null);
-  const [writingAbout, setWritingAbout] = useWritingAbout();
+  const [writingAbout, setWritingAbout] = useWritingAbout(conversationID);
   // Quoted as it reads now: it may have been edited since.
   const replyTo =
     items.find(({ clientMsgID }) => clientMsgID === writingAbout.replyTo?.clientMsgID) ?? writingAbout.replyTo;

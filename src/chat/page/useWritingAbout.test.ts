@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { saveDraft } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
 import { clearStoredConversation, dropDeletedStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { useWritingAbout } from './useWritingAbout';
@@ -12,7 +13,7 @@ test.each(['replyTo', 'editing'] as const)('%s ends with its message, listed or 
   const { openConversation, pushMessage } = useMessageStore.getState();
   openConversation('chat');
   pushMessage(listed);
-  const { result } = renderHook(useWritingAbout);
+  const { result } = renderHook(() => useWritingAbout('chat'));
   const write = (about: ImMessage) => act(() => result.current[1]({ [what]: about }));
 
   write(listed);
@@ -26,4 +27,19 @@ test.each(['replyTo', 'editing'] as const)('%s ends with its message, listed or 
   expect(result.current[0]).toEqual({ [what]: unlisted });
   act(() => dropDeletedStoredMessage(unlisted.clientMsgID));
   expect(result.current[0]).toEqual({});
+});
+
+test('an answer that is left with the chat has its quote at the next visit, a later text has none', () => {
+  const visit = () => renderHook(() => useWritingAbout('left'));
+  const first = visit();
+  act(() => first.result.current[1]({ replyTo: message('asked') }));
+  saveDraft('left', 'Yes, and');
+  first.unmount();
+  const second = visit();
+  expect(second.result.current[0].replyTo?.clientMsgID).toBe('asked');
+  second.unmount();
+  saveDraft('left', '');
+  visit().unmount();
+  saveDraft('left', 'By the way');
+  expect(visit().result.current[0]).toEqual({});
 });
