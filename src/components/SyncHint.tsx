@@ -5,7 +5,7 @@ import { useConnectionStore } from '@/store/useConnectionStore';
 import { Spinner } from '@/ui/Spinner';
 import './connectionBar.css';
 
-/** A sync follows every return to the app. A short one must not push the chats down and up again. */
+/** A sync follows every return to the app. A short one is not worth a word. */
 const SHOW_AFTER_MS = 1000;
 
 /** Shows while messages are being fetched. */

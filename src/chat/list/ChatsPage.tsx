@@ -86,9 +86,7 @@ export default function ChatsPage() {
           </IconButton>
         }
       />
-      <ConnectionBar />
       <NotifyBanner />
-      <SyncHint />
       <PullToRefresh
         onRefresh={reloadConversationList}
         scrollerRef={scrollerRef}
@@ -115,6 +113,8 @@ export default function ChatsPage() {
           <FirstFriendHint />
         </AsyncView>
       </PullToRefresh>
+      <ConnectionBar />
+      <SyncHint />
     </>
   );
 }
