@@ -1,7 +1,9 @@
+import { textOf } from '@/base/records';
 import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { IMAGE_SEND_MAX, imageGroupIDOf } from '@/messages/messageMedia';
+import { noteDeletedMessage } from '@/messages/messageOrder';
 import { HISTORY_CONTEXT_COUNT } from '@/messages/unreadDivider';
 import type { HistoryWindow } from '@/messages/useMessageStore';
 
@@ -13,9 +15,21 @@ export async function readStoredMessage(conversationID: string, clientMsgID: str
     .find((message) => message.clientMsgID === clientMsgID);
 }
 
+/** An answer holds a copy of what it quotes; only the message itself knows that it has been deleted since. */
+async function noteDeletedQuotes(conversationID: string, messages: readonly ImMessage[]): Promise<void> {
+  const clientMsgIDList = messages.flatMap(({ quoteElem }) => textOf(quoteElem?.quoteMessage?.clientMsgID) || []);
+  if (clientMsgIDList.length === 0) return;
+  const answer = await IMSDK.findMessageList([{ conversationID, clientMsgIDList }]).catch(() => undefined);
+  for (const { clientMsgID, status } of answer?.data.findResultItems?.flatMap(({ messageList }) => messageList) ?? []) {
+    if (status === MESSAGE_STATUS.deleted) noteDeletedMessage(clientMsgID);
+  }
+}
+
 async function readBefore(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
   const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
-  return (await IMSDK.getAdvancedHistoryMessageList(query)).data;
+  const { data } = await IMSDK.getAdvancedHistoryMessageList(query);
+  await noteDeletedQuotes(conversationID, data.messageList);
+  return data;
 }
 
 /**
@@ -38,7 +52,9 @@ export async function readOlder(conversationID: string, startClientMsgID: string
 /** The messages after the given one. */
 export async function readNewer(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
   const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
-  return (await IMSDK.getAdvancedHistoryMessageListReverse(query)).data;
+  const { data } = await IMSDK.getAdvancedHistoryMessageListReverse(query);
+  await noteDeletedQuotes(conversationID, data.messageList);
+  return data;
 }
 
 /** A message with its neighbours; nothing when it is gone, or none of them can be read. */

@@ -1,6 +1,8 @@
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { isDeletedMessage } from '@/messages/messageOrder';
 import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
+import { useMessageStore } from '@/messages/useMessageStore';
 import { useDisplayName } from '@/store/displayNames';
 import { QuoteBlock } from './MessageCards';
 
@@ -16,6 +18,8 @@ export function QuoteBubble({ message, groupID, onOpen }: QuoteBubbleProps) {
   const quoted = message.quoteElem?.quoteMessage;
   const context = useSummaryContext();
   const name = useDisplayName(quoted?.sendID, { groupID, copy: quoted?.senderNickname });
+  const isDeleted = useMessageStore(() => isDeletedMessage(quoted?.clientMsgID ?? ''));
+  if (isDeleted) return <QuoteBlock sender="" summary={tMobile('uirChatQuoteMsgDeleted')} />;
   const summary = quoted ? renderMessageSummary(quoted, context) : tMobile('quoteMsgNotInHistory');
   return (
     <QuoteBlock
