@@ -73,7 +73,7 @@ function FullCall(props: CallViewProps) {
   useClosedKeyboard();
   usePausedVideos();
   // a sheet or question that is open would lie over the call, and nobody could answer it
-  useLayoutEffect(coverLayers, []);
+  useLayoutEffect(() => coverLayers({ takesNew: true }), []);
   const onBack = () => {
     if (ui.phase !== 'ringingIn') onCommand({ type: 'minimize' });
   };

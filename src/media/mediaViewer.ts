@@ -29,10 +29,22 @@ export interface MediaViewerMenuItem {
 export type MediaViewerMenu =
   false | { forward?: MediaViewerMenuItem; save?: MediaViewerMenuItem; remove?: MediaViewerMenuItem } | undefined;
 
+/** What is shown may be deleted meanwhile. */
+export interface MediaViewerLife {
+  /** calls back when some of the entries may have gone; gives the function that stops it */
+  watch: (onChange: () => void) => () => void;
+  isGone: (index: number) => boolean;
+}
+
 let isOpen = false;
 
 /** Shows pictures and videos over the whole screen; does nothing while it is open already. */
-export function openMediaViewer(entries: readonly MediaViewerEntry[], index: number, menu?: MediaViewerMenu): void {
+export function openMediaViewer(
+  entries: readonly MediaViewerEntry[],
+  index: number,
+  menu?: MediaViewerMenu,
+  life?: MediaViewerLife,
+): void {
   if (isOpen || entries.length === 0) return;
   isOpen = true;
   const isStillOnTop = noteTopPage();
@@ -43,7 +55,7 @@ export function openMediaViewer(entries: readonly MediaViewerEntry[], index: num
     .then(({ showPhotoViewer }) => {
       if (!isStillOnTop()) return onClosed();
       const host = document.getElementById(VIEWER_ROOT_ID) ?? undefined;
-      showPhotoViewer({ entries, index, menu, host, onClosed });
+      showPhotoViewer({ entries, index, menu, life, host, onClosed });
     })
     .catch((error) => {
       onClosed();

@@ -6,8 +6,9 @@ import { t, tMobile } from '@/i18n/i18n';
 import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
 import { registerFullscreenLayer } from '@/ui/FullscreenLayer';
 import { showActionSheet } from '@/ui/feedback';
-import { type SheetItem, useFeedbackStore } from '@/ui/useFeedbackStore';
-import type { MediaViewerEntry, MediaViewerMenu, MediaViewerMenuItem } from './mediaViewer';
+import { coverLayers, isLayerReachable } from '@/ui/layerStack';
+import type { SheetItem } from '@/ui/useFeedbackStore';
+import type { MediaViewerEntry, MediaViewerLife, MediaViewerMenu, MediaViewerMenuItem } from './mediaViewer';
 import { withRetryMark } from './retryMark';
 import { saveWithToast } from './saveWithToast';
 import 'photoswipe/style.css';
@@ -26,6 +27,7 @@ interface ViewerRequest {
   entries: readonly MediaViewerEntry[];
   index: number;
   menu: MediaViewerMenu;
+  life?: MediaViewerLife;
   host?: HTMLElement;
   onClosed: () => void;
 }
@@ -210,14 +212,8 @@ function addMenu(viewer: PhotoSwipe, request: ViewerRequest): void {
   viewer.on('destroy', () => stopLongPress());
 }
 
-/** A sheet or dialog lies over the viewer: keys are meant for it. */
-const isCovered = () => {
-  const { sheet, confirm, overlay } = useFeedbackStore.getState();
-  return Boolean(sheet || confirm || overlay);
-};
-
 export function showPhotoViewer(request: ViewerRequest): void {
-  const { entries, index, host, onClosed } = request;
+  const { entries, index, life, host, onClosed } = request;
   const viewer = new PhotoSwipe({
     dataSource: entries.map(({ type = 'image', ...entry }) => ({ ...entry, type })),
     index: clamp(index, 0, entries.length - 1),
@@ -252,8 +248,15 @@ export function showPhotoViewer(request: ViewerRequest): void {
     if (!event.isError) correctSize(event);
   });
   viewer.on('keydown', (event) => {
-    if (isCovered()) event.preventDefault();
+    // what lies over the viewer has them
+    if (isLayerReachable()) event.preventDefault();
   });
+  const closeWhenGone = () => {
+    if (life?.isGone(viewer.currIndex)) viewer.close();
+  };
+  viewer.on('change', closeWhenGone);
+  const stopWatching = life?.watch(closeWhenGone);
+  const uncover = coverLayers();
   const unregister = registerFullscreenLayer({
     bars: VIEWER_BARS,
     backPriority: BACK_PRIORITY.viewer,
@@ -263,7 +266,9 @@ export function showPhotoViewer(request: ViewerRequest): void {
     },
   });
   viewer.on('destroy', () => {
+    stopWatching?.();
     unregister();
+    uncover();
     onClosed();
   });
   viewer.init();

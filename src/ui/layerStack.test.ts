@@ -13,10 +13,23 @@ function open(role: string) {
 
 test('sheets wait below what takes the whole screen, also one that opens meanwhile; a question does not', () => {
   const before = open('dialog');
-  const uncover = coverLayers();
+  const uncover = coverLayers({ takesNew: true });
   const later = open('dialog');
   const question = open('alertdialog');
   expect([before, later, question].map(({ isWaiting }) => isWaiting())).toEqual([true, true, false]);
   uncover();
   expect([before, later, question].map(({ isWaiting }) => isWaiting())).toEqual([false, false, false]);
+});
+
+test('a call over a picture over a sheet: each brings back what it has covered', () => {
+  const sheet = open('dialog');
+  const uncoverPicture = coverLayers();
+  const menu = open('dialog');
+  const endCall = coverLayers({ takesNew: true });
+  const states = () => [sheet, menu].map(({ isWaiting }) => isWaiting());
+  expect(states()).toEqual([true, true]);
+  endCall();
+  expect(states()).toEqual([true, false]);
+  uncoverPicture();
+  expect(states()).toEqual([false, false]);
 });

@@ -25,17 +25,18 @@ const inertElements = new Set<Element>();
 const openers = new WeakMap<Element, Element>();
 let stopListening = () => {};
 
-/** Those that wait, as they are, below something that has taken the whole screen. */
-const coveredLayers = new Set<OpenLayer>();
-let isScreenTaken = false;
+/** The layers that wait, as they are, below each thing that has taken the whole screen. */
+const covers = new Set<{ layers: Set<OpenLayer>; takesNew: boolean }>();
 
-function setCovered(layer: OpenLayer, covered: boolean): void {
-  if (covered) coveredLayers.add(layer);
-  else coveredLayers.delete(layer);
-  layer.element.closest('.vq-overlay')?.toggleAttribute('data-covered', covered);
-}
+const isCovered = (layer: OpenLayer) => [...covers].some(({ layers }) => layers.has(layer));
 
-const topLayer = () => openLayers.findLast((layer) => !coveredLayers.has(layer));
+const markCovered = (layer: OpenLayer) =>
+  layer.element.closest('.vq-overlay')?.toggleAttribute('data-covered', isCovered(layer));
+
+const topLayer = () => openLayers.findLast((layer) => !isCovered(layer));
+
+/** Whether a layer can be reached now. */
+export const isLayerReachable = (): boolean => topLayer() !== undefined;
 
 const isDrawnAbove = (a: Element, b: Element) =>
   Boolean(b.compareDocumentPosition(a) & Node.DOCUMENT_POSITION_FOLLOWING);
@@ -108,13 +109,16 @@ export function openLayer(layer: OpenLayer): () => void {
     top?.dismiss();
     return top !== undefined;
   });
-  if (isScreenTaken && layer.element.getAttribute('role') !== 'alertdialog') setCovered(layer, true);
+  if (layer.element.getAttribute('role') !== 'alertdialog') {
+    for (const { layers, takesNew } of covers) if (takesNew) layers.add(layer);
+    markCovered(layer);
+  }
   syncInert();
   if (topLayer() === layer) focusInto(layer);
 
   return () => {
     openLayers.splice(openLayers.indexOf(layer), 1);
-    coveredLayers.delete(layer);
+    for (const { layers } of covers) layers.delete(layer);
     stopBack();
     syncInert();
     if (!openLayers.length) stopListening();
@@ -124,20 +128,21 @@ export function openLayer(layer: OpenLayer): () => void {
 }
 
 /**
- * Sets the layers aside, with all that was typed into them, until the result brings them back. Those that open
- * meanwhile wait too, such as the preview of a photo that was being picked; only questions are asked all the same.
+ * Sets the layers aside, with all that was typed into them, until the result brings them back. With `takesNew` those
+ * that open meanwhile wait too, such as the preview of a photo that was being picked; only questions are asked all the
+ * same.
  */
-export function coverLayers(): () => void {
-  isScreenTaken = true;
-  for (const layer of openLayers) setCovered(layer, true);
+export function coverLayers({ takesNew = false } = {}): () => void {
+  const cover = { layers: new Set(openLayers), takesNew };
+  covers.add(cover);
+  for (const layer of openLayers) markCovered(layer);
   syncInert();
 
   return () => {
-    isScreenTaken = false;
-    const top = openLayers.at(-1);
-    const hasWaited = top !== undefined && coveredLayers.has(top);
-    for (const layer of openLayers) setCovered(layer, false);
+    covers.delete(cover);
+    for (const layer of openLayers) markCovered(layer);
     syncInert();
-    if (hasWaited) focusInto(top);
+    const top = topLayer();
+    if (top && cover.layers.has(top)) focusInto(top);
   };
 }

@@ -1,36 +1,34 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { ChevronLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLatest } from '@/base/useLatest';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
-import { Media } from '@/media/Media';
-import { bubbleKindOf } from '@/messages/registry';
+import { groupImageMessages } from '@/messages/messageMedia';
 import { senderDisplayName } from '@/messages/senderName';
-import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useNamesVersion } from '@/store/displayNames';
 import { showOverlay } from '@/ui/feedback';
 import { mergedMessagesOf, mergeTitleOf } from './cardData';
+import { EnclosedMessage } from './MessageBubble';
 import './mergeViewer.css';
 
-/** Receives the picture and all pictures beside it. */
-type OpenPicture = (pictures: ImMessage[], picture: ImMessage) => void;
+interface MergeActions {
+  /** receives the picture or video, and all messages beside it */
+  onOpenImage: (messages: ImMessage[], message: ImMessage) => void;
+  onOpenProfile: (userID: string) => void;
+}
 
-const thumbOf = ({ pictureElem }: ImMessage) =>
-  pictureElem?.snapshotPicture?.url || pictureElem?.bigPicture?.url || pictureElem?.sourcePicture?.url;
-
-const isShownPicture = (message: ImMessage) => bubbleKindOf(message) === 'image' && Boolean(thumbOf(message));
-
-interface MergeViewerProps {
+interface MergeViewerProps extends MergeActions {
   message: ImMessage;
-  onOpenImage: OpenPicture;
   onOpenNested: (message: ImMessage) => void;
 }
 
-function MergeViewer({ message, onOpenImage, onOpenNested }: MergeViewerProps) {
+function MergeViewer({ message, onOpenImage, onOpenProfile, onOpenNested }: MergeViewerProps) {
   const { t } = useTranslation(MOBILE_NS);
-  const context = useSummaryContext();
+  // a name has changed
+  useNamesVersion();
   const messages = mergedMessagesOf(message);
   if (messages.length === 0) {
     return (
@@ -39,44 +37,36 @@ function MergeViewer({ message, onOpenImage, onOpenNested }: MergeViewerProps) {
       </p>
     );
   }
-
-  const contentOf = (item: ImMessage) => {
-    const summary = renderMessageSummary(item, context);
-    if (isShownPicture(item)) {
-      const { width, height } = item.pictureElem?.sourcePicture ?? {};
-      const open = () => onOpenImage(messages.filter(isShownPicture), item);
-      return <Media compact thumbSrc={thumbOf(item)} width={width} height={height} label={summary} onOpen={open} />;
-    }
-    if (bubbleKindOf(item) !== 'merge') return <p className="vq-merge__text">{summary}</p>;
-    return (
-      <button type="button" className="vq-merge__nested" onClick={() => onOpenNested(item)}>
-        <span className="vq-cut2">{summary}</span>
-        <ChevronRight className="vq-icon vq-icon--sm" />
-      </button>
-    );
-  };
+  const { list, groups } = groupImageMessages(messages);
   return (
     <ul className="vq-merge">
-      {messages.map((item, index) => (
+      {list.map((item, index) => (
         <li key={item.clientMsgID || index} className="vq-merge__row">
           <span className="vq-merge__name vq-cut">{senderDisplayName(item)}</span>
           <span className="vq-merge__time vq-num">{formatListTime(item.sendTime)}</span>
-          <div className="vq-merge__content">{contentOf(item)}</div>
+          <div className="vq-merge__content">
+            <EnclosedMessage
+              message={item}
+              imageGroup={groups.get(item.clientMsgID)}
+              onOpenImage={(picture) => onOpenImage(messages, picture)}
+              onOpenProfile={onOpenProfile}
+              onOpenMerge={onOpenNested}
+            />
+          </div>
         </li>
       ))}
     </ul>
   );
 }
 
-interface MergeViewerStackProps {
+interface MergeViewerStackProps extends MergeActions {
   message: ImMessage;
   /** receives the title of the messages that are shown */
   onTitle: (title: string) => void;
-  onOpenImage: OpenPicture;
 }
 
 /** Merged messages, and on top of them those merged in between. */
-export function MergeViewerStack({ message, onTitle, onOpenImage }: MergeViewerStackProps) {
+export function MergeViewerStack({ message, onTitle, ...actions }: MergeViewerStackProps) {
   const [stack, setStack] = useState([message]);
   const top = stack.at(-1) ?? message;
   const below = stack.at(-2);
@@ -97,20 +87,29 @@ export function MergeViewerStack({ message, onTitle, onOpenImage }: MergeViewerS
       <MergeViewer
         key={stack.length}
         message={top}
-        onOpenImage={onOpenImage}
+        {...actions}
         onOpenNested={(nested) => setStack([...stack, nested])}
       />
     </>
   );
 }
 
-export function openMergedMessages(message: ImMessage, onOpenImage: OpenPicture): void {
+export function openMergedMessages(message: ImMessage, { onOpenImage, onOpenProfile }: MergeActions): void {
+  const openProfile = (userID: string) => {
+    overlay.close();
+    onOpenProfile(userID);
+  };
   const overlay = showOverlay({
     title: tMobile('uirChatMergeForwardCard'),
     closeLabel: tMobile('uirClose'),
     narrow: 'sheet',
     content: (
-      <MergeViewerStack message={message} onTitle={(title) => overlay.update({ title })} onOpenImage={onOpenImage} />
+      <MergeViewerStack
+        message={message}
+        onTitle={(title) => overlay.update({ title })}
+        onOpenImage={onOpenImage}
+        onOpenProfile={openProfile}
+      />
     ),
   });
 }

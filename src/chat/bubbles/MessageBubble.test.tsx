@@ -88,7 +88,15 @@ test.each(Object.keys(MESSAGES))('a broken or hostile message is drawn and break
       view.rerender(
         <MessageBubble key={Math.random()} message={message} layout={layout} conversationKind="group" selfUserID="1" />,
       );
-      view.rerender(<MergeViewerStack key={Math.random()} message={message} onTitle={ignore} onOpenImage={ignore} />);
+      view.rerender(
+        <MergeViewerStack
+          key={Math.random()}
+          message={message}
+          onTitle={ignore}
+          onOpenImage={ignore}
+          onOpenProfile={ignore}
+        />,
+      );
     };
     expect(show, JSON.stringify(content)).not.toThrow();
     expect(view.container.querySelector('[onerror]')).toBeNull();

@@ -12,6 +12,7 @@ import { type BubbleKind, bubbleKindOf, messageTypeEntryOf } from '@/messages/re
 import { renderMessageSummary, useMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
+import { useSelfUserID } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';
@@ -220,6 +221,28 @@ function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
   );
 }
 
+/** The server alone posts money; what comes wrapped in another message was written by a peer. */
+const isForgedMoney = (kind: BubbleKind) => kind === 'redPacket' || kind === 'transfer';
+
+interface EnclosedMessageProps extends MessageActions {
+  message: ImMessage;
+  imageGroup?: ImMessage[];
+}
+
+/** What a message that came inside another one holds, without a bubble of its own. */
+export function EnclosedMessage(props: EnclosedMessageProps) {
+  const { message } = props;
+  const selfUserID = useSelfUserID();
+  const kind = bubbleKindOf(message);
+  const layout = { isSelf: message.sendID === selfUserID, isGroupChat: false, isGroupHead: true, isGroupTail: true };
+  const draw = isForgedMoney(kind) ? undefined : CONTENT_OF_KIND[kind];
+  return (
+    <ErrorBoundary of={message} fallback={<RecordCard text={t('messageDescription.unknownMessage')} />}>
+      {draw?.({ ...props, layout, selfUserID, conversationKind: 'single' })?.content ?? <TypeCard message={message} />}
+    </ErrorBoundary>
+  );
+}
+
 function MessageContent(props: MessageBubbleProps) {
   const { message: stored, conversationKind, selfUserID, groupID, onRetry, onTapAvatar, onLongPressMessage } = props;
   const { imageGroup = [stored] } = props;
@@ -236,8 +259,7 @@ function MessageContent(props: MessageBubbleProps) {
   if (kind === 'officialNotice' && isGenuineNotice(conversationKind, stored)) {
     return <OfficialNotice message={message} onOpenVerification={props.onOpenVerification} />;
   }
-  // The server alone posts money; what comes wrapped in another message was written by a peer.
-  const isForged = expanded !== undefined && (kind === 'redPacket' || kind === 'transfer');
+  const isForged = expanded !== undefined && isForgedMoney(kind);
   const { content, ...look } = (!isForged && CONTENT_OF_KIND[kind]?.(drawn)) || {
     content: <TypeCard message={message} />,
   };

@@ -7,6 +7,8 @@ import { type MediaViewerEntry, openMediaViewer } from '@/media/mediaViewer';
 import { expandCollected } from '@/messages/collectedMessage';
 import { isMediaExpired } from '@/messages/mediaExpiry';
 import { mediaKindOf } from '@/messages/messageMedia';
+import { isDeletedMessage } from '@/messages/messageOrder';
+import { useMessageStore } from '@/messages/useMessageStore';
 
 /** A message without a size fills the screen until its picture is there. */
 const sizeOf = (width: number | undefined, height: number | undefined) =>
@@ -54,5 +56,11 @@ export function openChatMediaViewer(
     icon: <Download className="vq-icon" />,
     onSelect: withShown((item) => void saveToAlbumWithToast(item)),
   };
-  openMediaViewer(shown.map(viewerItemOf), Math.max(0, shown.findIndex(isTapped)), menu ?? { forward, save });
+  const life = {
+    watch: useMessageStore.subscribe,
+    isGone: (index: number) => isDeletedMessage(shown[index]?.clientMsgID ?? ''),
+  };
+  const start = Math.max(0, shown.findIndex(isTapped));
+  // What was saved together with others stays when its original is deleted.
+  openMediaViewer(shown.map(viewerItemOf), start, menu ?? { forward, save }, menu === false ? undefined : life);
 }

@@ -44,7 +44,10 @@ export function useMessageActions(
       onOpenProfile: openProfile,
       onOpenGroupInvite: (token) => pushPage(`/join-group/${encodeURIComponent(token)}`),
       onOpenMerge: (merged) =>
-        openMergedMessages(merged, (pictures, picture) => openChatMediaViewer(pictures, picture, { menu: false })),
+        openMergedMessages(merged, {
+          onOpenImage: (messages, message) => openChatMediaViewer(messages, message, { menu: false }),
+          onOpenProfile: openProfile,
+        }),
       onOpenVerification: () => pushPage('/verification'),
       onOpenPacket: openRedPacket,
       onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
