@@ -16,6 +16,7 @@ import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { FileHitRow, FriendHitRow, GroupHitRow, MessageHitRow } from './SearchRows';
 import './searchPage.css';
+import { MESSAGES_MAX } from './searchSources';
 import { looksLikeAccountID } from './searchText';
 import { type SearchResults, useSearch } from './useSearch';
 
@@ -62,15 +63,18 @@ function FriendsRetry({ onRetry }: { onRetry: () => Promise<boolean> }) {
 function FindPeople({ keyword }: { keyword: string }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
-    <ListSection title={t('uirSearchFindPeopleSection')}>
-      <div data-vq-role="search-add-friend">
-        <EntryRow
-          icon={<UserPlus className="vq-icon" />}
-          label={t('uirSearchAddFriendAction', { v1: keyword })}
-          onClick={() => pushPage(`/contacts-add/user/${encodeURIComponent(keyword)}`)}
-        />
-      </div>
-    </ListSection>
+    <>
+      <p className="vq-search__hint">{t('search.noFriends')}</p>
+      <ListSection title={t('uirSearchFindPeopleSection')}>
+        <div data-vq-role="search-add-friend">
+          <EntryRow
+            icon={<UserPlus className="vq-icon" />}
+            label={t('uirSearchAddFriendAction', { v1: keyword })}
+            onClick={() => pushPage(`/contacts-add/user/${encodeURIComponent(keyword)}`)}
+          />
+        </div>
+      </ListSection>
+    </>
   );
 }
 
@@ -98,6 +102,8 @@ export default function SearchPage() {
     results?.friends.length === 0 &&
     !results.friendsFailed &&
     looksLikeAccountID(keyword);
+  /** the tab of everything shows only the first of each kind */
+  const isWhole = tab !== 'all' || Boolean(conversationID);
   const hasContent = sections.length > 0 || offersPeople;
   const isIdle = !busy && !results;
 
@@ -154,13 +160,16 @@ export default function SearchPage() {
                 <div key={kind} className="vq-search__section">
                   {kind === 'friends' && results?.friendsFailed && <FriendsRetry onRetry={retryFriends} />}
                   <ListSection title={t(KIND_KEYS[kind])} inset="avatar">
-                    {tab === 'all' && !conversationID ? rows.slice(0, ALL_TAB_SECTION_LIMIT) : rows}
-                    {tab === 'all' && !conversationID && rows.length > ALL_TAB_SECTION_LIMIT && (
+                    {isWhole ? rows : rows.slice(0, ALL_TAB_SECTION_LIMIT)}
+                    {!isWhole && rows.length > ALL_TAB_SECTION_LIMIT && (
                       <div data-vq-role="search-view-more">
                         <EntryRow action label={t('uirSearchViewMore')} onClick={() => setTab(kind)} />
                       </div>
                     )}
                   </ListSection>
+                  {(kind === 'messages' || kind === 'files') && isWhole && rows.length >= MESSAGES_MAX && (
+                    <p className="vq-search__hint">{t('search.newestOnly', { count: MESSAGES_MAX })}</p>
+                  )}
                 </div>
               ))}
               {offersPeople && <FindPeople keyword={keyword} />}

@@ -6,7 +6,8 @@ import { CHAT_CONTENT_TYPES, type ImMessage, SEARCH_FROM_NEWEST, SESSION_TYPE } 
 import { useContactStore } from '@/store/useContactStore';
 import { selfUserID } from '@/store/useUserStore';
 
-const MESSAGES_MAX = 40;
+/** More are not listed of each kind. */
+export const MESSAGES_MAX = 40;
 const SERVER_FRIENDS_MAX = 10;
 
 const { text, atText, quote, file } = CHAT_CONTENT_TYPES;

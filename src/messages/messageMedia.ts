@@ -35,6 +35,12 @@ export function withImageGroupID(message: ImMessage, groupId: string): ImMessage
   return ex && imageGroupIDOf(message) ? { ...message, ex: JSON.stringify({ ...ex, groupId }) } : message;
 }
 
+/** One picture of an album by itself, without the words that belong to all of them. */
+export function withoutImageGroup(message: ImMessage): ImMessage {
+  const { groupId: _, caption: __, ...ex } = parseRecord(message.ex) ?? {};
+  return { ...message, ex: JSON.stringify(ex) };
+}
+
 /** Folds pictures that were sent together into the first of them, which gives the group its key. */
 export function groupImageMessages(messages: readonly ImMessage[]): {
   list: ImMessage[];

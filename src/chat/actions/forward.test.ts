@@ -103,6 +103,8 @@ test('a forwarded album is one of its own', async () => {
   const [one, two] = sdk.sendMessage.mock.calls.map(([{ message: copy }]) => JSON.parse(copy.ex));
   expect(one).toEqual(two);
   expect(one).toEqual({ groupId: expect.stringMatching(/^grp_/), caption: 'hi' });
+  await forwardMessages([picture('b', 2)], chats.slice(0, 1));
+  expect(sdk.sendMessage.mock.lastCall?.[0].message.ex).toBe('{}');
 });
 
 test('combined, each chat gets one message that holds them all', async () => {

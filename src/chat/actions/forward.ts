@@ -10,7 +10,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { imageGroupIDOf, newImageGroupID, withImageGroupID } from '@/messages/messageMedia';
+import { imageGroupIDOf, newImageGroupID, withImageGroupID, withoutImageGroup } from '@/messages/messageMedia';
 import { renderMessagePreview, renderMessageSummary, summaryContext } from '@/messages/summary';
 import { publicNameOf } from '@/store/displayNames';
 import { findConversation } from '@/store/useConversationStore';
@@ -82,11 +82,16 @@ async function sendTo(target: ForwardTarget, message: ImMessage): Promise<void> 
   if (status === 'failed') throw { errCode, errMsg: 'not sent' };
 }
 
-/** The new ID of each album among the forwarded pictures. */
+/**
+ * The new ID of each album among the forwarded pictures. A picture that goes alone leaves the album's words behind,
+ * which its last one carries.
+ */
 function renewAlbums(messages: readonly ImMessage[]): ImMessage[] {
   const albums = new Map<string, string>();
   return messages.map((message) => {
     const known = imageGroupIDOf(message);
+    const isAlone = messages.every((other) => other === message || imageGroupIDOf(other) !== known);
+    if (known && isAlone) return withoutImageGroup(message);
     if (!albums.has(known)) albums.set(known, newImageGroupID());
     return withImageGroupID(message, albums.get(known) ?? '');
   });
@@ -197,7 +202,8 @@ export async function collectMessages(messages: readonly ImMessage[]): Promise<C
   const [first] = kept;
   if (!first) return { ok: false, reason: messages.length > 0 ? 'financeOnly' : 'empty' };
   try {
-    const message = kept.length === 1 ? await buildCollected(first) : await buildMerged(kept);
+    const single = imageGroupIDOf(first) ? withoutImageGroup(first) : first;
+    const message = kept.length === 1 ? await buildCollected(single) : await buildMerged(kept);
     await sendTo({ userID: selfUserID() }, message);
     return { ok: true };
   } catch (error) {

@@ -248,9 +248,9 @@ function MessageContent(props: MessageBubbleProps) {
   const { imageGroup = [stored] } = props;
   const expanded = bubbleKindOf(stored) === 'collected' ? expandCollected(stored) : undefined;
   const message = expanded ?? stored;
-  const layout = expanded
-    ? { ...props.layout, isSelf: expanded.sendID === selfUserID, isGroupHead: true, isGroupTail: true }
-    : props.layout;
+  const isOwn = message.sendID === selfUserID;
+  // Among what one has saved only the name tells whose words these are.
+  const layout = expanded ? { isSelf: isOwn, isGroupChat: !isOwn, isGroupHead: true, isGroupTail: true } : props.layout;
   const drawn = { ...props, message, layout };
 
   const kind = bubbleKindOf(message);

@@ -89,10 +89,9 @@ export function useImageSendFlow(target: SendTarget, { onSent }: { onSent: () =>
       onSent();
       return;
     }
+    const tooLargeKey = original ? 'imageSend.originalTooLarge' : 'imageSend.tooLarge';
     const isTooLarge = result.reason === 'tooLarge';
-    const text = isTooLarge
-      ? tMobile('imageSend.tooLarge', { count: result.tooLargeCount })
-      : tMobile('chat.sendFailed');
+    const text = isTooLarge ? tMobile(tooLargeKey, { count: result.tooLargeCount }) : tMobile('chat.sendFailed');
     showToast(text, 'error');
   };
 

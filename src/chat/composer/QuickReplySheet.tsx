@@ -25,6 +25,12 @@ function QuickReplySheet({ onPick }: { onPick: (text: string) => void }) {
     if (draft) save(draft.text, draft.index);
     setDraft(undefined);
   };
+  /** The replies below it move up, the one that is being written among them. */
+  const removeAt = (index: number) => {
+    remove(index);
+    if (draft?.index === undefined || draft.index < index) return;
+    setDraft(draft.index === index ? undefined : { ...draft, index: draft.index - 1 });
+  };
   return (
     <div className="vq-qr" data-vq-role="quick-reply-sheet">
       {replies.length === 0 && !draft && <p className="vq-qr__none">{t('noTemplates')}</p>}
@@ -38,7 +44,7 @@ function QuickReplySheet({ onPick }: { onPick: (text: string) => void }) {
             <IconButton label={t('uirChatQuickReplyEdit')} onClick={() => setDraft({ index, text })}>
               <Pencil className="vq-icon" />
             </IconButton>
-            <IconButton label={t('msgMenu.delete')} onClick={() => remove(index)}>
+            <IconButton label={t('msgMenu.delete')} onClick={() => removeAt(index)}>
               <Trash2 className="vq-icon" />
             </IconButton>
           </div>

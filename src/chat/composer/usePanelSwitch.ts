@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { hasScreenKeyboard, useKeyboardInsetStore, useKeyboardStore } from '@/mobile/shell/frame/keyboardStores';
+import { isLayerReachable } from '@/ui/layerStack';
 import type { ComposerInputHandle } from './useComposerText';
 
 type ComposerPanel = 'emoji' | 'plus';
@@ -26,7 +27,16 @@ export function usePanelSwitch(input: RefObject<ComposerInputHandle | null>) {
     setPanel(next);
     setIsSwapping(false);
   };
-  useBackHandler(BACK_PRIORITY.keyboard, () => show(undefined), panel !== undefined);
+  const isOpen = panel !== undefined;
+  useBackHandler(BACK_PRIORITY.keyboard, () => show(undefined), isOpen);
+  useEffect(() => {
+    if (!isOpen) return;
+    const onKeyDown = ({ key, isComposing }: KeyboardEvent) => {
+      if (key === 'Escape' && !isComposing && !isLayerReachable()) setPanel(undefined);
+    };
+    document.addEventListener('keydown', onKeyDown, true);
+    return () => document.removeEventListener('keydown', onKeyDown, true);
+  }, [isOpen]);
 
   useEffect(() => {
     if (!isSwapping) return;

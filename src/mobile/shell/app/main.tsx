@@ -1,3 +1,5 @@
+// before all that builds on it
+import '@/styles/index.css';
 import { createRoot } from 'react-dom/client';
 import { readDeviceFacts } from '@/api/deviceIdentity';
 import { setToastSink } from '@/api/toast';
@@ -17,7 +19,6 @@ import { preloadFirstScreen } from './AppRoot';
 import { offerPageLink } from './deepLinks';
 import { registerServiceWorker } from './serviceWorkerRegistration';
 import { pushThemeToShell } from './shellTheme';
-import '@/styles/index.css';
 import './bootLayer.css';
 
 setToastSink(({ type, content }) => showToast(content, type === 'warning' ? 'info' : type));
