@@ -151,6 +151,37 @@ test('forward several messages as one, and delete them for oneself', async () =>
   await Promise.all([leaveChat(alice), leaveChat(ben)]);
 });
 
+test('what was saved together opens as it did in its chat, a picture over the list and back to it', async () => {
+  await openChat(alice, 'Ben Castor');
+  const film = chatOf(alice).locator('[data-vq-role="video-message"]');
+  await film.scrollIntoViewIfNeeded();
+  await film.click({ button: 'right' });
+  await alice.getByRole('dialog').getByRole('button', { name: 'Select', exact: true }).click();
+  const rows = alice.locator('[data-selectable="true"]');
+  const withPart = (role: string) => rows.filter({ has: alice.locator(`[data-vq-role="${role}"]`) }).last();
+  for (const part of ['imggroup', 'vbub', 'file-body']) await withPart(part).click();
+  await alice.getByRole('button', { name: 'Save', exact: true }).click();
+  await toast(alice, 'Saved');
+  await leaveChat(alice);
+
+  await openChat(alice, 'Saved messages');
+  await bubbles(alice).last().locator('[data-vq-role="card-merge"]').click();
+  const sheet = alice.getByRole('dialog');
+  for (const part of ['vbub', 'video-message', 'file-body']) {
+    await expect(sheet.locator(`[data-vq-role="${part}"]`)).toBeVisible();
+  }
+  await sheet.locator('[data-vq-role="imggroup"] button').first().click();
+  const viewer = alice.locator('.pswp');
+  await expect(viewer.locator('img').first()).toBeVisible();
+  await expect(sheet).toBeHidden();
+  await alice.keyboard.press('Escape');
+  await expect(viewer).toHaveCount(0);
+  await expect(sheet.locator('[data-vq-role="file-body"]')).toBeVisible();
+  await alice.keyboard.press('Escape');
+  await expect(sheet).toHaveCount(0);
+  await leaveChat(alice);
+});
+
 test('an operator deletes a message for everyone', async ({ browser }) => {
   const olive = await signIn(browser, 'olive');
   await openChat(alice, 'Olive Hart');
