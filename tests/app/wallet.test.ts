@@ -1,15 +1,21 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Gateway, startGateway } from './gateway';
 import { leaveChat, openChat, openPhone } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
+let gateway: Gateway;
 test.beforeAll(async () => {
   platform = await startTestPlatform({ reviewSeconds: 1 });
+  gateway = await startGateway(platform.url);
 });
-test.afterAll(() => platform.stop());
+test.afterAll(() => {
+  gateway.stop();
+  return platform.stop();
+});
 
 const PIN = '271828';
-const signIn = (browser: Browser, account: string) => openPhone(browser, platform.url, account);
+const signIn = (browser: Browser, account: string) => openPhone(browser, gateway.url, account);
 
 /** By the keyboard: the dots take it. */
 async function typePin(page: Page, pin = PIN, place = 'paypwd-sheet'): Promise<void> {
@@ -35,17 +41,6 @@ async function choosePin(page: Page, pin = PIN): Promise<void> {
   await typeNewPin(page, pin);
 }
 
-/** The server does what it is asked for, and nobody hears of it. */
-const loseAnswer = (page: Page, url: string, times?: number) =>
-  page.route(
-    url,
-    async (route) => {
-      await route.fetch();
-      await route.abort('connectionreset');
-    },
-    { times },
-  );
-
 async function openMoneyForm(page: Page, entry: 'Red packet' | 'Transfer'): Promise<void> {
   await page.getByRole('button', { name: 'More actions' }).click();
   await page.getByRole('button', { name: entry, exact: true }).click();
@@ -58,22 +53,23 @@ async function confirmMoney(page: Page): Promise<void> {
 
 const transferCard = (page: Page, amount: string) => page.getByRole('group', { name: amount });
 
-test('a transfer whose reply got lost is paid once, unless the same is wanted once more', async ({ browser }) => {
+test('money whose answer got lost on its way is paid once, unless the same is wanted once more', async ({
+  browser,
+}) => {
   const [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
   await Promise.all([openChat(alice, 'Ben Castor'), openChat(ben, 'Alice Moor')]);
   await openMoneyForm(alice, 'Transfer');
   await alice.getByLabel('Amount').fill('12.34');
   await confirmMoney(alice);
-  await loseAnswer(alice, '**/wallet/paypwd/set', 1);
+  gateway.spoil({ part: '/wallet/paypwd/set', answer: 'lost' });
   await choosePin(alice, '314159');
   await expect(pinFlow(alice)).toContainText('Your connection is unstable');
   await typeNewPin(alice, PIN);
 
-  await loseAnswer(alice, '**/wallet/transfer');
+  gateway.spoil({ part: '/wallet/transfer', answer: 'signInPage' });
   await typePin(alice);
   await expect(alice.getByText('Network unstable, confirming the result')).toBeVisible();
   await expect(transferCard(ben, '$12.34')).toHaveCount(1);
-  await alice.unroute('**/wallet/transfer');
   await alice.reload();
 
   await openMoneyForm(alice, 'Transfer');
@@ -86,6 +82,17 @@ test('a transfer whose reply got lost is paid once, unless the same is wanted on
   await confirmMoney(alice);
   await typePin(alice);
   await expect(transferCard(ben, '$12.34')).toHaveCount(2);
+
+  await openMoneyForm(alice, 'Red packet');
+  await alice.getByLabel('Total amount').fill('0.56');
+  gateway.spoil({ part: '/wallet/packet/send', answer: 'badGateway' });
+  await confirmMoney(alice);
+  await typePin(alice);
+  await expect(alice.getByText('Network unstable, confirming the result')).toBeVisible();
+  await confirmMoney(alice);
+  await typePin(alice);
+  await expect(alice.getByText('This red packet was already sent')).toBeVisible();
+  await expect(ben.getByRole('button', { name: 'Best wishes!' })).toHaveCount(1);
 });
 
 test('a red packet changes on the screens of all who look at it', async ({ browser }) => {
@@ -130,10 +137,10 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   await olive.getByRole('alertdialog').getByRole('button', { name: 'Create deposit request' }).click();
   await expect(olive.getByTestId('deposit-pay-amount-value')).toContainText(/^50\.\d+ USDT$/);
 
-  await olive.goto(platform.url);
+  await olive.goto(gateway.url);
   await openChat(olive, 'Vrelmoot Official');
   const notice = olive.getByText(/enter this transaction hash/);
-  const hash = /TEST-\w+/.exec(await notice.innerText())?.[0] ?? '';
+  const hash = /TEST\w+/.exec(await notice.innerText())?.[0] ?? '';
   await leaveChat(olive);
   await openWallet();
   await olive.getByTestId('wallet-deposit').click();
@@ -144,7 +151,7 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   await olive.getByTestId('deposit-result').getByRole('button', { name: 'Done' }).click();
   await expect(olive.getByTestId('deposit-order-row')).toContainText('Credited');
 
-  await olive.goto(platform.url);
+  await olive.goto(gateway.url);
   await openWallet();
   await expect(olive.getByTestId('wallet-balance')).toContainText('$550.');
   await olive.getByTestId('wallet-withdraw').click();
@@ -166,7 +173,13 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   // No hand is faster than the sheet that slides away: what is typed next is meant for the one after it.
   await expect(olive.getByTestId('paypwd-sheet')).toHaveCount(0);
   await choosePin(olive, '314159');
+  gateway.spoil({ part: '/wallet/withdraw/apply', answer: 'empty' });
   await typePin(olive, '314159');
+  await expect(olive.getByText('Check Transactions to see')).toBeVisible();
+  await olive.getByTestId('withdraw-submit').click();
+  await olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
+  await typePin(olive, '314159');
+  await expect(olive.getByTestId('withdraw-result')).toContainText('No duplicate charge');
   await olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }).click();
   await expect(olive.getByTestId('wallet-balance')).toContainText('$450.');
   await expect(olive.getByTestId('wallet-frozen')).toHaveCount(0);
