@@ -52,6 +52,11 @@ const ALSO_FORBIDDEN: Record<string, string[]> = {
   sw: ORDER.filter((folder) => !['base', 'format', 'sw'].includes(folder)),
 };
 
+/** Lists of names, which bring nothing else along. */
+const ALLOWED_MODULES: Record<string, string[]> = {
+  sw: ['im/types', 'messages/customTypes'],
+};
+
 /** Only started by URL, never imported. */
 const NEVER_IMPORTED = ['localdb', 'sw'];
 
@@ -74,7 +79,10 @@ function overrideFor(folder: string, position: number) {
             options: {
               patterns: [
                 {
-                  group: [...forbidden].map((other) => `@/${other}/**`),
+                  group: [
+                    ...[...forbidden].map((other) => `@/${other}/**`),
+                    ...(ALLOWED_MODULES[folder] ?? []).map((module) => `!@/${module}`),
+                  ],
                   message: `src/${folder} stands below this folder: move the shared piece down instead.`,
                 },
                 { group: ['../**'], message: 'Other folders are imported by "@/folder/module".' },

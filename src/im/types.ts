@@ -19,6 +19,8 @@ export const CHAT_CONTENT_TYPES = {
   face: 115,
 } as const;
 
+export type ChatContentType = ValueOf<typeof CHAT_CONTENT_TYPES>;
+
 /** From here on a message is a notice of the system. */
 export const FIRST_NOTICE_TYPE = 1000;
 export const REVOKED_TYPE = 2101;

@@ -28,6 +28,8 @@ export const CUSTOM_MESSAGE_TYPE = {
   MomentsNotifyRead: 'moments_notify_read',
 } as const;
 
+export type CustomMessageType = (typeof CUSTOM_MESSAGE_TYPE)[keyof typeof CUSTOM_MESSAGE_TYPE];
+
 type CallSignalKind = 'invite' | 'accept' | 'reject' | 'cancel' | 'hangUp' | 'busy';
 
 export const CALL_SIGNAL_TYPES = {

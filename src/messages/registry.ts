@@ -3,10 +3,17 @@ import { formatDuration } from '@/format/duration';
 import { safeDownloadName } from '@/format/fileNames';
 import { isSystemAdminUser, senderNicknameOf } from '@/format/names';
 import { hasReplacementChar, isBlankName } from '@/format/text';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import {
+  CHAT_CONTENT_TYPES,
+  type ChatContentType,
+  type ImMessage,
+  type NoticeType,
+  type REVOKED_TYPE,
+} from '@/im/types';
 import type { NamedPerson } from '@/store/displayNames';
 import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKind';
 import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf } from './customPayload';
+import type { CustomMessageType } from './customTypes';
 import { locationNameOf } from './locationName';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
 import { namesSummary, nameWithin, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';
@@ -164,8 +171,11 @@ const INVITED = {
   names: 'invitedUser',
 };
 
+/** What this version knows; servers may write more. */
+type KnownType = ChatContentType | NoticeType | typeof REVOKED_TYPE | `custom:${CustomMessageType}`;
+
 /** By content type; custom messages as "custom:" and their custom type. */
-const MESSAGE_TYPE_REGISTRY: Readonly<Record<string, MessageTypeEntry>> = {
+const MESSAGE_TYPE_REGISTRY: Record<KnownType, MessageTypeEntry> & Record<string, MessageTypeEntry> = {
   101: entry('text', 'text', ({ textElem }) => literalText(textElem?.content)),
   102: entry('image', 'image', says('messageDescription.imageMessage')),
   103: entry('voice', 'voice', says('messageDescription.voiceMessage')),

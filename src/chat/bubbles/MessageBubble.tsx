@@ -157,7 +157,7 @@ const gameContent = ({ message }: MessageBubbleProps): BubbleContent => ({
 });
 
 /** The look of every kind of message that has one of its own; nothing where a payload does not suffice for it. */
-const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) => BubbleContent | undefined>> = {
+const CONTENT_OF_KIND: Record<BubbleKind, ((props: MessageBubbleProps) => BubbleContent | undefined) | undefined> = {
   text: textContent,
   quote: textContent,
   image: imageContent,
@@ -182,6 +182,12 @@ const CONTENT_OF_KIND: Partial<Record<BubbleKind, (props: MessageBubbleProps) =>
   rps: gameContent,
   redPacket: moneyContent,
   transfer: moneyContent,
+  // lines and cards that stand by themselves
+  systemTip: undefined,
+  localHint: undefined,
+  officialNotice: undefined,
+  none: undefined,
+  unsupported: undefined,
 };
 
 /** Pictures that were sent together share one mark: on their way while one of them is, sent when all are. */
