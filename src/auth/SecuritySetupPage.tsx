@@ -8,6 +8,7 @@ import { popPage } from '@/mobile/shell/frame/useNavStore';
 import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
+import { InlineNotice } from '@/ui/InlineNotice';
 import { PhoneField } from '@/ui/PhoneField';
 import { SelectField } from '@/ui/SelectField';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
@@ -17,6 +18,8 @@ import { AuthForm, AuthPage } from './AuthPage';
 import { submitSecuritySetup } from './accountApi';
 import { accountErrorKey, errorField } from './accountErrors';
 import { SECURITY_ANSWER_MAX, type SecurityForm, securitySetupIssue } from './accountRules';
+import { useProtectionCountdown } from './deviceProtection';
+import { useKnownProtection } from './deviceTrust';
 import { useHasBoundPhone, useSecurityQuestionOptions } from './securityQuestions';
 import { useSecurityIssue } from './useSecurityIssue';
 
@@ -47,7 +50,10 @@ export default function SecuritySetupPage() {
   useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   useReloadHold(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '');
-  const canSubmit = securitySetupIssue(form, needPhone) === undefined;
+  // with phone number and answer anybody could reset the password
+  useKnownProtection();
+  const { protectedNow, text: timeLeft } = useProtectionCountdown();
+  const canSubmit = !protectedNow && securitySetupIssue(form, needPhone) === undefined;
   const phoneError = phoneRefusal || (isPhoneWrong ? t('register.phone.invalid') : '');
 
   const send = async () => {
@@ -66,7 +72,7 @@ export default function SecuritySetupPage() {
   };
 
   const submit = () => {
-    if (busy) return;
+    if (busy || protectedNow) return;
     if (canSubmit) void run(send);
     else showIssue();
   };
@@ -74,6 +80,7 @@ export default function SecuritySetupPage() {
   return (
     <AuthPage variant="sub" title={t('securitySetup.title')} subtitle={t('securitySetup.body')} onBack={popPage}>
       <AuthForm vqRole="security-setup" onSubmit={submit}>
+        {protectedNow && <InlineNotice tone="info" text={t('securitySetup.freshDevice', { v1: timeLeft })} />}
         {needPhone && (
           <AuthField bandId="setup-phone-band" error={phoneError} hint={t('register.phone.hint')}>
             <PhoneField

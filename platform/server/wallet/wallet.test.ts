@@ -98,14 +98,18 @@ test('five wrong PINs lock it, a reset opens it and ends old tickets', async () 
   expect((await alice.ask('paypwd/status')).data).toMatchObject({ locked: false, remainingAttempts: 5 });
   expect((await alice.ask('transfer', { ...binding, remark: '', payTicket })).errCode).toBe(20251);
 
-  // nor does a ticket of the old PIN that was asked for at the moment of the reset
-  const [late] = await Promise.all([
-    alice.ask('paypwd/verify', { ...binding, password: PIN }),
-    alice.ask('paypwd/reset', { loginPassword, newPassword: '314159' }),
-    alice.ask('paypwd/verify', { ...binding, password: PIN }),
-  ]);
-  const old = { ...binding, remark: '', payTicket: late.data.payTicket ?? '' };
-  expect((await alice.ask('transfer', old)).errCode).toBe(20251);
+  // nor does one for which the old PIN was still being compared at the moment of the reset
+  const reset = alice.ask('paypwd/reset', { loginPassword, newPassword: '314159' });
+  const late: string[] = [];
+  for (let answer = { errCode: 0 }; answer.errCode === 0; ) {
+    const verified = await alice.ask('paypwd/verify', { ...binding, password: PIN });
+    if (verified.errCode === 0) late.push(verified.data.payTicket);
+    answer = verified;
+  }
+  expect((await reset).errCode).toBe(0);
+  for (const ticket of late) {
+    expect((await alice.ask('transfer', { ...binding, remark: '', payTicket: ticket })).errCode).toBe(20251);
+  }
 });
 
 test('a packet gives each member one share, ends with the last, and a dismissed group gives the rest back', async () => {
