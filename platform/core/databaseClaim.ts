@@ -5,9 +5,9 @@ const RELOAD_MS = 2000;
 
 const prefixOf = (slot: number) => (slot === 0 ? '' : `t${slot}-`);
 
-/** Holds a lock for as long as the claim lasts; null: another tab has it. */
+/** Holds a lock for as long as the claim lasts; null: another tab has it. Fails where the browser keeps nothing at all. */
 function lock(name: string, options: LockOptions): Promise<(() => void) | null> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     navigator.locks
       .request(name, options, (granted) => {
         if (!granted) {
@@ -16,7 +16,7 @@ function lock(name: string, options: LockOptions): Promise<(() => void) | null> 
         }
         return new Promise<void>((release) => resolve(release));
       })
-      .catch(() => resolve(null));
+      .catch((error: unknown) => (options.signal?.aborted ? resolve(null) : reject(error)));
   });
 }
 
@@ -24,8 +24,11 @@ const lockOf = (userID: string, slot: number) => `vrelmoot.localdb.${userID}.${s
 
 /** Two tabs must not write one file: the first gets the user's own, every further one a file for its place. */
 export async function claimDatabase(userID: string): Promise<DatabaseClaim> {
-  if (!('locks' in navigator)) return { prefix: '', release() {} };
-  const first = await lock(lockOf(userID, 0), { signal: AbortSignal.timeout(RELOAD_MS) });
+  const unlocked: DatabaseClaim = { prefix: '', release() {} };
+  if (!('locks' in navigator)) return unlocked;
+  const wait = { signal: AbortSignal.timeout(RELOAD_MS) };
+  const first = await lock(lockOf(userID, 0), wait).catch(() => 'refused' as const);
+  if (first === 'refused') return { ...unlocked, isBlocked: true };
   if (first) return { prefix: prefixOf(0), release: first };
   for (let slot = 1; ; slot += 1) {
     const release = await lock(lockOf(userID, slot), { ifAvailable: true });

@@ -25,6 +25,8 @@ export interface DatabaseChannel {
 /** A database file that no other tab writes until `release`. */
 export interface DatabaseClaim {
   prefix: string;
+  /** the browser keeps nothing for this site: to try again is no use */
+  isBlocked?: boolean;
   release(): void;
 }
 

@@ -30,7 +30,7 @@ export async function openUserDatabase(
   userID: string,
   isDamaged: boolean,
 ): Promise<UserDatabase> {
-  const { prefix, release } = await env.claimDatabase(userID);
+  const { prefix, release, isBlocked } = await env.claimDatabase(userID);
   const name = prefix + userID;
   /** Files of windows that were closed. */
   const left: DatabaseClaim[] = prefix === '' ? await env.claimLeftDatabases(userID) : [];
@@ -72,7 +72,7 @@ export async function openUserDatabase(
 
   let answer = await open();
   for (let wait = 0; answer.errCode !== 0 && wait <= REOPEN_AFTER_AT_MOST_MS; wait = 2 * wait || REOPEN_AFTER_MS) {
-    if (isFull(answer.errMsg)) break;
+    if (isBlocked || isFull(answer.errMsg)) break;
     // A failed database stays so until its worker is a new one; the page before this one may still hold the file.
     env.database.restart();
     if (isDamage(answer.errMsg)) await remove(prefix);
