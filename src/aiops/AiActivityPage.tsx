@@ -30,7 +30,6 @@ import {
   toggleAiActivityExpanded,
   useAiActivity,
 } from './aiActivityStore';
-import { CARD_BARS } from './cardBars';
 import { FilterChipBar } from './FilterChipBar';
 import { groupByDay } from './groupByDay';
 
@@ -192,7 +191,7 @@ export default function AiActivityPage() {
   const kind = useRouteQuery().get('kind') ?? '';
   const { status, permissionDenied, items, filter } = useAiActivity();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  useBottomFill(scroller, 'cards', CARD_BARS);
+  useBottomFill(scroller, 'cards');
   useEffect(() => openAiActivity(kind), [kind]);
   const isEmpty = status === 'data' && items.length === 0;
   return (

@@ -39,7 +39,6 @@ import {
   isSetupIncomplete,
   purposeLabelKey,
 } from './aiOverview';
-import { CARD_BARS } from './cardBars';
 import { listZombieUserIDs } from './zombieStore';
 
 const loadShown = () => void loadAiOverview().catch(() => {}); // the page shows the state of the store
@@ -271,7 +270,7 @@ export default function AiOpsHomePage() {
   const { data, status, permissionDenied } = useAiOverview();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const refresh = useCallback(() => loadAiOverview(true), []);
-  useBottomFill(scroller, 'cards', CARD_BARS);
+  useBottomFill(scroller, 'cards');
   const pause = async () => {
     // the notice that all is paused stands at the top
     if (await confirmPause()) scroller?.scrollTo({ top: 0 });

@@ -1,13 +1,11 @@
 import { useState } from 'react';
 import { countGraphemes } from '@/format/graphemes';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useReloadHold } from '@/store/reloadHold';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import './aiTextEditPage.css';
-import { CARD_BARS } from './cardBars';
 import { useDigitsOnly } from './useDigitsOnly';
 
 const ROWS_MAX = 8;
@@ -37,7 +35,6 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
   const [value, setValue] = useState(initial);
   const field = useDigitsOnly(digitsOnly === true, setValue);
   const error = validate?.(value.trim()) ?? null;
-  useBarColors(CARD_BARS);
   useReloadHold(value !== initial);
   const confirm = () => {
     if (error !== null) return;

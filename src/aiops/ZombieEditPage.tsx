@@ -16,7 +16,6 @@ import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
-import { CARD_BARS } from './cardBars';
 import type { ZombieAccount } from './zombieApi';
 import { dropZombieDraft, openZombieDraft, patchZombieDraft, useZombieDraft } from './zombieDrafts';
 import {
@@ -104,7 +103,7 @@ export default function ZombieEditPage() {
   const avatar = useExclusive();
   const saving = useExclusive();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  useBottomFill(scroller, 'cards', CARD_BARS);
+  useBottomFill(scroller, 'cards');
 
   const isOpen = entry !== undefined;
   useEffect(() => {

@@ -17,7 +17,6 @@ import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
 import { showCreateZombies } from './CreateZombiesForm';
-import { CARD_BARS } from './cardBars';
 import type { ZombieAccount } from './zombieApi';
 import { openZombieDraft } from './zombieDrafts';
 import './zombieManagerPage.css';
@@ -157,7 +156,7 @@ export default function ZombieManagerPage() {
   const { accounts, permission, status, loaded, permissionDenied } = useZombies();
   const [query, setQuery] = useState('');
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  useBottomFill(scroller, accounts.length > 0 ? 'rows' : 'cards', CARD_BARS);
+  useBottomFill(scroller, accounts.length > 0 ? 'rows' : 'cards');
   useEffect(() => void refresh(), []);
   useReturnToPage(() => void refresh());
   const quota = zombieQuotaLabel(remainingZombieQuota(permission), permission?.limitedBy);

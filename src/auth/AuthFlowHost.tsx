@@ -1,7 +1,6 @@
 import { type ComponentType, useEffect, useMemo, useState } from 'react';
 import { minimizeShellApp } from '@/base/appLifecycle';
 import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
 import { type AuthStep, clearAuthFlow, clearAuthLeaving, popAuthStep, useAuthFlowStore } from './authFlow';
 import { DeviceVerifyPage } from './DeviceVerifyPage';
@@ -63,7 +62,6 @@ function goBack(): void {
 /** What is shown while nobody is signed in: the login page, and the others on top of it. */
 export function AuthFlowHost() {
   const { stack, leaving } = useAuthFlowStore();
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   useEffect(() => {
     clearAuthFlow();

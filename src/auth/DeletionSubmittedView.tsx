@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { formatIsoDate } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { ResultPage } from '@/ui/ResultPage';
 import { TopBar } from '@/ui/TopBar';
@@ -18,7 +17,6 @@ export interface SubmittedProps {
 export function DeletionSubmittedView({ times, finish }: SubmittedProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   useBackHandler(BACK_PRIORITY.route + 1, finish);
   useEffect(() => {
     if (!active) finish();

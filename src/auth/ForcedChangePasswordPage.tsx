@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { Button } from '@/ui/Button';
 import { showConfirm } from '@/ui/feedback';
 import { TopBar } from '@/ui/TopBar';
@@ -12,7 +11,6 @@ import './authPage.css';
 /** In place of the app, until an account has changed the password that somebody else gave it. */
 export default function ForcedChangePasswordPage() {
   const { t } = useTranslation(MOBILE_NS);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   // There is nothing to go back to; at this level the browser's back stays here too.
   useBackHandler(BACK_PRIORITY.viewer, () => true);
 

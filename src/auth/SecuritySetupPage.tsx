@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 import { useReloadHold } from '@/store/reloadHold';
@@ -47,7 +46,6 @@ export default function SecuritySetupPage() {
     questionBandId: 'setup-question-band',
     onChange: (fields) => setForm((current) => ({ ...current, ...fields })),
   });
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   useReloadHold(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '');
   // with phone number and answer anybody could reset the password

@@ -93,7 +93,7 @@ export default function SettingsAccountDeletionPage() {
   const { protectedNow, text: timeLeft } = useProtectionCountdown(() => setIsCalledFresh(false));
   const { busy, run } = useExclusive();
   const isEnded = useRef(false);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
+  useBarColors({ bottom: '--vrel-bg-page' });
 
   const result = state.phase === 'ready' ? state.result : undefined;
   const isFresh = protectedNow || isCalledFresh;

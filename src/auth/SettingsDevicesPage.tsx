@@ -2,7 +2,6 @@ import { Globe, MonitorSmartphone } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { DeviceEntry } from '@/api/deviceApi';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { useReturn } from '@/mobile/shell/frame/useReturnToPage';
 import { AsyncView } from '@/ui/AsyncView';
@@ -112,7 +111,6 @@ export default function SettingsDevicesPage() {
   const { status, view, reload } = useDeviceTrust();
   // devices come and go while nobody looks at the page
   useReturn(usePageVisible(), () => void refresh());
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <>
       <TopBar back title={t('settings_devices.title')} />

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import type { LoadState } from '@/store/useContactStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { ListSection } from '@/ui/ListSection';
@@ -21,7 +20,6 @@ interface ApplicationListProps {
 /** The page that lists requests. */
 export function ApplicationList(props: ApplicationListProps) {
   const { title, phase, rows, emptyTitleKey, emptyDescriptionKey, errorTitleKey, onRetry } = props;
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
   return (
     <>
       <TopBar back title={title} />

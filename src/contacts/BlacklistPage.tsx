@@ -1,7 +1,6 @@
 import { Ban } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
 import { EntryRow } from '@/ui/EntryRow';
@@ -16,7 +15,6 @@ import { unblock } from './unblock';
 export default function BlacklistPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { phase, items, reload } = useBlackList();
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   return (
     <>

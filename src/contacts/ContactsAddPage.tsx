@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next';
 import type { FoundUser } from '@/api/userApi';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroup } from '@/im/types';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameOf } from '@/store/displayNames';
@@ -82,7 +81,6 @@ export default function ContactsAddPage() {
   const kind = type === 'group' ? 'group' : 'user';
   const texts = TEXTS[kind];
   const { status, busy, keyword, users, groups, search, clear } = useContactSearch(kind);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   const searchAtFirst = useRef(() => void search(routeKeyword));
   useEffect(() => searchAtFirst.current(), []);
 

@@ -126,7 +126,7 @@ function ContactsBody() {
 /** The second tab: everybody the user knows. */
 export default function ContactsPage() {
   const { t } = useTranslation(MOBILE_NS);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-tab-bar' });
+  useBarColors({ bottom: '--vrel-surface-tab-bar' });
   return (
     <>
       <TopBar

@@ -7,7 +7,6 @@ import type { PreparedImage } from '@/media/image';
 import { useObjectUrl } from '@/media/useObjectUrl';
 import { usePickFlow } from '@/media/usePickFlow';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useSelfInfo } from '@/store/entityViews';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
@@ -82,7 +81,6 @@ export default function EditProfilePage() {
   const closePage = useClosePage();
   const isDirty = Object.keys(changes).length > 0 || avatar.faceURL !== undefined;
   useReloadHold(isDirty);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const type = (field: Partial<typeof initial>) => {
     typed.current = { ...typed.current, ...field };

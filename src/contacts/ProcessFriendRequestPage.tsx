@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { Avatar } from '@/ui/Avatar';
 import { TopBar } from '@/ui/TopBar';
@@ -14,7 +13,6 @@ export default function ProcessFriendRequestPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { userID } = useRouteParams();
   const { items, selfID } = useFriendApplications();
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
   const request = items.find(({ fromUserID, toUserID }) => fromUserID === userID && toUserID === selfID);
   const answers = useApplicationAnswer({
     accept: async () => request && approveFriendApplication(request),

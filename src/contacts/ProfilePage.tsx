@@ -4,7 +4,6 @@ import { callOrTell } from '@/call/callHost';
 import type { CallPeer } from '@/call/callState';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -87,7 +86,6 @@ export default function ProfilePage() {
   useReturnToPage(() => {
     if (kind === 'self') void useUserStore.getState().getSelfInfoByReq();
   });
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const { nickname = '', faceURL = '' } = view ?? {};
   const parts = profileParts(relation);

@@ -2,7 +2,6 @@ import { SearchX, UserPlus } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { AsyncView } from '@/ui/AsyncView';
@@ -85,7 +84,6 @@ export default function SearchPage() {
   const { keyword, busy, results, search, retry, retryFriends } = useSearch(conversationID);
   const [tab, setTab] = useState<SearchTab>('all');
   const scroller = useRef<HTMLElement>(null);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top
   useEffect(() => {
     scroller.current?.scrollTo(0, 0);

@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { JOIN_SOURCE } from '@/im/types';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { RELATION_ACTION_FALLBACK_KEYS } from '@/store/groupErrors';
@@ -32,7 +31,6 @@ export default function SendVerificationPage() {
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   useReloadHold(hasText);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const send = () =>
     void run(async () => {

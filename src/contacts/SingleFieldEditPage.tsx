@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
@@ -29,7 +28,6 @@ export function SingleFieldEditPage({ title, initial, maxLength, onSave }: Singl
   const [isChanged, setIsChanged] = useState(false);
   const closePage = useClosePage();
   useReloadHold(isChanged);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const save = () =>
     void run(async () => {

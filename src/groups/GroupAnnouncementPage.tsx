@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useGroupView } from '@/store/entityViews';
@@ -47,7 +46,6 @@ export default function GroupAnnouncementPage() {
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   useReloadHold(isChanged);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const publish = () =>
     void run(async () => {

@@ -6,7 +6,6 @@ import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { publicNameOf } from '@/store/displayNames';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
@@ -41,7 +40,6 @@ export default function GroupCreatePage() {
   const closePage = useClosePage();
   useEffect(() => clearGroupCreateSelection, []);
   useReloadHold(members.length > 0);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const changeMembers = async (openSelected: boolean) => {
     const picked = await openPicker({ scene: 'createGroup', initialIDs: members.map(({ id }) => id), openSelected });

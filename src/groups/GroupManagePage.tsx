@@ -1,7 +1,6 @@
 import { Crown } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import {
@@ -27,7 +26,6 @@ export default function GroupManagePage() {
   const mayStay = useRestrictedPage(groupID, 'managers');
   const { groupOwner } = useGroupRoleFlags(groupID);
   const { ready, settings } = useGroupSettings(groupID);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   return (
     <>

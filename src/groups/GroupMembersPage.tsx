@@ -103,7 +103,7 @@ export default function GroupMembersPage() {
   const views = useMemberViews(isSearching ? search.hits : pages.items);
   const members = isTransfer ? views.filter(({ id }) => id !== selfID) : views;
   const mayStay = useRestrictedPage(groupID, 'members');
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
+  useBarColors({ bottom: '--vrel-bg-page' });
 
   const view = useCallback(({ id }: MemberView) => openMember(id, { groupID }), [openMember, groupID]);
   const onOpen = isTransfer ? transfer : view;

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { type GroupView, useGroupView } from '@/store/entityViews';
@@ -74,7 +73,6 @@ export default function GroupNamePage() {
   const { groupID } = useRouteParams();
   const mayStay = useRestrictedPage(groupID, 'managers');
   const group = useGroupView(groupID);
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
   if (!mayStay || !group) return <TopBar back />;
   return (
     <>

@@ -5,7 +5,6 @@ import { isBlankName } from '@/format/text';
 import { formatDate } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroupMember } from '@/im/types';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import type { GroupView } from '@/store/entityViews';
@@ -100,7 +99,6 @@ export default function GroupProfilePage() {
   const { groupID } = useRouteParams();
   const { group, members, phase, joined, retry } = useGroupProfile(groupID);
   const isReady = phase === 'ready' && group !== undefined;
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   return (
     <>

@@ -7,7 +7,6 @@ import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useGroupView } from '@/store/entityViews';
@@ -92,7 +91,6 @@ export default function JoinGroupPage() {
   const [invitation, retry] = useInvitation(token);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const enter = useCallback(
     (groupID: string) => {

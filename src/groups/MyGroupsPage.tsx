@@ -79,7 +79,7 @@ function GroupList({ tab, onCreate }: { tab: Tab; onCreate: () => void }) {
 export default function MyGroupsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const [tab, setTab] = useState<Tab>('created');
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
+  useBarColors({ bottom: '--vrel-bg-page' });
   const [preselected] = useState(peekPreselectedGroups);
   useEffect(() => clearPreselectedGroups, []);
   const create = () => void startCreateGroup({ defaultCheckedIDs: [...preselected] });

@@ -3,7 +3,6 @@ import { ApplicationProcessCard, applicationStateOf } from '@/contacts/Applicati
 import { useApplicationAnswer } from '@/contacts/useApplicationAnswer';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useGroupApplications } from '@/store/contactViews';
 import { approveGroupApplication, declineGroupApplication } from '@/store/groupOperations';
@@ -16,7 +15,6 @@ export default function ProcessGroupRequestPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { groupID, userID } = useRouteParams();
   const { items } = useGroupApplications();
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
   const request = items.find((item) => item.groupID === groupID && item.userID === userID);
   const answers = useApplicationAnswer({
     accept: async () => request && approveGroupApplication(request),

@@ -53,7 +53,7 @@ export default function MomentsComposePage() {
   const hasContent = hasText || pictures.length > 0 || video !== undefined;
   const mayLose = hasContent || isPreparing;
   const canPost = hasContent && !isPreparing && !isPosting;
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
+  useBarColors({ bottom: '--vrel-bg-page' });
 
   const post = async () => {
     if (!canPost) return;

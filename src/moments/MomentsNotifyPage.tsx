@@ -79,7 +79,7 @@ export default function MomentsNotifyPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { list, refresh, loadMore } = useNotificationList();
   const { phase, items, more, offline } = list;
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-bg-page' });
+  useBarColors({ bottom: '--vrel-bg-page' });
   return (
     <>
       <TopBar back title={t('uirMomentsNotifyTitle')} />

@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { formatBadgeCount } from '@/format/fileSize';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useSelfInfo } from '@/store/entityViews';
@@ -101,7 +100,6 @@ export default function MomentsPage() {
   const focusID = useLocatedMoment(scroller, list.phase === 'ready');
   useFeedNews();
   useTopAfterPosting(scroller, list.ids[0]);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   const showNewPosts = async () => {
     await momentsStore.consumeNewPosts();

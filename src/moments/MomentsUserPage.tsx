@@ -1,7 +1,6 @@
 import { Images } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
@@ -21,7 +20,6 @@ export default function MomentsUserPage() {
   const { name } = useMomentAuthor({ userID, nickname, faceURL: '' });
   const isKnown = useUserView(userID) !== undefined || nickname !== '';
   const isOwn = useSelfUserID() === userID;
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   const title = isOwn ? t('uirMomentsMyTitle') : isKnown ? t('uirMomentsUserTitle', { name }) : undefined;
   const emptyTexts = isOwn

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { clearDiag, diagEntries, diagText, formatDiagTime } from '@/diagnostics/diagLog';
 import { MOBILE_NS, t as tText } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { copyWithToast } from '@/ui/copyWithToast';
 import { EmptyBlock } from '@/ui/EmptyBlock';
 import { showConfirm } from '@/ui/feedback';
@@ -17,7 +16,6 @@ export default function DiagRecordsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const [entries, setEntries] = useState(() => diagEntries().reverse());
   const isEmpty = entries.length === 0;
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   const clear = async () => {
     const isSure = await showConfirm({

@@ -5,7 +5,6 @@ import { isAndroidShell } from '@/base/runtime';
 import { diagEntries } from '@/diagnostics/diagLog';
 import { MOBILE_NS, tMobile, t as tText } from '@/i18n/i18n';
 import { sdkRuntime } from '@/im/imsdk';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
@@ -106,7 +105,6 @@ export default function DiagnosticLogPage() {
   // Coming back from the records renews their number.
   usePageContext();
   const { canUploadDiagLog } = useCapabilities();
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   const version = `${t('uirAboutBrandName')} ${BUILD_INFO.version}+${BUILD_INFO.commit} · SDK ${sdkRuntime}`;
 
   return (

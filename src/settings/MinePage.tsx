@@ -123,7 +123,7 @@ export default function MinePage() {
   const { t } = useTranslation(MOBILE_NS);
   const { canWallet, canOpsConsole, canAiOps } = useCapabilities();
   const scrollerRef = useScrollToTopOnTabTap<HTMLElement>('me');
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-tab-bar' });
+  useBarColors({ bottom: '--vrel-surface-tab-bar' });
 
   return (
     <>

@@ -3,7 +3,6 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BUILD_INFO, copyrightYear } from '@/base/buildInfo';
 import { MOBILE_NS, t as tText } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
 import { AppLogoMark } from '@/ui/AppLogoMark';
@@ -23,7 +22,6 @@ const DOCUMENTS = [
 export default function SettingsAboutPage() {
   const { t } = useTranslation(MOBILE_NS);
   const taps = useRef<TapRun>(undefined);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   /** The one way to the diagnostic log: support tells people how to find it. */
   const tapVersion = () => {

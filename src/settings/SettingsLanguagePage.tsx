@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getLocalePreference, type LocalePreference, MOBILE_NS, setLocalePreference, tMobile } from '@/i18n/i18n';
 import { LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { RadioGroup } from '@/ui/RadioGroup';
@@ -13,7 +12,6 @@ const OPTIONS: readonly LocalePreference[] = ['follow', 'zh-CN', 'en-US'];
 export default function SettingsLanguagePage() {
   const { t } = useTranslation(MOBILE_NS);
   const [choice, setChoice] = useState(getLocalePreference);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   const choose = (option: LocalePreference) => {
     if (option === choice) return;

@@ -2,7 +2,6 @@ import { Bell, MessageSquareText, Vibrate } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { subscribeWebPush } from '@/api/webPush';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useNotificationPermission } from '@/notifications/permission';
 import { saveOwnProfile, useUserStore } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
@@ -57,7 +56,6 @@ export default function SettingsNotificationsPage() {
   const hasSound = useUserStore(({ selfInfo }) => isOn(selfInfo.allowBeep));
   const hasVibration = useUserStore(({ selfInfo }) => isOn(selfInfo.allowVibration));
   const showsDetail = useUserStore(({ appSettings }) => appSettings.showMessageDetail);
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   return (
     <>

@@ -18,7 +18,6 @@ import {
 } from '@/auth/verification/verificationStore';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { effectiveLanguage, LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -75,7 +74,6 @@ export default function SettingsPage() {
     language: t(LOCALE_LABEL_KEYS[effectiveLanguage()]),
     verification: verification && t(VERIFICATION_STATE_KEYS[verification]),
   };
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <>
       <TopBar back title={t('accountSetup')} />

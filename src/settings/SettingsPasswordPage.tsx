@@ -3,13 +3,11 @@ import { AuthPage } from '@/auth/AuthPage';
 import { ChangePasswordForm } from '@/auth/ChangePasswordForm';
 import { useHasBoundPhone } from '@/auth/securityQuestions';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 
 export default function SettingsPasswordPage() {
   const { t } = useTranslation(MOBILE_NS);
   const hasPhone = useHasBoundPhone();
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <AuthPage variant="sub" title={t('changePassword')} onBack={popPage}>
       <ChangePasswordForm canForgot={hasPhone} />

@@ -1,4 +1,3 @@
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { Button } from './Button';
@@ -21,7 +20,6 @@ const TITLE_KEYS: Record<string, string> = {
 export default function StubPage() {
   const t = useTexts();
   const { name } = useRouteParams();
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <>
       <TopBar back title={t(TITLE_KEYS[name] ?? 'stub.title')} />

@@ -2,30 +2,27 @@ import { useEffect, useState } from 'react';
 import { type BarColorSpec, useBarColors } from '@/mobile/shell/frame/barColors';
 
 /** True while the content reaches the foot of the scroller. */
-function useIsFilled(scroller: HTMLElement | null, content: HTMLElement | null | undefined) {
+function useIsFilled(scroller: HTMLElement | null) {
   const [isFilled, setIsFilled] = useState(false);
   useEffect(() => {
     if (!scroller) return;
-    const measure = () =>
-      setIsFilled(
-        content ? content.offsetHeight >= scroller.clientHeight : scroller.scrollHeight > scroller.clientHeight,
-      );
+    const measure = () => setIsFilled(scroller.scrollHeight > scroller.clientHeight);
     const sizes = new ResizeObserver(measure);
     const observe = () => {
       sizes.disconnect();
       sizes.observe(scroller);
-      for (const element of content ? [content] : scroller.children) sizes.observe(element);
+      for (const element of scroller.children) sizes.observe(element);
       measure();
     };
     const children = new MutationObserver(observe);
-    if (!content) children.observe(scroller, { childList: true });
+    children.observe(scroller, { childList: true });
     observe();
     return () => {
       sizes.disconnect();
       children.disconnect();
       setIsFilled(false);
     };
-  }, [scroller, content]);
+  }, [scroller]);
   return isFilled;
 }
 
@@ -36,10 +33,9 @@ function useIsFilled(scroller: HTMLElement | null, content: HTMLElement | null |
 export function useBottomFill(
   scroller: HTMLElement | null,
   mode: 'rows' | 'cards',
-  bars: BarColorSpec,
-  content?: HTMLElement | null,
+  bars: Partial<BarColorSpec> = {},
 ): boolean {
-  const isFilled = useIsFilled(scroller, content);
+  const isFilled = useIsFilled(scroller);
   const areRowsFilled = isFilled && mode === 'rows';
   useBarColors(areRowsFilled ? { ...bars, bottom: '--vrel-bg-page' } : bars);
   useEffect(() => {

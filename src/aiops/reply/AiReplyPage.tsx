@@ -1,6 +1,5 @@
 import { Fragment, useEffect, useRef, useState } from 'react';
 import { AI_REPLY_PATH, aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
-import { CARD_BARS } from '@/aiops/cardBars';
 import { useLatest } from '@/base/useLatest';
 import { listedNameCount } from '@/format/names';
 import { i18n, t, tMobile } from '@/i18n/i18n';
@@ -295,7 +294,7 @@ export default function AiReplyPage() {
   const hasChanges = isDirty({ base, draft });
   const closePage = useClosePage();
   const holdsBack = useLeave();
-  useBottomFill(scroller, 'cards', CARD_BARS);
+  useBottomFill(scroller, 'cards');
   useReloadHold(hasChanges);
   useEffect(() => {
     void loadAiReply();

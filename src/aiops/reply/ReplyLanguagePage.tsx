@@ -1,6 +1,4 @@
 import { Fragment } from 'react';
-import { CARD_BARS } from '@/aiops/cardBars';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
@@ -98,7 +96,6 @@ function AbilityRows({ ability, change }: { ability: LanguageAbility; change: Ch
 
 function AbilityPage({ ability, change }: { ability: LanguageAbility | undefined; change: Change }) {
   const t = useTexts();
-  useBarColors(CARD_BARS);
   useCloseWithout(ability);
   return (
     <>

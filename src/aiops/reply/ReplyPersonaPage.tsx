@@ -1,9 +1,7 @@
 import { Check, Plus } from 'lucide-react';
 import { useEffect } from 'react';
 import { purposeLabelKey } from '@/aiops/aiOverview';
-import { CARD_BARS } from '@/aiops/cardBars';
 import { tMobile } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { AsyncView } from '@/ui/AsyncView';
@@ -142,7 +140,6 @@ export default function ReplyPersonaPage() {
   const t = useTexts();
   const { draft, templates } = useAiReplyStore();
   const hasDraft = draft !== null;
-  useBarColors(CARD_BARS);
   useCloseWithout(draft);
   useEffect(() => {
     if (hasDraft) void loadPersonaTemplates();

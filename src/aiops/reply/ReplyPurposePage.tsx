@@ -1,6 +1,4 @@
 import { purposeLabelKey } from '@/aiops/aiOverview';
-import { CARD_BARS } from '@/aiops/cardBars';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage, useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { ListSection } from '@/ui/ListSection';
 import { RadioGroup } from '@/ui/RadioGroup';
@@ -15,7 +13,6 @@ export default function ReplyPurposePage() {
   const t = useTexts();
   const draft = useAiReplyStore((state) => state.draft);
   const closePage = useClosePage();
-  useBarColors(CARD_BARS);
   useCloseWithout(draft);
   return (
     <>

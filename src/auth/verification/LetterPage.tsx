@@ -2,7 +2,6 @@ import { useTranslation } from 'react-i18next';
 import { i18n, MOBILE_NS } from '@/i18n/i18n';
 import { isChinese } from '@/i18n/localePreference';
 import { saveChatMedia } from '@/media/saveMedia';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useSelfInfo } from '@/store/entityViews';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
@@ -44,7 +43,6 @@ export default function LetterPage() {
   const inChinese = isChinese(i18n.language || 'zh-CN');
   const letter = useLetter(inChinese);
   const { busy, run } = useExclusive();
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
 
   const save = () =>
     void run(async () => {

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { TopBar } from '@/ui/TopBar';
@@ -9,14 +8,11 @@ import { VerificationForm } from './VerificationForm';
 import { VerificationStatusView } from './VerificationStatusView';
 import { refreshVerificationStatus, useVerificationStatus } from './verificationStore';
 
-const BARS = { top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' } as const;
-
 /** The first application, or what has become of the latest one. */
 export function VerificationPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
   const { state, failed } = useVerificationStatus();
-  useBarColors(BARS);
   useEffect(() => {
     if (active) void refreshVerificationStatus();
   }, [active]);
@@ -34,7 +30,6 @@ export function VerificationPage() {
 export function VerificationApplyPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { application } = useVerificationStatus();
-  useBarColors(BARS);
   const [prefill] = useState(() => {
     if (!application) return undefined;
     const { orgType, orgName, creditCode, legalName, contactName, contactPhone, note } = application;

@@ -4,7 +4,6 @@ import { useConversationByID } from '@/conversations/conversationId';
 import { conversationKind } from '@/conversations/conversationTexts';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { type SelfGroupRole, useSelfGroupRole } from '@/store/selfGroupRole';
@@ -97,7 +96,6 @@ export default function ChatInfoPage() {
   const isRoleMissing = groupID !== undefined && role === 'unknown';
   const [isRoleLate, restartRoleTimeout] = useRoleTimeout(isRoleMissing);
   const hasFailed = failed || isRoleLate;
-  useBarColors({ top: '--vrel-surface-canvas', bottom: '--vrel-surface-canvas' });
 
   const retryAll = () => {
     retry();

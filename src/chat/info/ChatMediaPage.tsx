@@ -155,7 +155,7 @@ export default function ChatMediaPage() {
   const kind = mediaKindByKey(key);
   const isSaved = conversationKind(conversation) === 'saved';
   const bottom = kind.key === 'photosVideos' ? '--vrel-surface-canvas' : '--vrel-bg-page';
-  useBarColors({ top: '--vrel-surface-bar', bottom });
+  useBarColors({ bottom });
   return (
     <>
       <TopBar back title={t(kind.labelKey)} />

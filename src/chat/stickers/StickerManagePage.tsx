@@ -60,7 +60,6 @@ export default function StickerManagePage() {
   const [ticked, setTicked] = useState<readonly string[]>([]);
   const { busy, run } = useExclusive();
   useBarColors({
-    top: '--vrel-surface-canvas',
     bottom: items.length > 0 ? '--vrel-surface-composer' : '--vrel-surface-canvas',
   });
 

@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { TopBar } from '@/ui/TopBar';
 import { LegalArticle } from './LegalArticle';
@@ -18,7 +17,6 @@ export default function LegalPage() {
   const { t } = useTranslation(MOBILE_NS);
   const route = useRouteParams();
   const kind = isLegalKind(route.kind) ? route.kind : 'privacy';
-  useBarColors({ top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' });
   return (
     <>
       <TopBar back title={t(TITLE_KEYS[kind])} />

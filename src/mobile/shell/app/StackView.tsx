@@ -1,4 +1,5 @@
 import { type MouseEvent, type ReactNode, useMemo, useRef } from 'react';
+import { useUsualBarColors } from '@/mobile/shell/frame/barColors';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
 import {
   finishPageAnimation,
@@ -27,6 +28,7 @@ function PageLayer({ entry: { key, path }, renderPage, isRoot, visible, active, 
   const content = useMemo(() => renderPage(path), [renderPage, path]);
   const context = useMemo(() => ({ active, isRoot }), [active, isRoot]);
   const focus = usePageFocus(active && !anim);
+  useUsualBarColors(active);
   return (
     <section
       {...focus}

@@ -13,7 +13,9 @@ type Rgb = readonly [number, number, number];
 
 const DARK_BELOW_LUMINANCE = 0.4;
 
-let defaultSpec: BarColorSpec = { top: '--vrel-surface-bar', bottom: '--vrel-surface-tab-bar' };
+const USUAL: BarColorSpec = { top: '--vrel-surface-bar', bottom: '--vrel-surface-canvas' };
+/** What the page on top has asked for. */
+let pageSpec: BarColorSpec | undefined;
 /** Colours of full-screen layers; the last one counts. */
 let overrides: { spec: BarColorSpec }[] = [];
 let appliedNames = '';
@@ -64,7 +66,7 @@ async function setNativeBars(top: string, bottom: string): Promise<void> {
 }
 
 function applyBarColors(): void {
-  const { top, bottom } = overrides.at(-1)?.spec ?? defaultSpec;
+  const { top, bottom } = overrides.at(-1)?.spec ?? pageSpec ?? USUAL;
   const names = `${top} ${bottom}`;
   if (names === appliedNames) return;
   appliedNames = names;
@@ -82,13 +84,25 @@ function applyBarColors(): void {
   else setThemeColorMeta(topColor);
 }
 
-/** The colours of the phone's own bars while this page is on top. */
-export function useBarColors({ top, bottom }: BarColorSpec): void {
+/** For the frame of every page. A page's own effects run before those of its frame. */
+export function useUsualBarColors(active: boolean): void {
+  useEffect(() => {
+    if (active) applyBarColors();
+  }, [active]);
+}
+
+/** Other colours than the usual ones for the phone's own bars while this page is on top. */
+export function useBarColors({ top = USUAL.top, bottom = USUAL.bottom }: Partial<BarColorSpec>): void {
   const { active } = usePageContext();
   useEffect(() => {
     if (!active) return;
-    defaultSpec = { top, bottom };
+    const own = { top, bottom };
+    pageSpec = own;
     applyBarColors();
+    return () => {
+      // Applied when another page is on top: until it has slid out, this one is seen.
+      if (pageSpec === own) pageSpec = undefined;
+    };
   }, [active, top, bottom]);
 }
 
