@@ -27,4 +27,10 @@ export async function serveBuiltApp(app: FastifyInstance, appDir: string) {
       if (policy) reply.header('content-security-policy', policy);
     },
   });
+  // the address of a page typed by hand, or a link to something that is gone
+  app.setNotFoundHandler(async (request, reply) =>
+    request.method === 'GET' && request.headers.accept?.includes('text/html')
+      ? reply.redirect('/')
+      : reply.code(404).send(),
+  );
 }
