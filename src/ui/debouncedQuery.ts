@@ -13,7 +13,10 @@ interface DebouncedQueryOptions {
   timers?: typeof DEFAULT_TIMERS;
 }
 
-/** Turns typing into queries: one after each pause, none twice, an empty one at once. */
+/**
+ * Turns typing into queries: one after each pause, none twice, an empty one at once. What is being composed counts too:
+ * many phones compose every word until the blank after it. Only Enter, which may choose a word, waits for the end.
+ */
 export function createDebouncedQuery({
   initial,
   getDelay,
@@ -44,15 +47,11 @@ export function createDebouncedQuery({
   };
 
   return {
-    get composing() {
-      return isComposing;
-    },
     input(text: string) {
-      if (!isComposing && !isDisposed) schedule(text);
+      if (!isDisposed) schedule(text);
     },
     compositionStart() {
       isComposing = true;
-      cancel();
     },
     compositionEnd(text: string) {
       isComposing = false;
