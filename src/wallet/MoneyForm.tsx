@@ -18,7 +18,7 @@ import './moneyForm.css';
 import { knownMoneyConfig, loadMoneyConfig } from './moneyConfig';
 import { type MoneyRequest, type MoneySubmission, type PacketType, validateMoneyAmount } from './moneyRules';
 import { getWalletBalance, type WalletConfig } from './walletApi';
-import { parseAvailableCents } from './walletData';
+import { parseAvailableCents, useWalletSignal } from './walletData';
 
 interface MoneyFormState {
   /** as typed */
@@ -43,12 +43,12 @@ const checkForm = ({ request, currency }: MoneySheet, { balance, ...state }: Mon
   validateMoneyAmount({ ...request, ...state, balanceCents: balance, decimals: currencyOf(currency).decimals });
 
 async function loadBalance({ form }: MoneySheet): Promise<void> {
-  form.setState({ balance: undefined });
   try {
     form.setState({ balance: parseAvailableCents(await getWalletBalance()) });
   } catch (error) {
     console.warn('[money] balance failed', error);
-    form.setState({ balance: null });
+    // one that was read before still stands
+    form.setState(({ balance }) => ({ balance: balance ?? null }));
   }
 }
 
@@ -92,7 +92,10 @@ function BalanceLine({ sheet }: { sheet: MoneySheet }) {
       <button
         type="button"
         className="vq-moneyhint__retry"
-        onClick={() => void loadBalance(sheet)}
+        onClick={() => {
+          sheet.form.setState({ balance: undefined });
+          void loadBalance(sheet);
+        }}
         data-testid="money-balance-retry"
       >
         {t('uirMoneyBalanceLoadFailed')}
@@ -146,7 +149,9 @@ function MoneyFields({ sheet }: { sheet: MoneySheet }) {
   const { symbol, decimals } = currencyOf(currency);
   const { error, limit } = checkForm(sheet, state);
   const issue = error && moneyIssueText(error, limit, currency);
-  const errorText = issue ? t(issue.key, issue.values) : undefined;
+  const balanceText = error === 'overBalance' && t('uirMoneyBalance', { v1: formatMoney(state.balance, currency) });
+  const errorText = issue ? [t(issue.key, issue.values), balanceText].filter(Boolean).join(' · ') : undefined;
+  useWalletSignal(() => void loadBalance(sheet));
   const isCountError = error === 'packetCountMin' || error === 'packetCountMax';
   return (
     <div className="vq-moneysheet" data-vq-role="money-sheet" data-mode={request.mode} data-scene={request.scene}>

@@ -1,7 +1,7 @@
 import { Crown } from 'lucide-react';
 import { type CSSProperties, useCallback, useEffect, useState } from 'react';
 import { formatDateTime } from '@/format/time';
-import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
@@ -26,6 +26,7 @@ import type { PacketClaim, RedPacket } from './walletApi';
 import { formatWalletCents, useWalletCurrencyCode } from './walletCurrency';
 import { walletErrorKey } from './walletErrors';
 
+const RENEW_MS = 3000;
 /** Rows after this one come in together with it. */
 const STAGGERED_ROWS = 5;
 const BARS = { top: '--vrel-feature-packet-red', bottom: '--vrel-bg-page' } as const;
@@ -117,6 +118,7 @@ function Claims({ detail, selfID }: { detail: PacketDetail; selfID: string }) {
 }
 
 function usePacketDetail(packetID: string) {
+  const isVisible = usePageVisible();
   const [handoff] = useState(() => takePacketHandoff(packetID));
   const [detail, setDetail] = useState(handoff?.detail);
   const [errorKey, setErrorKey] = useState<string>();
@@ -135,6 +137,13 @@ function usePacketDetail(packetID: string) {
     if (!hasDetail) void load();
   }, [hasDetail, load]);
   useRetryOnReconnect(errorKey !== undefined, load);
+  // others take their shares while one looks on
+  const isOpen = detail?.packet.status === 'active';
+  useEffect(() => {
+    if (!isOpen || !isVisible) return;
+    const timer = setInterval(load, RENEW_MS);
+    return () => clearInterval(timer);
+  }, [isOpen, isVisible, load]);
   return { handoff, detail, errorKey, load };
 }
 

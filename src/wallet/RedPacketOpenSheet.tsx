@@ -75,8 +75,10 @@ function usePacketOpening({ packetID, onLeave }: RedPacketOpenSheetProps) {
         setAmountCents(await grabPacket(packetID));
       } catch (error) {
         console.warn('[red-packet] not opened', packetID, error);
-        showToast(t(walletErrorKey(error)), 'error');
-        return leave.current((await load()) ?? detail);
+        const renewed = await load();
+        // its page says by itself that it ran out
+        if (renewed?.packet.status !== 'expired') showToast(t(walletErrorKey(error)), 'error');
+        return leave.current(renewed ?? detail);
       }
       const [renewed] = await Promise.all([load(), revealed]);
       leave.current(renewed ?? detail);
@@ -119,7 +121,7 @@ export function RedPacketOpenSheet(props: RedPacketOpenSheetProps) {
           <>
             <div className="vq-popen__face">
               <Avatar size="xl" id={senderID} name={name} src={faceURL} />
-              <p className="vq-popen__from">{t('uirPacketFromSender', { v1: name })}</p>
+              <p className="vq-popen__from vq-cut">{t('uirPacketFromSender', { v1: name })}</p>
               <p className="vq-popen__wish vq-cut2">{blessing}</p>
               {detail?.packet.scene === 'group' && <p className="vq-popen__type">{t(typeKey)}</p>}
             </div>

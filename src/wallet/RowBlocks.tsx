@@ -1,4 +1,5 @@
-import { type CSSProperties, Fragment, memo, type ReactNode } from 'react';
+import { type CSSProperties, Fragment, memo, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useScrollHost } from '@/ui/PullToRefresh';
 import './rowBlocks.css';
 
 /** Rows that are laid out together: to watch thousands of single ones would cost more than to draw them. */
@@ -34,8 +35,23 @@ const MemoBlock = memo(
     before.items.every((item, index) => item === now.items[index]),
 ) as typeof RowBlock;
 
+/** Some browsers let what one reads slide down when rows come in above it. */
+function usePlaceBelowNewRows<Item>({ items, keyOf, rowHeight }: Omit<RowBlocksProps<Item>, 'renderRow'>) {
+  const scroller = useScrollHost();
+  const first = items[0] && keyOf(items[0]);
+  const formerFirst = useRef(first);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what comes in above counts
+  useLayoutEffect(() => {
+    const added = items.findIndex((item) => keyOf(item) === formerFirst.current);
+    formerFirst.current = first;
+    if (added <= 0 || !scroller?.scrollTop || CSS.supports('overflow-anchor', 'auto')) return;
+    scroller.scrollTop += added * rowHeight;
+  }, [first]);
+}
+
 /** The rows of a list that may be thousands long. */
 export function RowBlocks<Item>({ items, ...rows }: RowBlocksProps<Item>) {
+  usePlaceBelowNewRows({ items, ...rows });
   return Array.from({ length: Math.ceil(items.length / ROWS_A_BLOCK) }, (_, block) => {
     const first = block * ROWS_A_BLOCK;
     return <MemoBlock key={first} items={items.slice(first, first + ROWS_A_BLOCK)} {...rows} />;

@@ -19,6 +19,22 @@ test('pages are joined without repeats, until the last one', async () => {
   expect(result.current.paged).toBe('end');
 });
 
+test('new rows go above all that are there, and the next page goes on below them', async () => {
+  let rows = names(10, 50);
+  const fetchPage = async (page: number) => ({ total: rows.length, list: rows.slice((page - 1) * 20, page * 20) });
+  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
+  await waitFor(() => expect(result.current.status).toBe('data'));
+  await act(() => result.current.loadMore());
+  rows = names(7, 53);
+  await act(() => result.current.refresh());
+  expect(result.current.items).toEqual(names(7, 43));
+  await act(() => result.current.loadMore());
+  expect(result.current.items).toEqual(rows);
+  rows = [...names(100, 30), ...rows];
+  await act(() => result.current.refresh());
+  expect(result.current.items).toEqual(names(100, 20));
+});
+
 test('a page that was asked for before a refresh counts for nothing', async () => {
   let answerPage = (_: { total: number; list: string[] }) => {};
   const fetchPage = (page: number) =>

@@ -44,10 +44,16 @@ export function usePagedWallet<Item>(fetchPage: FetchPage<Item>, keyOf: (item: I
     try {
       const { total, list } = await fetchPage(1, WALLET_PAGE_SIZE);
       if (!requests.isCurrent(request)) return;
-      lastPage.current = 1;
-      keys.current = new Set(list.map(keyOf));
-      const paged = list.length > 0 && list.length < total ? 'idle' : 'end';
-      setLoaded({ items: list, raw: 'ready', paged, unavailable: false, errorKey: null });
+      const newest = new Set(list.map(keyOf));
+      // new rows go above those that are there, unless rows between them are missing
+      const isJoined = list.some((item) => keys.current.has(keyOf(item)));
+      if (!isJoined) lastPage.current = 1;
+      keys.current = new Set(isJoined ? [...newest, ...keys.current] : newest);
+      setLoaded((shown) => {
+        const items = isJoined ? [...list, ...shown.items.filter((item) => !newest.has(keyOf(item)))] : list;
+        const paged = list.length > 0 && items.length < total ? 'idle' : 'end';
+        return { items, raw: 'ready', paged, unavailable: false, errorKey: null };
+      });
     } catch (error) {
       if (!requests.isCurrent(request)) return;
       console.warn('[wallet] list failed', error);

@@ -22,7 +22,7 @@ export function playWallets(platform: Platform, { at }: Stage) {
   const amount = (cents: number) => demoAmount(platform, cents);
   at(8 * DAY - 5, () => {
     for (const userID of [alice, ben, chen, dana, ines, linYue, olive, oskar]) {
-      move(platform, { userID, type: 'admin_adjust', available: amount(50_000), remark: 'Test money', refID: '' });
+      move(platform, { userID, type: 'admin_adjust', available: amount(50_000), refID: '' });
     }
   });
 

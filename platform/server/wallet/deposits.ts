@@ -299,8 +299,9 @@ function settle(platform: Platform, order: OrderRow, rejectedFor?: string) {
       return;
     }
     const available = worthOf(walletCurrency(db), channel, amountUnits);
+    const remark = formatCryptoAmount(amountUnits, channel.coin);
     db.run('update depositOrders set status = ?, creditedMinor = ? where orderID = ?', CREDITED, available, orderID);
-    move(platform, { userID, type: 'deposit_credit', available, remark: 'Test deposit', signal: 'deposit', refID });
+    move(platform, { userID, type: 'deposit_credit', available, remark, signal: 'deposit', refID });
   });
 }
 

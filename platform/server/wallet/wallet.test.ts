@@ -204,7 +204,7 @@ test('a withdrawal and a deposit wait for their review and tell their owner how 
   await expect.poll(outcome(first.orderID)).toBe(2);
   expect((await submit(first.orderID, 'other')).errCode).toBe(20259);
   const [bill] = (await alice.ask('transactions', { pageNumber: 1, showNumber: 20 })).data.list;
-  expect(bill).toMatchObject({ type: 'deposit_credit', remark: 'Test deposit' });
+  expect(bill).toMatchObject({ type: 'deposit_credit', remark: expect.stringMatching(/^50\.\d+ USDT$/) });
 });
 
 test('the last cents of a wallet can be withdrawn, but not from a suspended account', async () => {

@@ -2,8 +2,7 @@ import { isActiveAccount } from '@platform/server/account/leaving';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
-import { computeFee, formatMoney } from '@/format/money';
-import { walletCurrency } from './currency';
+import { computeFee } from '@/format/money';
 import { balanceOf, move, recordNumber } from './ledger';
 import { walletLimits } from './limits';
 import { findPayout, tailOf } from './payouts';
@@ -31,6 +30,8 @@ export const withdrawalTables = `
 interface Withdrawal {
   n: number;
   userID: string;
+  coin: string;
+  address: string;
   label: string;
   amount: number;
   fee: number;
@@ -98,12 +99,12 @@ export function withdraw(
 
 function settle(platform: Platform, withdrawal: Withdrawal, refusedFor?: string) {
   const { db } = platform;
-  const { n, userID, amount, fee } = withdrawal;
+  const { n, userID, coin, address, amount, fee } = withdrawal;
   const common = { userID, frozen: -amount, signal: 'withdraw', refID: numberOf(withdrawal) } as const;
   db.transact(() => {
     db.run('update withdrawals set status = ? where n = ?', refusedFor === undefined ? 'paid' : 'refused', n);
     if (refusedFor === undefined) {
-      const remark = `Test payout, nothing was sent · Fee ${formatMoney(fee, walletCurrency(db))}`;
+      const remark = `${coin} …${tailOf(address)}`;
       move(platform, { ...common, type: 'withdraw_done', billed: fee - amount, remark });
     } else {
       move(platform, { ...common, type: 'withdraw_reject', available: amount, remark: refusedFor });
