@@ -12,7 +12,7 @@ interface SearchArgument {
   conversationID: string;
   keywordList: string[];
   messageTypeList: number[];
-  /** in seconds, 0 = now */
+  /** in seconds, 0 = from the newest on */
   searchTimePosition: number;
   /** from 1 */
   pageIndex: number;
@@ -34,7 +34,8 @@ export function createSearch({ db, conversations, now }: SearchParts) {
   return async function searchLocalMessages(asked: SearchArgument) {
     const { messageTypeList, pageIndex, count } = asked;
     const keywords = asked.keywordList.filter((keyword) => keyword !== '');
-    const endTime = asked.searchTimePosition > 0 ? Math.min(asked.searchTimePosition * 1000, now()) : now();
+    // Messages bear the server's time: the clock of this device may be behind it.
+    const endTime = asked.searchTimePosition > 0 ? asked.searchTimePosition * 1000 : Number.MAX_SAFE_INTEGER;
     const offset = (Math.max(pageIndex, 1) - 1) * count;
 
     async function hitsIn(conversationID: string, startTime: number, skip: number, limit: number) {

@@ -1,4 +1,4 @@
-import { ArrowUpRight } from 'lucide-react';
+import { ArrowUpRight, ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -7,6 +7,7 @@ import type { LoadState } from '@/store/useContactStore';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import { Button } from '@/ui/Button';
 import './applicationRow.css';
+import { openProfile } from './profilePath';
 
 type ApplicationState = 'waiting' | 'agreed' | 'refused';
 
@@ -90,6 +91,8 @@ export function ApplicationTrail({ state, mine, onView }: ApplicationTrailProps)
 }
 
 interface ApplicationProcessCardProps {
+  /** who asks */
+  userID: string;
   avatar: ReactNode;
   name: string;
   subline?: ReactNode;
@@ -105,19 +108,20 @@ interface ApplicationProcessCardProps {
 
 /** One request with its message and the two answers. */
 export function ApplicationProcessCard(props: ApplicationProcessCardProps) {
-  const { avatar, name, subline, message, extra, state, busy, onRefuse, onAccept } = props;
+  const { userID, avatar, name, subline, message, extra, state, busy, onRefuse, onAccept } = props;
   const { t } = useTranslation(MOBILE_NS);
   return (
     <section className="vq-appcard" data-testid="process-card">
-      <div className="vq-appcard__who">
+      <button type="button" className="vq-appcard__who" onClick={() => openProfile(userID)}>
         {avatar}
-        <div className="vq-appcard__names">
-          <h2 className="vq-appcard__name vq-cut" data-testid="process-name">
+        <span className="vq-appcard__names">
+          <strong className="vq-appcard__name vq-cut" data-testid="process-name">
             {name}
-          </h2>
-          {subline && <p className="vq-appcard__sub vq-cut">{subline}</p>}
-        </div>
-      </div>
+          </strong>
+          {subline && <span className="vq-appcard__sub vq-cut">{subline}</span>}
+        </span>
+        <ChevronRight className="vq-icon vq-icon--sm" />
+      </button>
       {message && (
         <p className="vq-appcard__message" data-testid="process-message">
           {message}

@@ -1,6 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
 import { Avatar } from '@/ui/Avatar';
 import { TopBar } from '@/ui/TopBar';
 import { ApplicationProcessCard, applicationStateOf } from './ApplicationRow';
@@ -19,6 +21,9 @@ export default function ProcessFriendRequestPage() {
     refuse: async () => request && declineFriendApplication(request),
   });
 
+  const view = useUserView(userID);
+  const name = useDisplayName(userID, { copy: request?.fromNickname });
+
   return (
     <>
       <TopBar back title={t('newFriend')} />
@@ -26,8 +31,17 @@ export default function ProcessFriendRequestPage() {
         {request && (
           <div className="vq-page__pad">
             <ApplicationProcessCard
-              avatar={<Avatar id={userID} name={request.fromNickname} src={request.fromFaceURL} size="lg" />}
-              name={request.fromNickname ?? ''}
+              userID={userID}
+              avatar={
+                <Avatar
+                  id={userID}
+                  name={name}
+                  src={view?.faceURL || request.fromFaceURL}
+                  deleted={view?.deleted}
+                  size="lg"
+                />
+              }
+              name={name}
               message={request.reqMsg?.trim() ? request.reqMsg : undefined}
               state={applicationStateOf(request.handleResult)}
               {...answers}

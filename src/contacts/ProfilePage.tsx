@@ -8,7 +8,7 @@ import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
-import { useDisplayName } from '@/store/displayNames';
+import { publicNameOf, useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useCapabilities } from '@/store/useCapabilities';
 import { useUserStore } from '@/store/useUserStore';
@@ -98,7 +98,14 @@ export default function ProfilePage() {
   const isKnown = view !== undefined || kind === 'self' || kind === 'official';
   const openOrganisation = parts.organisation && org.canOpenCard ? () => showVerificationCard(org) : undefined;
   const openMenu = () =>
-    showProfileMenu({ userID, nickname: nickname || names.shownName, faceURL, blocked, onRemoved: closePage });
+    showProfileMenu({
+      isFriend: kind === 'friend',
+      userID,
+      nickname: publicNameOf({ userID, nickname }),
+      faceURL,
+      blocked,
+      onRemoved: closePage,
+    });
   const hasPhone = parts.phone && canSelfBindPhone;
 
   return (

@@ -6,6 +6,7 @@ import { showRelationFailure } from './relationFailure';
 import { blockUser, unblockUser, unfriendUser } from './relationOps';
 
 interface ProfileMenuTarget {
+  isFriend: boolean;
   userID: string;
   nickname: string;
   faceURL: string;
@@ -36,30 +37,27 @@ async function unfriend({ userID, onRemoved }: ProfileMenuTarget): Promise<void>
   onRemoved();
 }
 
-/** What can be done with a friend besides writing. */
+/** What can be done with a person besides writing. */
 export function showProfileMenu(target: ProfileMenuTarget): void {
-  const { userID, nickname, faceURL, blocked } = target;
+  const { isFriend, userID, nickname, faceURL, blocked } = target;
   const attempt = (action: string, run: () => Promise<void>) => () =>
     void run().catch((error) => showRelationFailure(action, error));
-  showActionSheet({
-    items: [
-      {
-        label: tMobile('recommendToFriend'),
-        icon: <IdCard className="vq-icon" />,
-        onSelect: attempt('sending a contact card', () => sendContactCard({ userID, nickname, faceURL })),
-      },
-      {
-        label: tMobile(blocked ? 'uirProfileUnblock' : 'addToBlacklist'),
-        icon: <Ban className="vq-icon" />,
-        danger: !blocked,
-        onSelect: attempt('blocking', () => (blocked ? unblockUser(userID) : block(userID))),
-      },
-      {
-        label: tMobile('unfriend'),
-        icon: <UserMinus className="vq-icon" />,
-        danger: true,
-        onSelect: attempt('removing a friend', () => unfriend(target)),
-      },
-    ],
-  });
+  const recommend = {
+    label: tMobile('recommendToFriend'),
+    icon: <IdCard className="vq-icon" />,
+    onSelect: attempt('sending a contact card', () => sendContactCard({ userID, nickname, faceURL })),
+  };
+  const changeBlock = {
+    label: tMobile(blocked ? 'uirProfileUnblock' : 'addToBlacklist'),
+    icon: <Ban className="vq-icon" />,
+    danger: !blocked,
+    onSelect: attempt('blocking', () => (blocked ? unblockUser(userID) : block(userID))),
+  };
+  const remove = {
+    label: tMobile('unfriend'),
+    icon: <UserMinus className="vq-icon" />,
+    danger: true,
+    onSelect: attempt('removing a friend', () => unfriend(target)),
+  };
+  showActionSheet({ items: isFriend ? [recommend, changeBlock, remove] : [changeBlock] });
 }

@@ -11,8 +11,12 @@ test.each<[string, Partial<ProfileFacts>, string]>([
   ['the user', { kind: 'self' }, 'edit picture userID ownStatus signature phone organisation'],
   ['a friend', { kind: 'friend' }, 'menu picture userID status signature remark organisation message'],
   ['a friend whose account is gone', { kind: 'friend', deleted: true }, 'menu userID remark message'],
-  ['a stranger', {}, 'picture userID status signature organisation'],
-  ['a stranger who takes requests', { canAddFriend: true }, 'picture userID status signature organisation addFriend'],
+  ['a stranger', {}, 'menu picture userID status signature organisation'],
+  [
+    'a stranger who takes requests',
+    { canAddFriend: true },
+    'menu picture userID status signature organisation addFriend',
+  ],
   ['the official account', { kind: 'official' }, 'status signature'],
 ])('the profile of %s', (_, facts, parts) => {
   expect(shownParts(facts)).toBe(parts);

@@ -10,7 +10,7 @@ export interface ProfileFacts {
 export interface ProfileParts {
   /** the way to change the profile */
   edit: boolean;
-  /** the menu to recommend, block or remove */
+  /** the menu to recommend, block or remove; of strangers only to block */
   menu: boolean;
   /** the picture opens in full */
   picture: boolean;
@@ -32,7 +32,7 @@ export function profileParts({ kind, deleted, canAddFriend }: ProfileFacts): Pro
   const isOfficial = kind === 'official';
   return {
     edit: isSelf,
-    menu: isFriend,
+    menu: isFriend || (kind === 'stranger' && !deleted),
     picture: !deleted && !isOfficial,
     userID: !isOfficial,
     ownStatus: isSelf,

@@ -12,6 +12,7 @@ import { isGroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { reloadConversationList } from './conversationList';
 import { conversationKind, isConversationMuted } from './conversationTexts';
+import { draftTextOf, saveDraft } from './draftSaver';
 
 /* Every action fails with the error of the core; who started it reports that. */
 
@@ -62,6 +63,8 @@ export async function deleteConversation(conversation: ImConversation): Promise<
   // The latest message may be newer than the row that was tapped.
   const current = findConversation(conversationID) ?? conversation;
   await IMSDK.deleteConversationAndDeleteAllMsg(conversationID);
+  // or it would stand in the row again with the next message
+  if (draftTextOf(conversationID)) saveDraft(conversationID, '');
   void writeDeletionTombstone(current, {
     setEx: (id, ex) => IMSDK.setConversation({ conversationID: id, ex }),
     onError: (id, error) =>

@@ -52,6 +52,7 @@ export function findLinks(text: string): LinkItem[] {
   return items;
 }
 
-export const firstLinkOf = (text: string) => findLinks(text).find((item) => item.type === 'url')?.text;
+export const webLinksOf = (text: string): string[] =>
+  findLinks(text).flatMap((item) => (item.type === 'url' ? item.text : []));
 
 export const withHttpsScheme = (link: string) => (/^https?:\/\//i.test(link) ? link : `https://${link}`);

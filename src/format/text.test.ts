@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fileExtension, isDangerousFileName, safeDownloadName, safeFileName } from './fileNames';
-import { findLinks, firstLinkOf } from './findLinks';
+import { findLinks, webLinksOf } from './findLinks';
 import { countGraphemes, firstGrapheme, splitGraphemesFallback, truncateGraphemes } from './graphemes';
 import { resolveMediaUrl } from './mediaUrl';
 import { formatNameList, groupNameFromDismissNotice, isDeletedUser, resolveDisplayName } from './names';
@@ -100,9 +100,9 @@ test('links end where the sentence goes on', () => {
     'email ann.b@c.co',
     'url shop.example.com/sale',
   ]);
-  expect(firstLinkOf('https://, x@y.de')).toBeUndefined();
+  expect(webLinksOf('https://, x@y.de')).toEqual([]);
 });
 
 test('a link with very much behind it holds up nobody', () => {
-  expect(firstLinkOf(`https://a.io${').]'.repeat(50_000)}`)).toBe('https://a.io');
+  expect(webLinksOf(`https://a.io${').]'.repeat(50_000)}`)).toEqual(['https://a.io']);
 });

@@ -30,7 +30,8 @@ const useInviterName = (request: ImGroupApplication): string =>
 /** Who wants to come into which group, and who asked for it. */
 export function RequestSummary({ request }: { request: ImGroupApplication }) {
   const inviter = useInviterName(request);
-  const { nickname: invitee, groupName: group } = request;
+  const invitee = useDisplayName(request.userID, { copy: request.nickname });
+  const { groupName: group } = request;
   return isMemberInvite(request) ? (
     <Sentence textKey="uirGroupReqInviteLine" names={{ inviter, invitee, group }} />
   ) : (

@@ -9,6 +9,8 @@ import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { groupApplicationKey } from '@/store/applicationReads';
 import { markGroupApplicationsRead, reloadGroupApplicationsSilently, useGroupApplications } from '@/store/contactViews';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
 import { Avatar } from '@/ui/Avatar';
 import { RequestSummary } from './GroupRequestTexts';
 
@@ -18,11 +20,13 @@ const reload = () => void reloadGroupApplicationsSilently().catch(() => {});
 function RequestRow({ request, mine }: { request: ImGroupApplication; mine: boolean }) {
   const { t } = useTranslation(MOBILE_NS);
   const { groupID, userID, nickname, userFaceURL, reqMsg, handleResult } = request;
+  const view = useUserView(userID);
+  const name = useDisplayName(userID, { copy: nickname });
   return (
     <ApplicationRow
       testId="group-request-row"
-      avatar={<Avatar id={userID} name={nickname} src={userFaceURL} size="md" />}
-      title={nickname}
+      avatar={<Avatar id={userID} name={name} src={view?.faceURL || userFaceURL} deleted={view?.deleted} size="md" />}
+      title={name}
       summary={
         <span data-testid="group-request-line">
           <RequestSummary request={request} />

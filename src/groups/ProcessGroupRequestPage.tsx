@@ -5,6 +5,8 @@ import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useGroupApplications } from '@/store/contactViews';
+import { useDisplayName } from '@/store/displayNames';
+import { useUserView } from '@/store/entityViews';
 import { approveGroupApplication, declineGroupApplication } from '@/store/groupOperations';
 import { Avatar } from '@/ui/Avatar';
 import { TopBar } from '@/ui/TopBar';
@@ -21,6 +23,9 @@ export default function ProcessGroupRequestPage() {
     refuse: async () => request && declineGroupApplication(request),
   });
 
+  const view = useUserView(userID);
+  const name = useDisplayName(userID, { copy: request?.nickname });
+
   return (
     <>
       <TopBar back title={t('newGroupRequest')} />
@@ -28,8 +33,17 @@ export default function ProcessGroupRequestPage() {
         {request && (
           <div className="vq-page__pad">
             <ApplicationProcessCard
-              avatar={<Avatar id={userID} name={request.nickname} src={request.userFaceURL} size="lg" />}
-              name={request.nickname}
+              userID={userID}
+              avatar={
+                <Avatar
+                  id={userID}
+                  name={name}
+                  src={view?.faceURL || request.userFaceURL}
+                  deleted={view?.deleted}
+                  size="lg"
+                />
+              }
+              name={name}
               subline={
                 <>
                   {t('applyJoin')} <b className="vq-greq__name">{request.groupName}</b>

@@ -60,6 +60,19 @@ test('an answer that is older than an event does not undo it', async () => {
   expect(sdk.getSpecifiedGroupMembersInfo).toHaveBeenCalledTimes(1);
 });
 
+test('back in a group one is a member at once, whatever was asked before', async () => {
+  settle();
+  store().endMembership('g', 'left');
+  let answer = (_: unknown) => {};
+  sdk.getSpecifiedGroupMembersInfo.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const reading = readOwnMember('g');
+  sdk.getSpecifiedGroupMembersInfo.mockResolvedValue({ data: [member('g')] });
+  markRecentlyJoinedGroup('g');
+  answer({ data: [] });
+  expect(await reading).toEqual(member('g'));
+  expect(store().memberships).toEqual({ g: member('g') });
+});
+
 test('a disbanded group stays disbanded, and how groups ended is known at the next start', () => {
   store().endMembership('g', 'left');
   store().endMembership('g', 'dismissed');

@@ -100,20 +100,27 @@ export function isMembershipKnown(): boolean {
   return useMembershipStore.getState().isListed && state === 'connected' && firstSyncSettled;
 }
 
+/** How often each group was joined in this page's life: what was asked before a joining says nothing of it. */
+const joins = new Map<string, number>();
+
+async function askForOwnMember(groupID: string): Promise<ImGroupMember | undefined> {
+  const { memberships, setMember, endMembership } = useMembershipStore.getState();
+  const joining = joins.get(groupID);
+  const [member] = (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [selfUserID()] })).data;
+  if (joins.get(groupID) !== joining) return askForOwnMember(groupID);
+  if (member) clearRecentlyJoinedGroup(groupID);
+  // An event has told something newer.
+  if (useMembershipStore.getState().memberships[groupID] !== memberships[groupID]) return member;
+  if (member) setMember(member);
+  else if (isRecentlyJoinedGroup(groupID) || !isMembershipKnown()) return undefined;
+  else endMembership(groupID, 'left');
+  readAt.set(groupID, Date.now());
+  return member;
+}
+
 /** Asks the core for the signed-in user's own record in a group; whoever asks meanwhile shares the answer. */
 export const readOwnMember = (groupID: string): Promise<ImGroupMember | undefined> =>
-  readOnce(groupID, async () => {
-    const { memberships, setMember, endMembership } = useMembershipStore.getState();
-    const [member] = (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList: [selfUserID()] })).data;
-    if (member) clearRecentlyJoinedGroup(groupID);
-    // An event has told something newer.
-    if (useMembershipStore.getState().memberships[groupID] !== memberships[groupID]) return member;
-    if (member) setMember(member);
-    else if (isRecentlyJoinedGroup(groupID) || !isMembershipKnown()) return undefined;
-    else endMembership(groupID, 'left');
-    readAt.set(groupID, Date.now());
-    return member;
-  });
+  readOnce(groupID, () => askForOwnMember(groupID));
 
 /** Never fails. */
 export async function refreshSelfGroupRole(groupID: string): Promise<void> {
@@ -126,6 +133,7 @@ export async function refreshSelfGroupRole(groupID: string): Promise<void> {
 }
 
 subscribeGroupJoined((groupID) => {
+  joins.set(groupID, (joins.get(groupID) ?? 0) + 1);
   useMembershipStore.getState().forgetMembership(groupID);
   void refreshSelfGroupRole(groupID);
 });

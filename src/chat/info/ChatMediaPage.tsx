@@ -137,7 +137,12 @@ function MediaList(query: MediaQuery) {
               isGrid ? (
                 <MediaCell key={item.id} item={item} onOpen={() => openChatMediaViewer(messages, item.message)} />
               ) : (
-                <MediaRow key={item.id} item={item} isLink={kind.key === 'links'} onOpen={() => openAt(item)} />
+                <MediaRow
+                  key={`${item.id} ${item.title}`}
+                  item={item}
+                  isLink={kind.key === 'links'}
+                  onOpen={() => openAt(item)}
+                />
               ),
             )}
           </div>

@@ -4,7 +4,7 @@ import type { ImMessage } from '@/im/types';
 const searchLocalMessages = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: { searchLocalMessages } }));
 
-import { fetchMediaItems, mediaItemOf, mergeMediaItems } from './chatMediaItems';
+import { fetchMediaItems, mediaItemsOf, mergeMediaItems } from './chatMediaItems';
 import { mediaKindByKey } from './chatMediaKinds';
 
 const text = (clientMsgID: string, content: string) =>
@@ -45,8 +45,14 @@ test.each([
     undefined,
   ],
 ] as const)('%s', (_, key, message, expected) => {
-  const item = mediaItemOf(message, mediaKindByKey(key));
+  const [item] = mediaItemsOf(message, mediaKindByKey(key));
   expect(item && [item.id, item.title]).toEqual(expected);
+});
+
+test('an answer with two links has a row for each', () => {
+  const quoteElem = { text: 'https://a.io or b.com, I like https://a.io', quoteMessage: text('q', 'https://c.com') };
+  const answer = { clientMsgID: 'a', contentType: 114, quoteElem } as unknown as ImMessage;
+  expect(mediaItemsOf(answer, mediaKindByKey('links')).map(({ title }) => title)).toEqual(['https://a.io', 'b.com']);
 });
 
 /** The search answers with these messages, the newest first. */

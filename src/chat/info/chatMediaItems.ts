@@ -1,5 +1,6 @@
+import { messageTextOf } from '@/chat/bubbles/RichText';
 import { safeDownloadName } from '@/format/fileNames';
-import { firstLinkOf } from '@/format/findLinks';
+import { webLinksOf } from '@/format/findLinks';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage, SEARCH_FROM_NEWEST } from '@/im/types';
 import { expandCollected } from '@/messages/collectedMessage';
@@ -20,18 +21,17 @@ export interface ChatMediaItem {
 const MEDIA_PAGE_SIZE = 50;
 const MEDIA_MAX_PAGES = 6;
 
-/** Nothing for a message that this kind of list does not hold. */
-export function mediaItemOf(stored: ImMessage, { key, contentTypes }: ChatMediaKind): ChatMediaItem | undefined {
+/** Nothing for a message that this kind of list does not hold; one for each link. */
+export function mediaItemsOf(stored: ImMessage, { key, contentTypes }: ChatMediaKind): ChatMediaItem[] {
   const message = expandCollected(stored) ?? stored;
   const { clientMsgID: id, sendTime = 0 } = stored;
-  if (!id || !contentTypes.some((type) => type === message.contentType)) return undefined;
-  if (key === 'photosVideos') return { id, sendTime, message, title: '' };
+  if (!id || !contentTypes.some((type) => type === message.contentType)) return [];
+  if (key === 'photosVideos') return [{ id, sendTime, message, title: '' }];
   if (key === 'files') {
     const { sourceUrl = '', fileName } = message.fileElem ?? {};
-    return { id, sendTime, message, title: safeDownloadName(sourceUrl, fileName, '') };
+    return [{ id, sendTime, message, title: safeDownloadName(sourceUrl, fileName, '') }];
   }
-  const link = firstLinkOf(message.textElem?.content || message.atTextElem?.text || '');
-  return link ? { id, sendTime, message, title: link } : undefined;
+  return [...new Set(webLinksOf(messageTextOf(message)))].map((title) => ({ id, sendTime, message, title }));
 }
 
 interface FilteredPages<Raw, Kept> {
@@ -42,7 +42,7 @@ interface FilteredPages<Raw, Kept> {
   maxPages: number;
   fetchRaw: (page: number) => Promise<Raw[]>;
   /** what a message gives; nothing for one that is not wanted */
-  keep: (raw: Raw) => Kept | undefined;
+  keep: (raw: Raw) => Kept[];
 }
 
 interface FoundPages<Kept> {
@@ -58,7 +58,7 @@ async function fetchFilteredPages<Raw, Kept>(options: FilteredPages<Raw, Kept>):
   while (nextPage < startPage + maxPages && kept.length < pageSize) {
     const raw = await fetchRaw(nextPage);
     nextPage += 1;
-    kept.push(...raw.flatMap((item) => keep(item) ?? []));
+    kept.push(...raw.flatMap(keep));
     if (raw.length < pageSize) return { kept, nextPage, hasMore: false };
   }
   return { kept, nextPage, hasMore: true };
@@ -88,7 +88,7 @@ export const fetchMediaItems = ({ conversationID, kind, isSaved }: MediaQuery, s
       });
       return data.searchResultItems.flatMap(({ messageList }) => messageList);
     },
-    keep: (message) => mediaItemOf(message, kind),
+    keep: (message) => mediaItemsOf(message, kind),
   });
 
 /** Both lists in one, the newest first; equal times keep their order. */

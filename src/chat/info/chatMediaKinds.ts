@@ -2,7 +2,7 @@
 export const CHAT_MEDIA_KINDS = [
   { key: 'photosVideos', labelKey: 'uirChatMediaPhotosVideos', contentTypes: [102, 104] },
   { key: 'files', labelKey: 'uirChatMediaFiles', contentTypes: [105] },
-  { key: 'links', labelKey: 'uirChatMediaLinks', contentTypes: [101, 106] },
+  { key: 'links', labelKey: 'uirChatMediaLinks', contentTypes: [101, 106, 114] },
 ] as const;
 
 export type ChatMediaKind = (typeof CHAT_MEDIA_KINDS)[number];

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { useMessageStore } from '@/messages/useMessageStore';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import type { PagedStatus } from '@/ui/PagedFooter';
@@ -43,6 +44,28 @@ export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery)
   useEffect(() => {
     if (mustGoOn) void loadMore();
   }, [mustGoOn, loadMore]);
+
+  // What arrives while the page is open stands at its top, and what is deleted goes.
+  useEffect(() => {
+    const readNewest = async () => {
+      try {
+        const { kept } = await fetchMediaItems({ conversationID, kind, isSaved }, 1);
+        setPages((before) => ({ ...before, items: mergeMediaItems(before.items, kept) }));
+      } catch (error) {
+        diagLog(`chatMedia: reading what has arrived failed ${describeError(error)}`, 'warn');
+      }
+    };
+    const onActivity = () => void readNewest();
+    window.addEventListener('vrelmoot:message-activity', onActivity);
+    const stop = useMessageStore.subscribe(({ lastDeletedID }, before) => {
+      if (lastDeletedID === before.lastDeletedID) return;
+      setPages((shown) => ({ ...shown, items: shown.items.filter(({ id }) => id !== lastDeletedID) }));
+    });
+    return () => {
+      window.removeEventListener('vrelmoot:message-activity', onActivity);
+      stop();
+    };
+  }, [conversationID, kind, isSaved]);
 
   const status = statusOf(pages);
   useRetryOnReconnect(status === 'error', loadMore);

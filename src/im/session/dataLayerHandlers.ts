@@ -232,8 +232,6 @@ export const dataLayerHandlers = {
   OnGroupMemberAdded: (member) => useMembershipStore.getState().setMember(member),
   OnGroupMemberDeleted: (member) => {
     if (isSelf(member.userID)) forgetGroup(member.groupID, 'left');
-    // whose account is gone has no name any more
-    else if (!member.nickname) void refreshPerson(member.userID);
   },
   OnGroupMemberInfoChanged: (member) => useMembershipStore.getState().setMember(member),
   OnFriendApplicationAdded: onFriendApplication,

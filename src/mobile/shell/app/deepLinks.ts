@@ -88,8 +88,21 @@ function offerLink(url: string | undefined, source: Source): void {
   if (url && launchUrlQueue.offer(url, source)) diagLog('shell deep link: join group');
 }
 
+const pageLink = () => `https://${deepLinkHosts[0]}/${location.hash}`;
+
 /** An invite link opened in a browser: must run before the navigation writes the page's hash. */
-export const offerPageLink = () => offerLink(`https://${deepLinkHosts[0]}/${location.hash}`, 'launch');
+export const offerPageLink = () => offerLink(pageLink(), 'launch');
+
+/** Where the app is open already, such a link changes only the address. */
+export function watchPageLinks(): void {
+  window.addEventListener('hashchange', () => {
+    const link = pageLink();
+    if (!parseDeepLink(link)) return;
+    // or "back" would lead to the link again
+    history.replaceState({ vq: 0 }, '', location.pathname + location.search);
+    offerLink(link, 'open');
+  });
+}
 
 let started = false;
 

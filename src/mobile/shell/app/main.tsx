@@ -16,7 +16,7 @@ import { startStartupReport } from '@/mobile/perf/startupReport';
 import { showToast } from '@/ui/feedback';
 import { App } from './App';
 import { preloadFirstScreen } from './AppRoot';
-import { offerPageLink } from './deepLinks';
+import { offerPageLink, watchPageLinks } from './deepLinks';
 import { registerServiceWorker } from './serviceWorkerRegistration';
 import { pushThemeToShell } from './shellTheme';
 import './bootLayer.css';
@@ -31,6 +31,7 @@ setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info
 installStaleChunkRecovery(describeError, diagLog);
 registerHeicConverter();
 offerPageLink();
+watchPageLinks();
 preloadFirstScreen();
 
 async function start(): Promise<void> {
