@@ -22,6 +22,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     disallowLeave: (groupID) => disallowsLeave(db, groupID),
     groupBehind: (linkToken) => behindInviteLink(db, linkToken)?.groupID ?? null,
     groupDismissed: (groupID) => forgetGroup(platform, groupID),
+    isPerson: (userID) => findUser(db, userID)?.kind === 'person',
     isActive: (userID) => isActiveAccount(db, userID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,

@@ -125,6 +125,8 @@ export interface HostPort {
   groupBehind(linkToken: string): string | null;
   /** Within the transaction that dismisses it, while its members are still in it. */
   groupDismissed(groupID: string): void;
+  /** not an account that an AI speaks for: nobody could ask it for anything */
+  isPerson(userID: string): boolean;
   /** neither suspended nor waiting for its deletion */
   isActive(userID: string): boolean;
   /** role "admin" */

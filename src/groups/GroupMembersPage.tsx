@@ -50,6 +50,8 @@ function useMemberPages(groupID: string) {
   return { phase, items, paging, loadNext, reload };
 }
 
+const TRANSFER_ERROR_KEYS = { 1002: 'uirGroupOwnerUnfit', 1203: 'uirGroupPersonLeft' };
+
 /** Gives the group away after a question. */
 function useTransfer(groupID: string): (member: MemberView) => void {
   const { run } = useExclusive();
@@ -67,7 +69,7 @@ function useTransfer(groupID: string): (member: MemberView) => void {
           await transferGroupOwnership(groupID, id);
           closePage();
         } catch (error) {
-          showRelationFailure('transferring', error, { overrides: { 1203: 'uirGroupPersonLeft' } });
+          showRelationFailure('transferring', error, { overrides: TRANSFER_ERROR_KEYS });
         }
       }),
     [groupID, run, closePage],

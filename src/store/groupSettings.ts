@@ -21,7 +21,8 @@ interface GroupSettings {
 /** Whether each group forbids its members to leave, as far as the business server was asked. */
 const useGroupExtraStore = create<{ byGroup: Record<string, boolean> }>()(() => ({ byGroup: {} }));
 
-const storeDisallowLeave = (groupID: string, disallowLeave: boolean) =>
+/** Also from the server, which tells all members. */
+export const storeDisallowLeave = (groupID: string, disallowLeave: boolean) =>
   useGroupExtraStore.setState(({ byGroup }) => ({ byGroup: { ...byGroup, [groupID]: disallowLeave } }));
 
 export const isVerificationRequired = (needVerification: number | undefined): boolean => needVerification === 1;

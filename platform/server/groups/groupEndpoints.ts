@@ -39,6 +39,7 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
       requireManager(groupID, userID, 20702);
       extrasOf(db, groupID);
       db.run('update groupExtras set disallowLeave = ? where groupID = ?', disallowLeave ? 1 : 0, groupID);
+      im.business(im.membersOf(groupID), 'vrel.group.leaving', { groupID, disallowLeave });
     },
   );
 

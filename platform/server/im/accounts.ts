@@ -109,11 +109,11 @@ function forgetOwnRecords({ db }: Im, userID: string): void {
   for (const table of ['im_friends', 'im_blacks']) db.run(`delete from ${table} where ownerUserID = ?`, userID);
 }
 
-/** A group goes on under its highest remaining member who is there. */
+/** A group goes on under the highest person who remains and is there. */
 function leaveForGood(im: Im, groupID: string, userID: string): void {
   const members = memberRows(im, groupID);
   if (members.find((member) => member.userID === userID)?.roleLevel === ROLE_LEVEL.owner) {
-    const others = members.filter((member) => member.userID !== userID);
+    const others = members.filter((member) => member.userID !== userID && im.host.isPerson(member.userID));
     const heir = others.find((member) => im.host.isActive(member.userID)) ?? others[0];
     if (!heir) {
       dismissGroup(im, userID, groupID);

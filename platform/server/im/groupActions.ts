@@ -155,7 +155,7 @@ export function transferGroup(
   requireOwner(im, groupID, userID);
   requireMember(im, groupID, newOwnerUserID);
   if (newOwnerUserID === userID) return;
-  const refusal = refusalBetween(im, userID, newOwnerUserID);
+  const refusal = im.host.isPerson(newOwnerUserID) ? refusalBetween(im, userID, newOwnerUserID) : CODE.noPermission;
   if (refusal) throw new ImError(refusal, 'not to this member');
   handOver(im, groupID, userID, newOwnerUserID);
 }

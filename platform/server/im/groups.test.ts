@@ -154,6 +154,17 @@ test('whoever is removed reads that as the last thing, and nothing of what follo
   expect(groups).toMatchObject({ items: [], gone: [groupID] });
 });
 
+test('a group never comes into the hands of an AI', () => {
+  const { port } = server;
+  port.putUser({ userID: 'robot', nickname: 'robot', faceURL: '' });
+  port.befriend('alice', 'robot');
+  port.request('alice', 'inviteUserToGroup', { groupID, reason: '', userIDList: ['robot'] });
+  port.setRole(groupID, 'robot', 60);
+  expect(codeOf('alice', 'transferGroupOwner', { groupID, newOwnerUserID: 'robot' })).toBe(1002);
+  for (const userID of ['ben', 'chen', 'alice']) port.dropUser(userID, false);
+  expect(port.group(groupID)?.status).toBe(2);
+});
+
 test('who is out of a group knows it as it was then, until he is back', async () => {
   const { port } = server;
   const chen = await server.connect('chen');

@@ -35,6 +35,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
     disallowLeave: () => false,
     groupBehind: (linkToken) => linkToken,
     groupDismissed() {},
+    isPerson: (userID) => userID !== 'robot',
     isActive: () => true,
     isAdmin: (userID) => operators.has(userID),
     uploadedBy: (url) => /\/object\/(\w+)\//.exec(url)?.[1] ?? null,

@@ -3,6 +3,7 @@ import { type SessionEndReason, terminateSession } from '@/api/sessionPolicy';
 import type { BusinessUser } from '@/api/userApi';
 import { type JsonRecord, recordOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
+import { storeDisallowLeave } from '@/store/groupSettings';
 import { replacePerson } from '@/store/usePeopleStore';
 import { selfUserID } from '@/store/useUserStore';
 
@@ -54,6 +55,13 @@ function parsePersonChanged(signal: unknown): { userID: string; person: Business
   return { userID, person: isGone ? null : { ...rest, userID, nickname, faceURL } };
 }
 
+/** Whether the members of a group may leave it has changed. */
+function noteGroupLeaving(signal: unknown): void {
+  const data = signalData(signal, 'vrel.group.leaving');
+  const groupID = textOf(data?.groupID);
+  if (groupID) storeDisallowLeave(groupID, data?.disallowLeave === true);
+}
+
 const DEVICE_REMOVED_REASON = 'device_removed';
 
 const REVOKE_REASONS: [SessionEndReason, string[]][] = [
@@ -83,6 +91,7 @@ export function subscribeWalletSignal(listener: (signal: WalletSignal) => void):
 export function handleBusinessSignal(signal: unknown): void {
   const changed = parsePersonChanged(signal);
   if (changed) replacePerson(changed.userID, changed.person);
+  noteGroupLeaving(signal);
   const revoked = parseSessionRevoked(signal);
   if (revoked) {
     if (!isRevokeForThisDevice(revoked)) {
