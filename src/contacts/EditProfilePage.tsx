@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ProfileChanges } from '@/api/userApi';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
@@ -20,6 +20,7 @@ import { ListSection } from '@/ui/ListSection';
 import { PictureButton } from '@/ui/PictureButton';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
+import { useTextEdit } from '@/ui/useTextEdit';
 import './editProfilePage.css';
 import { isUsableNickname, NICKNAME_MAX, profileChanges, SIGNATURE_MAX } from './ownProfile';
 import { showRelationFailure } from './relationFailure';
@@ -70,22 +71,17 @@ const askDiscard = () =>
 export default function EditProfilePage() {
   const { t } = useTranslation(MOBILE_NS);
   const self = useSelfInfo();
-  const [initial] = useState(() => ({
-    nickname: self.nickname?.trim() ?? '',
-    signature: self.signature?.trim() ?? '',
-  }));
-  const typed = useRef({ ...initial });
-  const [changes, setChanges] = useState<ProfileChanges>({});
+  const saved = { nickname: self.nickname?.trim() ?? '', signature: self.signature?.trim() ?? '' };
+  const nickname = useTextEdit(saved.nickname);
+  const signature = useTextEdit(saved.signature);
+  const isTyped = nickname.isChanged || signature.isChanged;
+  const changes = isTyped ? profileChanges(saved, { nickname: nickname.text, signature: signature.text }) : {};
   const avatar = useNewAvatar();
   const { busy: isSaving, run } = useExclusive();
   const closePage = useClosePage();
   const isDirty = Object.keys(changes).length > 0 || avatar.faceURL !== undefined;
   useReloadHold(isDirty);
 
-  const type = (field: Partial<typeof initial>) => {
-    typed.current = { ...typed.current, ...field };
-    setChanges(profileChanges(initial, typed.current));
-  };
   const leave = async () => {
     if (!isDirty || (await askDiscard())) closePage();
   };
@@ -93,10 +89,11 @@ export default function EditProfilePage() {
 
   const save = () =>
     void run(async () => {
-      if (!isUsableNickname(typed.current.nickname)) {
+      if (!isUsableNickname(nickname.text)) {
         showToast(t('plsEnterYourNickname'), 'error');
         return;
       }
+      if (!(await nickname.mayReplace()) || !(await signature.mayReplace())) return;
       try {
         await saveProfile(avatar.faceURL === undefined ? changes : { ...changes, faceURL: avatar.faceURL });
         showToast(t('uirEditProfileSaveSuccess'), 'success');
@@ -136,19 +133,17 @@ export default function EditProfilePage() {
           <ListSection inset="text">
             <InputField
               label={t('nickname')}
-              defaultValue={initial.nickname}
+              {...nickname.field}
               placeholder={t('plsEnterYourNickname')}
               maxLength={NICKNAME_MAX}
               showCounter={false}
-              onChange={(nickname) => type({ nickname })}
             />
             <InputField
               label={t('uirProfileSignature')}
-              defaultValue={initial.signature}
+              {...signature.field}
               placeholder={t('uirProfileSignatureHint')}
               maxLength={SIGNATURE_MAX}
               multiline
-              onChange={(signature) => type({ signature })}
             />
           </ListSection>
         </div>

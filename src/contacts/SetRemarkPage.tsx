@@ -22,7 +22,7 @@ export default function SetRemarkPage() {
   return (
     <SingleFieldEditPage
       title={t('remark')}
-      initial={view?.remark ?? remark ?? ''}
+      saved={view?.remark ?? remark ?? ''}
       maxLength={FRIEND_REMARK_MAX}
       onSave={(text) => setFriendRemark(userID, text)}
     />

@@ -1,19 +1,20 @@
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
 import { Spinner } from '@/ui/Spinner';
-import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
+import { useTextEdit } from '@/ui/useTextEdit';
 import { showRelationFailure } from './relationFailure';
 import './singleFieldEditPage.css';
 
 interface SingleFieldEditPageProps {
   title: string;
-  initial: string;
+  /** as it is now: another device may change it */
+  saved: string;
   /** in graphemes */
   maxLength: number;
   /** receives the trimmed text; the page closes when it is saved */
@@ -21,18 +22,18 @@ interface SingleFieldEditPageProps {
 }
 
 /** The body of a page that changes one short text. */
-export function SingleFieldEditPage({ title, initial, maxLength, onSave }: SingleFieldEditPageProps) {
+export function SingleFieldEditPage({ title, saved, maxLength, onSave }: SingleFieldEditPageProps) {
   const { t } = useTranslation(MOBILE_NS);
-  const field = useRef<TextFieldHandle>(null);
+  const edit = useTextEdit(saved);
   const { busy, run } = useExclusive();
-  const [isChanged, setIsChanged] = useState(false);
   const closePage = useClosePage();
-  useReloadHold(isChanged);
+  useReloadHold(edit.isChanged);
 
   const save = () =>
     void run(async () => {
+      if (!edit.isChanged || !(await edit.mayReplace())) return;
       try {
-        await onSave((field.current?.getValue() ?? initial).trim());
+        await onSave(edit.text.trim());
         closePage();
       } catch (error) {
         showRelationFailure('saving a name', error, { fallback: 'saveFailed', overrides: NAME_ERROR_KEYS });
@@ -41,20 +42,22 @@ export function SingleFieldEditPage({ title, initial, maxLength, onSave }: Singl
 
   return (
     <>
-      <TopBar back title={title} action={{ label: t('save'), onClick: save, loading: busy }} />
+      <TopBar
+        back
+        title={title}
+        action={{ label: t('save'), onClick: save, loading: busy, disabled: !edit.isChanged }}
+      />
       <main className="vq-scroll">
         <div className="vq-page__pad">
           <TextField
-            ref={field}
+            {...edit.field}
             ariaLabel={title}
-            defaultValue={initial}
             maxLength={maxLength}
             unit="grapheme"
             counter={false}
             clearable
             autoFocus
             enterKeyHint="done"
-            onChange={(text) => setIsChanged(text !== initial)}
             onSubmit={save}
           />
         </div>

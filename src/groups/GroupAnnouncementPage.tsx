@@ -1,4 +1,3 @@
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
@@ -11,9 +10,10 @@ import { useReloadHold } from '@/store/reloadHold';
 import { useGroupRoleFlags } from '@/store/useCapabilities';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { ListSection } from '@/ui/ListSection';
-import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
+import { useTextEdit } from '@/ui/useTextEdit';
 import './groupAnnouncementPage.css';
 import { GROUP_NOTICE_MAX } from './groupLimits';
 
@@ -41,17 +41,16 @@ export default function GroupAnnouncementPage() {
   const { groupID } = useRouteParams();
   const group = useGroupView(groupID);
   const { groupManager } = useGroupRoleFlags(groupID);
-  const field = useRef<TextFieldHandle>(null);
-  const [isChanged, setIsChanged] = useState(false);
+  const edit = useTextEdit(group?.notification ?? '');
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useReloadHold(isChanged);
+  useReloadHold(edit.isChanged);
 
   const publish = () =>
     void run(async () => {
-      if (!field.current) return;
+      if (!(await edit.mayReplace())) return;
       try {
-        await setGroupNotification(groupID, field.current.getValue());
+        await setGroupNotification(groupID, edit.text);
         closePage();
       } catch (error) {
         showRelationFailure('publishing an announcement', error, { fallback: 'saveFailed' });
@@ -63,7 +62,9 @@ export default function GroupAnnouncementPage() {
       <TopBar
         back
         title={t('groupAnnouncement')}
-        action={groupManager ? { label: t('publish'), onClick: publish, loading: busy } : undefined}
+        action={
+          groupManager ? { label: t('publish'), onClick: publish, loading: busy, disabled: !edit.isChanged } : undefined
+        }
       />
       <main className="vq-scroll" data-testid="group-announcement">
         {group && (
@@ -71,16 +72,14 @@ export default function GroupAnnouncementPage() {
             {groupManager ? (
               <FieldFrame band={<FieldFeedback text={t('groupAcPermissionTips')} />}>
                 <TextField
-                  ref={field}
+                  {...edit.field}
                   ariaLabel={t('groupAnnouncement')}
                   placeholder={t('plsEnterGroupAc')}
-                  defaultValue={group.notification}
                   maxLength={GROUP_NOTICE_MAX}
                   unit="grapheme"
                   multiline
                   maxRows={VISIBLE_ROWS}
                   autoFocus
-                  onChange={() => setIsChanged(true)}
                 />
               </FieldFrame>
             ) : (

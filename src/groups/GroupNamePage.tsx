@@ -1,4 +1,3 @@
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
@@ -12,28 +11,27 @@ import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
-import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
+import { useTextEdit } from '@/ui/useTextEdit';
 import { GROUP_NAME_MAX } from './groupLimits';
 import './groupNamePage.css';
 import { useRestrictedPage } from './useRestrictedPage';
 
 function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupView }) {
   const { t } = useTranslation(MOBILE_NS);
-  const field = useRef<TextFieldHandle>(null);
-  const [initial] = useState(groupName);
-  const [typed, setTyped] = useState(groupName);
+  const edit = useTextEdit(groupName);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useReloadHold(typed !== initial);
+  const canSave = edit.isChanged && !isBlankName(edit.text);
+  useReloadHold(edit.isChanged);
 
   const save = () =>
     void run(async () => {
-      const name = field.current?.getValue() ?? '';
-      if (isBlankName(name)) return;
+      if (!canSave || !(await edit.mayReplace())) return;
       try {
-        await renameGroup(groupID, name);
+        await renameGroup(groupID, edit.text);
         closePage();
       } catch (error) {
         showRelationFailure('renaming', error, { fallback: 'saveFailed', overrides: NAME_ERROR_KEYS });
@@ -46,21 +44,19 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
         <Avatar id={groupID} name={groupName} src={faceURL} isGroup size="lg" />
         <FieldFrame band={<FieldFeedback text={t('edit_group_tips')} />}>
           <TextField
-            ref={field}
+            {...edit.field}
             ariaLabel={t('edit_group_name')}
-            defaultValue={initial}
             maxLength={GROUP_NAME_MAX}
             unit="grapheme"
             counter={false}
             clearable
             autoFocus
             enterKeyHint="done"
-            onChange={setTyped}
             onSubmit={save}
           />
         </FieldFrame>
       </div>
-      <Button size="lg" block loading={busy} disabled={isBlankName(typed)} onClick={save}>
+      <Button size="lg" block loading={busy} disabled={!canSave} onClick={save}>
         {t('save')}
       </Button>
     </div>

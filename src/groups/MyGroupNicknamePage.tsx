@@ -20,7 +20,7 @@ export default function MyGroupNicknamePage() {
   return (
     <SingleFieldEditPage
       title={t('myGroupMemberNickname')}
-      initial={nickname}
+      saved={nickname}
       maxLength={GROUP_NICKNAME_MAX}
       // The name of the account is none of the group: it goes on following the account.
       onSave={(text) => setMyGroupNickname(groupID, text === accountName.trim() ? '' : text)}
