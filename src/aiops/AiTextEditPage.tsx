@@ -1,17 +1,19 @@
-import { useState } from 'react';
 import { countGraphemes } from '@/format/graphemes';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useReloadHold } from '@/store/reloadHold';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
+import { useTextEdit } from '@/ui/useTextEdit';
 import { useTexts } from '@/ui/useTexts';
 import './aiTextEditPage.css';
-import { useDigitsOnly } from './useDigitsOnly';
+
+import { onlyDigits } from './onlyDigits';
 
 const ROWS_MAX = 8;
 
 export interface AiTextEditSpec {
   title: string;
+  /** as it is now */
   initial: string;
   placeholder?: string;
   /** in graphemes */
@@ -23,7 +25,7 @@ export interface AiTextEditSpec {
   /** the line that says how long the text is */
   counter?: (count: number) => string;
   hint?: string;
-  /** receives the trimmed text; the page closes at once */
+  /** receives the trimmed text when it was changed; the page closes at once */
   onConfirm: (text: string) => void;
 }
 
@@ -32,25 +34,29 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
   const { title, initial, placeholder, maxLength, multiline, digitsOnly, validate, counter, hint, onConfirm } = spec;
   const t = useTexts();
   const closePage = useClosePage();
-  const [value, setValue] = useState(initial);
-  const field = useDigitsOnly(digitsOnly === true, setValue);
-  const error = validate?.(value.trim()) ?? null;
-  useReloadHold(value !== initial);
-  const confirm = () => {
-    if (error !== null) return;
-    onConfirm(value.trim());
+  const edit = useTextEdit(initial);
+  const { ref, defaultValue, onChange } = edit.field;
+  const error = validate?.(edit.text.trim()) ?? null;
+  useReloadHold(edit.isChanged);
+  const confirm = async () => {
+    if (error !== null || !(await edit.mayReplace())) return;
+    if (edit.isChanged) onConfirm(edit.text.trim());
     closePage();
   };
   return (
     <>
-      <TopBar back title={title} action={{ label: t('determine'), disabled: error !== null, onClick: confirm }} />
+      <TopBar
+        back
+        title={title}
+        action={{ label: t('determine'), disabled: error !== null, onClick: () => void confirm() }}
+      />
       <main className="vq-scroll">
         <div className="vq-page__pad vq-aitext" data-testid="ai-text-edit">
           <TextField
-            ref={field.ref}
+            ref={ref}
             ariaLabel={title}
             kind={digitsOnly ? 'number' : 'text'}
-            defaultValue={initial}
+            defaultValue={defaultValue}
             placeholder={placeholder}
             maxLength={maxLength}
             unit="grapheme"
@@ -60,8 +66,8 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
             autoFocus
             error={Boolean(error)}
             enterKeyHint={multiline ? undefined : 'done'}
-            onChange={field.onChange}
-            onSubmit={multiline ? undefined : confirm}
+            onChange={digitsOnly ? onlyDigits(ref, onChange) : onChange}
+            onSubmit={multiline ? undefined : () => void confirm()}
           />
           <div className="vq-aitext__foot">
             {error ? (
@@ -71,7 +77,7 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
             ) : (
               <p>{hint}</p>
             )}
-            {counter && <p className="vq-num">{counter(countGraphemes(value))}</p>}
+            {counter && <p className="vq-num">{counter(countGraphemes(edit.text))}</p>}
           </div>
         </div>
       </main>

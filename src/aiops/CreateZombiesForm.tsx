@@ -1,12 +1,12 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorTextKey } from '@/api/errorText';
 import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
 import { type FormSheetHandle, showFormSheet, showToast } from '@/ui/feedback';
-import { TextField } from '@/ui/TextField';
+import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { useTexts } from '@/ui/useTexts';
 import './createZombiesForm.css';
-import { useDigitsOnly } from './useDigitsOnly';
+import { onlyDigits } from './onlyDigits';
 import { clampZombieBatch, parseZombieBatchCount, remainingZombieQuota, zombieQuotaLabel } from './zombieRules';
 import { createZombies, useZombies } from './zombieStore';
 
@@ -17,7 +17,7 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
   const remaining = remainingZombieQuota(permission);
   const max = clampZombieBatch(remaining);
   const [text, setText] = useState(max > 0 ? '1' : '0');
-  const field = useDigitsOnly(true, setText);
+  const field = useRef<TextFieldHandle>(null);
   const count = parseZombieBatchCount(text, max);
   const canCreate = count !== null && max > 0;
 
@@ -41,7 +41,7 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
     <div className="vq-aicreate" data-testid="ai-account-create">
       <div className="vq-aicreate__count">
         <TextField
-          ref={field.ref}
+          ref={field}
           label={t('uirZombieCreateCount')}
           kind="number"
           defaultValue={text}
@@ -51,7 +51,7 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
           autoFocus={max > 0}
           error={max > 0 && count === null}
           enterKeyHint="done"
-          onChange={field.onChange}
+          onChange={onlyDigits(field, setText)}
           onSubmit={() => void submit()}
         />
         <p className="vq-num" data-tone={canCreate ? undefined : 'warning'}>

@@ -30,9 +30,7 @@ export default function PumpTopicPage() {
         title: t('uirPumpTopic'),
         initial: config.pumpTopic,
         maxLength: PUMP_TOPIC_MAX,
-        onConfirm: (topic) => {
-          if (topic !== config.pumpTopic) void saveTopic(groupID, topic);
-        },
+        onConfirm: (topic) => void saveTopic(groupID, topic),
       }}
     />
   );

@@ -3,7 +3,8 @@ import { renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
-import { finishEdit, useComposerDraft } from './useComposerDraft';
+import { finishEdit, isEditOvertaken } from './unfinishedEdits';
+import { useComposerDraft } from './useComposerDraft';
 
 const drafts = vi.hoisted(() => ({ saved: '', isPending: false, shown: { text: '', localOnly: false } }));
 vi.mock('@/conversations/draftSaver', () => ({
@@ -112,6 +113,18 @@ test('the draft rests while a message is edited and is there again afterwards', 
   // the edit was neither stored nor given up
   hook.rerender({ editing: message });
   expect(input.text).toBe('as meant');
+});
+
+test('an edit follows the message until something is typed, and knows when it was overtaken', () => {
+  const { hook, input, type } = openChat();
+  const saying = (content: string) => ({ ...message, textElem: { content } }) as ImMessage;
+  hook.rerender({ editing: message });
+  hook.rerender({ editing: saying('corrected') });
+  expect(input.text).toBe('corrected');
+  type('corrected twice');
+  expect(isEditOvertaken(saying('corrected'))).toBe(false);
+  hook.rerender({ editing: saying('by a colleague') });
+  expect([input.text, isEditOvertaken(saying('by a colleague'))]).toEqual(['corrected twice', true]);
 });
 
 test('a text that could not be sent comes back unless something else was written', () => {

@@ -4,13 +4,8 @@ import { messageTextOf } from '@/chat/bubbles/RichText';
 import { draftTextOf, flushAllDrafts, saveDraft, useDraftState } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { keepEdit, unfinishedEditOf } from './unfinishedEdits';
 import type { ComposerInputHandle } from './useComposerText';
-
-/** Edits that were not stored, by message: left with the chat, or refused. They are there at the next try. */
-const unfinishedEdits = new Map<string, string>();
-
-export const finishEdit = ({ clientMsgID }: ImMessage): void => void unfinishedEdits.delete(clientMsgID);
-export const keepEdit = ({ clientMsgID }: ImMessage, text: string): void => void unfinishedEdits.set(clientMsgID, text);
 
 /** After a key press the person may still be in the middle of a sentence. */
 const WRITING_MS = 5000;
@@ -30,15 +25,19 @@ export function useComposerDraft(
   const wasEditing = useRef(false);
   const edited = useLatest(editing);
 
+  const editedID = editing?.clientMsgID;
+  /** Somebody else may change the message meanwhile: the input follows until something is typed. */
+  const said = editing && messageTextOf(editing);
   useEffect(() => {
-    if (!editing && !wasEditing.current) return;
-    wasEditing.current = editing !== undefined;
-    if (!editing) known.current = draftTextOf(conversationID);
-    input.current?.setText(
-      editing ? (unfinishedEdits.get(editing.clientMsgID) ?? messageTextOf(editing)) : known.current,
-    );
-    if (editing) input.current?.focus();
-  }, [editing, conversationID, input]);
+    if (editedID === undefined && !wasEditing.current) return;
+    wasEditing.current = editedID !== undefined;
+    if (editedID === undefined) known.current = draftTextOf(conversationID);
+    const text = editedID === undefined ? known.current : (unfinishedEditOf(editedID) ?? said ?? '');
+    if (input.current?.getText() !== text) input.current?.setText(text);
+  }, [editedID, said, conversationID, input]);
+  useEffect(() => {
+    if (editedID !== undefined) input.current?.focus();
+  }, [editedID, input]);
 
   // The draft was changed on another device. What was typed here since the last time it was stored stays.
   useEffect(() => {
@@ -81,6 +80,8 @@ export function useComposerDraft(
       saveDraft(conversationID, '');
       void flushAllDrafts();
     },
+    /** Shows what was typed for the edited message again. */
+    resumeEdit: () => input.current?.setText(unfinishedEditOf(edited.current?.clientMsgID ?? '') ?? ''),
     /** Puts a text back that could not be sent, unless something else has been written since. */
     giveBack: (unsent: string) => {
       const current = edited.current ? null : input.current;

@@ -1,3 +1,4 @@
+import { messageTextOf } from '@/chat/bubbles/RichText';
 import type { SendTarget } from '@/conversations/buildMessages';
 import { type EditResult, editChatMessage } from '@/conversations/messageChanges';
 import { sendChatMessage } from '@/conversations/sendChatMessage';
@@ -5,8 +6,10 @@ import { reportTyping } from '@/conversations/typing';
 import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
+import { confirmReplacing } from '@/ui/useTextEdit';
 import { addMentions, forgetMentions, mentionsOf } from './mentions';
-import { finishEdit, keepEdit, type useComposerDraft } from './useComposerDraft';
+import { finishEdit, isEditOvertaken, keepEdit } from './unfinishedEdits';
+import type { useComposerDraft } from './useComposerDraft';
 
 function showEditResult(result: EditResult): void {
   if (result.ok) showToast(t('composer.editSuccess'), 'success');
@@ -31,8 +34,13 @@ export function useTextSend(options: TextSendOptions): (content: string) => Prom
   const { conversationID } = target;
 
   const sendEdit = async (message: ImMessage, content: string) => {
-    keepEdit(message, content);
+    const isChanged = keepEdit(message, content);
+    if (isEditOvertaken(message) && !(await confirmReplacing(messageTextOf(message)))) {
+      draft.resumeEdit();
+      return;
+    }
     onCancelEdit();
+    if (!isChanged) return;
     const result = await editChatMessage(conversationID, message, content);
     if (result.ok) finishEdit(message);
     showEditResult(result);

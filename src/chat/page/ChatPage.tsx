@@ -74,9 +74,9 @@ export default function ChatPage() {
   const list = useRef<MessageListHandle>(null);
   const composer = useRef<ChatComposerHandle>(null);
   const [writingAbout, setWritingAbout] = useWritingAbout(conversationID);
-  // Quoted as it reads now: it may have been edited since.
-  const replyTo =
-    items.find(({ clientMsgID }) => clientMsgID === writingAbout.replyTo?.clientMsgID) ?? writingAbout.replyTo;
+  /** As it reads now: it may have been edited since it was chosen. */
+  const asItReads = (chosen: ImMessage | undefined) =>
+    items.find(({ clientMsgID }) => clientMsgID === chosen?.clientMsgID) ?? chosen;
   const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
   const { sought, locate, find } = useLocate({ messages: items, load: history.locate });
@@ -202,9 +202,9 @@ export default function ChatPage() {
           ref={composer}
           subject={subject}
           target={target}
-          replyTo={replyTo}
+          replyTo={asItReads(writingAbout.replyTo)}
           onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
-          editing={writingAbout.editing}
+          editing={asItReads(writingAbout.editing)}
           onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
           onSent={() => void showNewest()}
           onPanelChange={setIsPanelOpen}
