@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { fetchAiOverview } from '@/api/aiOpsApi';
+import { createFreshReads } from '@/base/singleFlight';
 import {
   type GroupPumpConfig,
   type GroupPumpPatch,
@@ -11,8 +12,6 @@ import {
 } from './groupPumpApi';
 
 interface GroupPumpState {
-  /** of the group that was shown last */
-  groupID: string;
   loaded: boolean;
   config: GroupPumpConfig | null;
   /** null until it is known */
@@ -21,51 +20,55 @@ interface GroupPumpState {
   paused: boolean;
 }
 
-const NOTHING: GroupPumpState = { groupID: '', loaded: false, config: null, roundsToday: null, paused: false };
+const NOTHING: GroupPumpState = { loaded: false, config: null, roundsToday: null, paused: false };
 
-const usePumpStore = create<GroupPumpState>()(() => NOTHING);
-const { getState, setState } = usePumpStore;
+/** By group: information pages of several can lie on top of each other. */
+const usePumpStore = create<Record<string, GroupPumpState>>()(() => ({}));
 
-const isFor = (groupID: string) => getState().groupID === groupID;
+const pumpOf = (groupID: string): GroupPumpState => usePumpStore.getState()[groupID] ?? NOTHING;
+const update = (groupID: string, change: Partial<GroupPumpState>) =>
+  usePumpStore.setState({ [groupID]: { ...pumpOf(groupID), ...change } });
+
+const { read, noteChange } = createFreshReads();
 
 export async function loadGroupPump(groupID: string): Promise<void> {
-  if (!isFor(groupID)) setState({ ...NOTHING, groupID });
   try {
-    const { data } = await requestGroupPumpConfig(groupID);
-    if (!isFor(groupID)) return;
-    setState({ config: data ?? null, loaded: Boolean(data) });
+    const { data } = await read(() => requestGroupPumpConfig(groupID));
+    update(groupID, { config: data ?? null, loaded: Boolean(data) });
   } catch (error) {
     console.warn('[pump] config unavailable (not owner or network)', error);
-    if (isFor(groupID)) setState({ config: null, loaded: false });
+    update(groupID, { config: null, loaded: false });
     return;
   }
   try {
     const { paused, groups } = await fetchAiOverview();
-    if (!isFor(groupID)) return;
     const roundsToday = groups?.find((group) => group.groupID === groupID)?.roundsToday ?? 0;
-    setState({ paused: (paused?.state ?? 'none') !== 'none', roundsToday });
+    update(groupID, { paused: (paused?.state ?? 'none') !== 'none', roundsToday });
   } catch (error) {
     console.warn('[pump] overview bits failed', error);
   }
 }
 
 export function useGroupPump(groupID: string): GroupPumpState {
-  const state = usePumpStore();
   useEffect(() => {
     if (groupID) void loadGroupPump(groupID);
   }, [groupID]);
-  return state.groupID === groupID ? state : NOTHING;
+  return usePumpStore((state) => state[groupID] ?? NOTHING);
+}
+
+function patchConfig(groupID: string, fields: Partial<GroupPumpConfig>): void {
+  const { config } = pumpOf(groupID);
+  if (config) update(groupID, { config: { ...config, ...fields } });
 }
 
 /** Shown at once, and taken back when it fails. */
 export async function setGroupPumping(groupID: string, isPumping: boolean): Promise<void> {
-  const { config } = getState();
-  if (!config || !isFor(groupID)) return;
-  setState({ config: { ...config, isPumping } });
+  patchConfig(groupID, { isPumping });
   try {
     await requestGroupPumpSwitch(groupID, isPumping);
+    noteChange();
   } catch (error) {
-    if (isFor(groupID)) setState({ config });
+    patchConfig(groupID, { isPumping: !isPumping });
     throw error;
   }
 }
@@ -73,7 +76,8 @@ export async function setGroupPumping(groupID: string, isPumping: boolean): Prom
 export async function saveGroupPumpConfig(groupID: string, patch: GroupPumpPatch): Promise<void> {
   try {
     const { data } = await requestSaveGroupPumpConfig({ ...patch, groupID });
-    if (data && isFor(groupID)) setState({ config: data });
+    noteChange();
+    if (data) update(groupID, { config: data });
   } catch (error) {
     await loadGroupPump(groupID);
     throw error;
@@ -82,6 +86,6 @@ export async function saveGroupPumpConfig(groupID: string, patch: GroupPumpPatch
 
 export async function setGroupPumpTopic(groupID: string, pumpTopic: string): Promise<void> {
   await requestGroupPumpTopic(groupID, pumpTopic);
-  const { config } = getState();
-  if (config && isFor(groupID)) setState({ config: { ...config, pumpTopic } });
+  noteChange();
+  patchConfig(groupID, { pumpTopic });
 }

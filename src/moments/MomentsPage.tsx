@@ -14,6 +14,7 @@ import { IconButton } from '@/ui/IconButton';
 import { TopBar } from '@/ui/TopBar';
 import { FeedPill } from './FeedPill';
 import { MomentFeed } from './MomentFeed';
+import { latestOtherMomentAt, markMomentsShown } from './momentsBadge';
 import { useMomentList, usePinnedMoments } from './momentsHooks';
 import { FEED_KEY, userListKey } from './momentsState';
 import { momentsStore } from './momentsStore';
@@ -59,6 +60,20 @@ function useTopAfterPosting(scroller: RefObject<HTMLElement | null>, firstID: st
   }, [scroller, firstID]);
 }
 
+/** The dot must not come back for what the user has just read. */
+function useReadPosts(): void {
+  const isVisible = usePageVisible();
+  const newestAt = useStore(momentsStore, ({ lists, pinned, byId }) =>
+    latestOtherMomentAt(
+      [...(lists[FEED_KEY]?.ids ?? []), ...pinned.ids].flatMap((id) => byId[id] ?? []),
+      selfUserID(),
+    ),
+  );
+  useEffect(() => {
+    if (isVisible && newestAt > 0) markMomentsShown(newestAt);
+  }, [isVisible, newestAt]);
+}
+
 function MoreFromOfficial({ count, expanded }: { count: number; expanded: boolean }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
@@ -99,6 +114,7 @@ export default function MomentsPage() {
   const scroller = useRef<HTMLDivElement>(null);
   const focusID = useLocatedMoment(scroller, list.phase === 'ready');
   useFeedNews();
+  useReadPosts();
   useTopAfterPosting(scroller, list.ids[0]);
 
   const showNewPosts = async () => {

@@ -21,6 +21,11 @@ test('the dot shows what others posted since Moments was opened, for each user a
   expect(await refreshed()).toBe(false);
   fetchMoments.mockImplementation(async () => [post('chen', 201)]);
   expect(await refreshed()).toBe(true);
+  // the open feed has loaded a post that came after the last look
+  badge.markSeen();
+  badge.markShown(205);
+  fetchMoments.mockImplementation(async () => [post('chen', 205)]);
+  expect(await refreshed()).toBe(false);
 
   fetchMoments.mockRejectedValueOnce(new Error('offline'));
   const calls = onChange.mock.calls.length;

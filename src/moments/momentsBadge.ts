@@ -17,7 +17,7 @@ function writeSeenAt(userID: string, time: number): void {
 }
 
 /** Time of the newest post by somebody else; 0 when there is none. */
-const latestOtherMomentAt = (moments: readonly Moment[], selfUserID: string): number =>
+export const latestOtherMomentAt = (moments: readonly Moment[], selfUserID: string): number =>
   Math.max(0, ...moments.filter(({ author }) => author.userID !== selfUserID).map(({ createdAt }) => createdAt));
 
 interface BadgeDeps {
@@ -49,6 +49,12 @@ export function createMomentsBadge({ selfUserID, fetchMoments, onChange }: Badge
         isRunning = false;
       }
     },
+    /** The user has the posts up to this time before their eyes. */
+    markShown(at: number): void {
+      const userID = selfUserID();
+      writeSeenAt(userID, at);
+      if (latest?.userID === userID) onChange(latest.at > readSeenAt(userID));
+    },
     markSeen(): void {
       const userID = selfUserID();
       // what nobody has looked at yet may still be new
@@ -70,6 +76,9 @@ export const useMomentsHasNew = () => useBadgeStore(({ hasNew }) => hasNew);
 
 /** Called when the user opens Moments. */
 export const markMomentsSeen = () => badge.markSeen();
+
+/** Called whenever the open feed has something newer: the last look for new posts may have been before it. */
+export const markMomentsShown = badge.markShown;
 
 /** Looks now, whenever the app comes to the front, and now and then while it is there. Gives the function that stops. */
 export function startMomentsBadge(): () => void {

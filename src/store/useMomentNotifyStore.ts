@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { fetchMomentNotifySummary, type MomentAuthor, readMomentNotifications } from '@/api/momentsApi';
+import { createFreshReads } from '@/base/singleFlight';
 
 interface MomentNotifyFacts {
   unreadCount: number;
@@ -19,6 +20,7 @@ interface MomentNotifyState extends MomentNotifyFacts {
 const EMPTY: MomentNotifyFacts = { unreadCount: 0, countCapped: false, actors: [], newSignalSeq: 0 };
 
 let isRefreshing = false;
+const { read, noteChange } = createFreshReads();
 
 export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
   ...EMPTY,
@@ -27,7 +29,7 @@ export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
     isRefreshing = true;
     const { newSignalSeq } = get();
     try {
-      const { unreadCount = 0, countCapped, actors = [] } = (await fetchMomentNotifySummary()).data ?? {};
+      const { unreadCount = 0, countCapped, actors = [] } = (await read(fetchMomentNotifySummary)).data ?? {};
       set((state) => ({
         // A signal that came meanwhile knows better.
         unreadCount: state.newSignalSeq === newSignalSeq ? unreadCount : state.unreadCount,
@@ -47,6 +49,7 @@ export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
   markAllRead: async (before) => {
     try {
       const { unreadCount = 0 } = (await readMomentNotifications(before)).data ?? {};
+      noteChange();
       set({ unreadCount, countCapped: false, actors: [] });
     } catch (error) {
       console.error('[moments] notify read-all failed', error);
