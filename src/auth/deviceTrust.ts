@@ -13,6 +13,7 @@ import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { isRecord, positiveWholeOf } from '@/base/records';
 import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
+import { watchOfficialNotices } from '@/store/officialNotices';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { failureName } from './accountErrors';
 import { setDeviceProtection, useDeviceProtection } from './deviceProtection';
@@ -148,10 +149,11 @@ export function bumpDeviceTrustEpoch(): void {
   setState(({ epoch }) => ({ epoch: epoch + 1 }));
 }
 
-/** The devices of the account, renewed whenever one leaves it. */
+/** The devices of the account, renewed whenever one leaves it or signs in. */
 export function useDeviceTrust() {
   const { status, view, epoch } = useDeviceTrustStore();
   useEffect(() => reloadInBackground(epoch > 0), [epoch]);
+  useEffect(() => watchOfficialNotices(bumpDeviceTrustEpoch), []);
   const reload = useCallback(() => reloadInBackground(false), []);
   return { status, view, reload };
 }

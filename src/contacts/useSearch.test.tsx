@@ -10,11 +10,12 @@ const sdk = vi.hoisted(() => ({
     data: keyword === 'ben' ? [{ userID: '2', nickname: 'Ben' }] : [],
   })),
   searchGroups: async () => ({ data: [] }),
-  searchLocalMessages: async () => ({ data: {} }),
+  searchLocalMessages: vi.fn(async () => ({ data: {} })),
 }));
 vi.mock('@/api/client', () => ({ businessApi: { post } }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk, sdkRuntime: 'worker' }));
 
+import { dropDeletedStoredMessage } from '@/messages/useMessageStore';
 import { useSearch } from './useSearch';
 
 test('who is known here is shown at once, and who only the server knows when it answers', async () => {
@@ -27,6 +28,16 @@ test('who is known here is shown at once, and who only the server knows when it 
 
   await act(async () => answer({ data: { users: [ben, benita] } }));
   expect(result.current).toMatchObject({ busy: false, keyword: 'ben', results: { friends: [ben, benita] } });
+});
+
+test('a found message goes when it is deleted', async () => {
+  const messageList = [{ clientMsgID: 'm1' }, { clientMsgID: 'm2' }];
+  sdk.searchLocalMessages.mockResolvedValueOnce({ data: { searchResultItems: [{ messageList }] } });
+  post.mockResolvedValueOnce({ data: { users: [] } });
+  const { result } = renderHook(() => useSearch(''));
+  await act(() => result.current.search('lunch'));
+  act(() => dropDeletedStoredMessage('m1'));
+  expect(result.current.results?.messages.map(({ message }) => message.clientMsgID)).toEqual(['m2']);
 });
 
 test('the answer to an earlier keyword changes nothing', async () => {

@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
+import { isDeletedMessage } from '@/messages/messageOrder';
+import { useMessageStore } from '@/messages/useMessageStore';
 import {
   type Found,
   type FriendHit,
@@ -34,6 +36,8 @@ const NOTHING: SearchResults = {
 const hasHits = ({ friends, groups, messages, files }: SearchResults) =>
   friends.length + groups.length + messages.length + files.length > 0;
 
+const withoutDeleted = (hits: MessageHit[]) => hits.filter(({ message }) => !isDeletedMessage(message.clientMsgID));
+
 /** Searches everywhere, or in one chat. Only the answer to the latest keyword counts. */
 export function useSearch(conversationID: string) {
   const [generations] = useState(createGenerationCounter);
@@ -41,6 +45,8 @@ export function useSearch(conversationID: string) {
   const [busy, setBusy] = useState(false);
   const [results, setResults] = useState<SearchResults>();
   const latestKeyword = useRef('');
+  // draws the page anew when a message is deleted
+  useMessageStore(({ lastDeletedID }) => lastDeletedID);
 
   const search = async (text: string) => {
     const wanted = text.trim();
@@ -95,5 +101,10 @@ export function useSearch(conversationID: string) {
     return !failed;
   };
 
-  return { keyword, busy, results, search, retry: () => search(latestKeyword.current), retryFriends };
+  const shown = results && {
+    ...results,
+    messages: withoutDeleted(results.messages),
+    files: withoutDeleted(results.files),
+  };
+  return { keyword, busy, results: shown, search, retry: () => search(latestKeyword.current), retryFriends };
 }

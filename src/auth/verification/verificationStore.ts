@@ -4,9 +4,8 @@ import { FALLBACK_TEXT_KEY, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorTex
 import { fieldsOf } from '@/base/records';
 import { createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
-import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { imageFormatOfBytes, readHead } from '@/media/mediaFormats';
-import { useConversationStore } from '@/store/useConversationStore';
+import { watchOfficialNotices } from '@/store/officialNotices';
 import { refreshPerson } from '@/store/usePeopleStore';
 import { selfUserID } from '@/store/useUserStore';
 import { type ApplicationFacts, buildApplicationBody, type OrgType, type VerificationForm } from './verificationForm';
@@ -86,11 +85,8 @@ export async function ensureVerificationStatus(): Promise<void> {
 }
 
 /** Every decision comes with a notice of the official account: whoever looks at the old state sees the new one. */
-useConversationStore.subscribe(({ conversationList }, { conversationList: before }) => {
-  if (conversationList === before || !useVerificationStatusStore.getState().status) return;
-  const noticeTimeIn = (list: typeof before) =>
-    list.find(({ userID }) => userID === OFFICIAL_ACCOUNT_ID)?.latestMsgSendTime;
-  if (noticeTimeIn(conversationList) !== noticeTimeIn(before)) void refreshVerificationStatus();
+watchOfficialNotices(() => {
+  if (useVerificationStatusStore.getState().status) void refreshVerificationStatus();
 });
 
 /** What holds after a change; a load that began before it does not count. Nothing when it could not be read. */
