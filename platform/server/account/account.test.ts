@@ -105,12 +105,13 @@ test('a stranger who guesses wrong locks nobody out on a device that the account
   expect((await call('/account/password/change', change, chatToken)).errCode).toBe(0);
 });
 
-test('a burst of one device keeps nobody else at its address from signing in', async () => {
+test('a burst of sign-ins keeps nobody else at the address out, on a known phone or a new one', async () => {
   const { register, call, signIn } = await startTestPlatform();
   await register('colleague');
-  const guess = () => call('/account/login', { account: 'nobody', password: 'guess', deviceID: 'burglar-1' });
-  const burst = await Promise.all(Array.from({ length: 400 }, guess));
-  expect(burst.filter(({ errCode }) => errCode === 20005)).toHaveLength(340);
+  const guess = (index: number) =>
+    call('/account/login', { account: 'nobody', password: 'guess', deviceID: `burglar-${index % 150}` });
+  const burst = await Promise.all(Array.from({ length: 400 }, (_, index) => guess(index)));
+  expect(burst.some(({ errCode }) => errCode === 20005)).toBe(true);
   expect((await signIn('colleague')).errCode).toBe(0);
   expect((await signIn('colleague', 'her-new-phone')).errCode).toBe(0);
 });

@@ -64,7 +64,7 @@ export function mayEnter({ db, settings }: Platform, userID: string, deviceID: s
   if (!settings.enforceDevices) return true;
   const trusted = trustedDevices(db, userID);
   if (trusted.some((device) => device.deviceID === deviceID)) return true;
-  // nor does a password that the answer has just set open an account that has no device left to ask
+  // an account without a device is open to the first one, unless the answer has just set its password
   if (trusted.length === 0 && mayAnswerOpen(db, userID, 'device')) return true;
   const recovery = findRecovery(db, userID, deviceID);
   return recovery !== undefined && recovery.eligibleAt <= Date.now();

@@ -1,15 +1,56 @@
-import { type Budget, TOO_FREQUENT } from '@platform/server/http/budgets';
+import { type Budget, type Budgets, TOO_FREQUENT } from '@platform/server/http/budgets';
 import type { Visitor } from '@platform/server/http/endpoints';
+import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { createLanes } from '@/base/lane';
+import { delay } from '@/base/timers';
 import { tokenHash } from './secrets';
 
 /** For the endpoints of these calls, whose usual budget all who share an address would have together. */
 export const COUNTED_AS_GUEST: Budget = [];
 
 const GUEST_BUDGET: Budget = [[60, 60_000, TOO_FREQUENT]];
-/** of all devices at one address that nobody knows yet */
-const ADDRESS_BUDGET: Budget = [[300, 60_000, TOO_FREQUENT]];
+/** So many guests whom nobody knows are let in at one address, within so many milliseconds; a few more may wait. */
+const PACE = [10, 2000] as const;
+const WAITING_MAX = 20;
+
+interface Waiting {
+  letIn(): Promise<void>;
+  refuse(): void;
+}
+
+/** Who came last goes first: after a burst everybody else at the address gets in at once. */
+function createWaitingRooms(budgets: Budgets) {
+  const rooms = new Map<string, Waiting[]>();
+
+  const serve = async (address: string, waiting: Waiting[]) => {
+    while (waiting.length > 0) {
+      const pause = budgets.waitFor(`guests of ${address}`, ...PACE);
+      if (pause > 0) await delay(pause);
+      else await waiting.pop()?.letIn();
+    }
+    rooms.delete(address);
+  };
+
+  return <T>(address: string, answer: () => T | Promise<T>): Promise<T> =>
+    new Promise((resolve, reject) => {
+      const waiting = rooms.get(address) ?? [];
+      waiting.push({
+        letIn: async () => {
+          try {
+            resolve(await answer());
+          } catch (error) {
+            reject(error);
+          }
+        },
+        refuse: () => reject(new Refusal(TOO_FREQUENT, 'Too many requests')),
+      });
+      if (waiting.length > WAITING_MAX) waiting.shift()?.refuse();
+      if (rooms.has(address)) return;
+      rooms.set(address, waiting);
+      void serve(address, waiting);
+    });
+}
 
 /** What guests are told apart by; each call has one of them. */
 interface GuestBody {
@@ -25,16 +66,17 @@ const KNOWN_GUESTS = `
 
 /**
  * The ways in, which anybody may try and most of which take a slow hash. A whole office may share one address: who is
- * known there has a budget and a turn apart from the others, so that a burst of one person keeps nobody out.
+ * known there has a turn apart from the others, so that a burst of one person keeps nobody out.
  */
 export function createGuestCalls({ db, budgets }: Platform) {
   const inTurn = createLanes();
+  const inRoom = createWaitingRooms(budgets);
   return <Body extends GuestBody, Data>(answer: (body: Body, visitor: Visitor) => Data | Promise<Data>) =>
     (body: Body, visitor: Visitor): Promise<Data> => {
       const name = body.deviceID ?? body.challengeID ?? body.resetToken ?? '';
       const isKnown = db.get(KNOWN_GUESTS, name, tokenHash(name)) !== undefined;
       budgets.spend(`guest ${isKnown ? '' : visitor.ip} ${name}`, GUEST_BUDGET);
-      if (!isKnown) budgets.spend(`guests of ${visitor.ip}`, ADDRESS_BUDGET);
-      return inTurn(isKnown ? name : visitor.ip, () => answer(body, visitor));
+      const run = () => answer(body, visitor);
+      return isKnown ? inTurn(name, run) : inRoom(visitor.ip, run);
     };
 }
