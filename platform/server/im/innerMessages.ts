@@ -43,10 +43,10 @@ function senderOf(im: Im, { clientMsgID, sendID, contentType, ...message }: Outg
 }
 
 /**
- * A quoted message as others see it: one level, since replies to replies would grow until none can be sent, and
- * without a name when nobody of that name has said so.
+ * A quoted message as others see it: one level, since replies to replies would grow until none can be sent, of a
+ * history its title, and without a name when nobody of that name has said so.
  */
 export function quoted(im: Im, message: OutgoingMessage, toSelf: boolean): OutgoingMessage {
-  const quote = withoutFields(message, toSelf ? ['quoteMessage'] : ['quoteMessage', 'recvID']);
+  const quote = withoutFields(message, ['quoteMessage', 'multiMessage', ...(toSelf ? [] : ['recvID'])]);
   return toSelf ? quote : { ...quote, ...(senderOf(im, message) ?? { sendID: '', senderNickname: '' }) };
 }

@@ -13,7 +13,10 @@ import { quoted, withoutFields } from './innerMessages';
 import { requireOwnPath, withOwnMedia } from './ownMedia';
 import { existingUser } from './users';
 
-const SIZE_LIMIT = 1024 * 1024;
+/** Hundreds of forwarded messages. A chat reads the newest twenty before it opens: with longer ones that takes seconds. */
+const SIZE_LIMIT = 256 * 1024;
+/** What no forwarded message is shown by. */
+const NOT_FORWARDED = ['serverMsgID', 'senderPlatformID', 'conversationID', 'localEx', 'attachedInfoElem'];
 /** People who are mentioned, messages that are forwarded as one. */
 const LIST_MAX = 1000;
 
@@ -112,7 +115,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
       for (const message of merged.multiMessage) {
         checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
       }
-      return withOwnMedia(im, toSelf ? merged : withoutFields(merged, ['recvID']));
+      return withOwnMedia(im, withoutFields(merged, toSelf ? NOT_FORWARDED : [...NOT_FORWARDED, 'recvID']));
     },
   ),
   108: element(

@@ -106,7 +106,7 @@ test('a chain of replies can go on for ever', async () => {
 });
 
 const longMessage = () => {
-  const multiMessage = Array.from({ length: 240 }, () => message(101, { textElem: { content: 'x'.repeat(3900) } }));
+  const multiMessage = Array.from({ length: 60 }, () => message(101, { textElem: { content: 'x'.repeat(3900) } }));
   return message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>);
 };
 
@@ -119,7 +119,7 @@ test('nobody fills the disk with long messages, and a short one still goes out',
 
 test('long messages come in pages that a device can take, and none is left out', async () => {
   const { server, ben } = await start();
-  for (let count = 0; count < 4; count += 1) {
+  for (let count = 0; count < 10; count += 1) {
     server.port.request('alice', 'sendMessage', { recvID: 'ben', groupID: '', message: longMessage() });
   }
   const seqsOf = async (place: { before: number } | { after: number }) => {
@@ -127,10 +127,10 @@ test('long messages come in pages that a device can take, and none is left out',
     return messages.map(({ seq }) => seq);
   };
   // the first one tells that they became friends
-  expect([await seqsOf({ before: 6 }), await seqsOf({ before: 4 }), await seqsOf({ after: 1 })]).toEqual([
-    [4, 5],
+  expect([await seqsOf({ before: 12 }), await seqsOf({ before: 4 }), await seqsOf({ after: 1 })]).toEqual([
+    [4, 5, 6, 7, 8, 9, 10, 11],
     [1, 2, 3],
-    [2, 3],
+    [2, 3, 4, 5, 6, 7, 8, 9],
   ]);
 });
 
