@@ -1,11 +1,11 @@
 import { GROUP_STATUS, type ImConversation } from '@/im/types';
+import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
 import { useIsBlocked } from '@/store/contactViews';
 import { useGroupView } from '@/store/entityViews';
 import { type SelfGroupRole, useOwnMember, useSelfGroupRole } from '@/store/selfGroupRole';
 import { useSelfUserID } from '@/store/useUserStore';
 import { useRedrawAt } from '@/ui/useRedrawAt';
-import { type ConversationKind, conversationKindOf } from './conversationTexts';
 
 /** Whether the person may write in a chat, and why not. */
 export type ComposeMode =
@@ -16,7 +16,7 @@ export type ComposeMode =
 
 interface ComposeFacts {
   /** nothing without a conversation */
-  kind?: ConversationKind;
+  kind?: ChatKind;
   goneKind: ChatGoneStatus;
   /** by the person who writes: the answers would never arrive */
   isPeerBlocked: boolean;
@@ -53,7 +53,7 @@ export function useComposeMode(conversation: AddressedChat | undefined): Compose
   const selfMuteEndTime = useOwnMember(groupID)?.muteEndTime ?? 0;
 
   const mode = composeModeOf({
-    kind: conversation && conversationKindOf(conversation, selfUserID),
+    kind: conversation && chatKindOf(conversation, selfUserID),
     goneKind,
     isPeerBlocked,
     role,

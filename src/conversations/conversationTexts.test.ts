@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
+import { chatKindOf } from '@/messages/chatKind';
 import type { SummaryContext } from '@/messages/summaryDescriptor';
 import { useUserStore } from '@/store/useUserStore';
 import { composeModeOf } from './composeMode';
 import { parseConversationID } from './conversationId';
 import {
-  conversationKindOf,
   conversationPreview,
   conversationPreviewText,
   conversationTag,
@@ -54,7 +54,7 @@ test.each([
   ['in a group without a name', group({}), 'group', 'placeholder.groupChat'],
   ['in a dismissed group', group({ latestMsg: dismissed }), 'group', 'Old friends'],
 ])('the chat %s', (_, conversation, kind, title) => {
-  expect(conversationKindOf(conversation, SELF)).toBe(kind);
+  expect(chatKindOf(conversation, SELF)).toBe(kind);
   expect(resolveConversationTitle(conversation, SELF)).toBe(title);
 });
 

@@ -1,8 +1,9 @@
-import { groupNameFromDismissNotice, isDeletedUserName, OFFICIAL_ACCOUNT_ID } from '@/format/names';
+import { groupNameFromDismissNotice, isDeletedUserName } from '@/format/names';
 import { formatListDay } from '@/format/time';
 import { t } from '@/i18n/i18n';
 import { latestMessageOf } from '@/im/latestMessage';
-import { type ImConversation, type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
+import { type ImConversation, type ImMessage, MESSAGE_STATUS } from '@/im/types';
+import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { messageTypeEntryOf } from '@/messages/registry';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessagePreview, summaryContext, whoSeparator } from '@/messages/summary';
@@ -12,22 +13,8 @@ import { groupNameCache } from '@/store/groupNameCache';
 import { selfUserID } from '@/store/useUserStore';
 import { trimmedDraftTextOf } from './draftSaver';
 
-export type ConversationKind = 'official' | 'saved' | 'single' | 'group';
-
-export function conversationKindOf(
-  conversation: Pick<ImConversation, 'conversationType' | 'userID'> | undefined,
-  selfUserID: string,
-): ConversationKind {
-  if (!conversation) return 'single';
-  const { conversationType, userID } = conversation;
-  if (conversationType === SESSION_TYPE.notices) return 'official';
-  if (conversationType !== SESSION_TYPE.single) return 'group';
-  if (userID === OFFICIAL_ACCOUNT_ID) return 'official';
-  return userID && userID === selfUserID ? 'saved' : 'single';
-}
-
-export const conversationKind = (conversation: ImConversation | undefined): ConversationKind =>
-  conversationKindOf(conversation, selfUserID());
+export const conversationKind = (conversation: ImConversation | undefined): ChatKind =>
+  chatKindOf(conversation, selfUserID());
 const isGroupConversation = (conversation: ImConversation): boolean => conversationKind(conversation) === 'group';
 
 export const isConversationMuted = ({ recvMsgOpt }: Pick<ImConversation, 'recvMsgOpt'>): boolean => Boolean(recvMsgOpt);
@@ -39,7 +26,7 @@ export function resolveConversationTitle(
   isDeletedAccount = false,
 ): string {
   const { showName = '', groupID, latestMsg } = conversation;
-  switch (conversationKindOf(conversation, selfUserID)) {
+  switch (chatKindOf(conversation, selfUserID)) {
     case 'official':
       return t('placeholder.officialAccountName');
     case 'saved':

@@ -49,11 +49,8 @@ export function useChatSubject(conversationID: string): ChatSubject {
   const parsed = parseConversationID(conversationID, selfUserID);
   const userID = conversation?.userID || (parsed?.sessionType === 1 ? parsed.userID : '');
   const groupOfChat = conversation?.groupID || (parsed?.sessionType === 3 ? parsed.groupID : '');
-  const kind = chatKindOf({
-    sessionType: conversation?.conversationType ?? parsed?.sessionType,
-    userID,
-    selfUserID,
-  });
+  const conversationType = conversation?.conversationType ?? parsed?.sessionType;
+  const kind = chatKindOf({ conversationType, userID }, selfUserID);
 
   // A link may lead to a chat that is not stored, with somebody who does not exist.
   const addressed = parsed && { conversationID, conversationType: parsed.sessionType, userID, groupID: groupOfChat };

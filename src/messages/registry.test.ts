@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { ImMessage } from '@/im/types';
-import { chatKindOf } from './chatKind';
 import { noticeCardOf } from './noticeCard';
 import { bubbleKindOf, isHiddenInChat } from './registry';
 import { renderMessageSummary } from './summary';
@@ -112,17 +111,6 @@ test('signals are never drawn, and "you are friends now" only between two people
   expect(isHiddenInChat(message(friendAdded), 'single')).toBe(false);
   expect(isHiddenInChat(message(friendAdded), 'saved')).toBe(true);
   expect(isHiddenInChat(message({ ...friendAdded, recvID: '2' }), 'single')).toBe(true);
-});
-
-test.each([
-  [{ sessionType: 1, userID: '10000', selfUserID: '10000' }, 'official'],
-  [{ sessionType: 1, userID: '1', selfUserID: '1' }, 'saved'],
-  [{ sessionType: 1, userID: '', selfUserID: '' }, 'single'],
-  [{ sessionType: 3, userID: '' }, 'group'],
-  [{ sessionType: 4, userID: '2' }, 'system'],
-  [{ userID: '2', isAI: true }, 'ai'],
-] as const)('the chat %j is "%s"', (chat, kind) => {
-  expect(chatKindOf(chat)).toBe(kind);
 });
 
 test.each([

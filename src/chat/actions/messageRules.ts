@@ -70,7 +70,7 @@ const canAddToStickers = (message: ImMessage): boolean =>
 export function canPinMessage(kind: ChatKind, groupManager: boolean, message: ImMessage): boolean {
   if (customTypeOf(message) === CUSTOM.CallRecord || isMoneyOrInviteMessage(message)) return false;
   if (kind === 'group') return groupManager;
-  return kind === 'saved' || kind === 'single' || kind === 'ai';
+  return kind === 'saved' || kind === 'single';
 }
 
 /** The server lets nobody else take pins away. */
@@ -110,7 +110,7 @@ export interface MessageMenuInput {
 export function messageMenuActions(input: MessageMenuInput): MessageAction[] {
   const { msg, kind, isSelf, isPinned, mediaExpired } = input;
   const { privileged, groupManager } = input.caps;
-  if (kind === 'official' || kind === 'system' || !input.isPersisted) return [];
+  if (kind === 'official' || !input.isPersisted) return [];
   if (MENULESS_BUBBLE_KINDS.includes(bubbleKindOf(msg))) return [];
 
   const inChat = input.surface !== 'pinnedList';

@@ -67,7 +67,7 @@ export interface PinChoice {
 /** What the box of the pin dialog stands for in each kind of chat. */
 export function pinTypeFor(kind: ChatKind, checked: boolean): PinChoice {
   if (kind === 'group') return { pinType: 1, notify: checked };
-  return (kind === 'single' || kind === 'ai') && checked ? { pinType: 1, notify: true } : { pinType: 0, notify: false };
+  return kind === 'single' && checked ? { pinType: 1, notify: true } : { pinType: 0, notify: false };
 }
 
 /** The pinned message as the server kept it. */

@@ -198,7 +198,7 @@ const tellingMemberOf = (group: readonly ImMessage[]) =>
 
 /** Anybody can send the payload of an official notice; only the official account's own looks like one. */
 export const isGenuineNotice = (conversationKind: ChatKind, stored: ImMessage): boolean =>
-  conversationKind === 'official' || conversationKind === 'system' || stored.sendID === OFFICIAL_ACCOUNT_ID;
+  conversationKind === 'official' || stored.sendID === OFFICIAL_ACCOUNT_ID;
 
 const RecordCard = ({ text }: { text: string }) => (
   <span className="vq-record" data-kind="unknown">

@@ -1,4 +1,4 @@
-import type { ConversationKind } from '@/conversations/conversationTexts';
+import type { ChatKind } from '@/messages/chatKind';
 
 /** The user's place in the group whose page it is. */
 type TableRole = 'member' | 'admin' | 'owner' | 'left';
@@ -91,7 +91,7 @@ export interface VisibleSection {
 }
 
 interface Viewer {
-  kind: ConversationKind;
+  kind: ChatKind;
   /** counts in groups only */
   role: TableRole;
   isOperator: boolean;

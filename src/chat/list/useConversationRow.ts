@@ -1,8 +1,6 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
-  type ConversationKind,
-  conversationKindOf,
   conversationPreview,
   conversationTag,
   conversationTimeText,
@@ -14,6 +12,7 @@ import { useDraftVersion } from '@/conversations/draftSaver';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { latestMessageOf } from '@/im/latestMessage';
 import type { ImConversation } from '@/im/types';
+import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { peopleNamedIn } from '@/messages/summary';
 import { chatGonePreviewKey, groupLeaveKindOf, useChatGoneStatus } from '@/store/chatGone';
 import { useIsNamedByRecord } from '@/store/contactViews';
@@ -28,7 +27,7 @@ import { useDayTurn } from '@/ui/useDayTurn';
 
 /** What the row of a chat shows. */
 export interface ConversationRowModel {
-  kind: ConversationKind;
+  kind: ChatKind;
   title: string;
   /** the coloured word before the preview */
   tag?: { kind: DraftTag; text: string };
@@ -66,7 +65,7 @@ export function useConversationRow(conversation: ImConversation): ConversationRo
   const { conversationID, userID, groupID, latestMsg, unreadCount = 0 } = conversation;
   const { t, i18n } = useTranslation();
   const selfUserID = useSelfUserID();
-  const kind = conversationKindOf(conversation, selfUserID);
+  const kind = chatKindOf(conversation, selfUserID);
   const peerID = kind === 'single' ? userID : undefined;
   const goneStatus = useChatGoneStatus(conversation);
   const deleted = goneStatus === 'deletedAccount';
