@@ -75,13 +75,17 @@ test('presence: a new connection hears only of somebody who is away, with growin
   const reporter = createPresenceFocusReporter({
     now: () => 1000,
     isAway: () => isAway,
-    send: async (away, timestamp) => sent.push([away, timestamp]) > 0,
+    send: async (away, timestamp) => {
+      sent.push([away, timestamp]);
+      return 'ok';
+    },
   });
   reporter.onConnected();
   isAway = true;
   reporter.onConnected();
   await vi.advanceTimersByTimeAsync(0);
-  reporter.onActivityChanged(true);
+  isAway = false;
+  reporter.onActivityChanged();
   await vi.advanceTimersByTimeAsync(0);
   expect(sent).toEqual([
     [true, 1000],

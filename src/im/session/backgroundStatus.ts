@@ -2,9 +2,7 @@ import { isDesktopShell } from '@/base/runtime';
 import { IMSDK, isNativeImRuntime } from '@/im/imsdk';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type GateResult, gatedSdkCall, isSilenced } from './sdkGate';
-
-const RETRY_DELAY_MS = 1000;
-const MAX_RETRIES = 3;
+import { createStateReporter } from './stateReporter';
 
 interface ReporterPorts {
   isTransportReady(): boolean;
@@ -13,90 +11,42 @@ interface ReporterPorts {
   send(isInBackground: boolean, reason: string): Promise<GateResult>;
 }
 
-/** Tells the IM core whether the page is in the background: one send at a time, the latest state wins. */
-export function createBackgroundStatusReporter(ports: ReporterPorts) {
+/** Tells the IM core whether the page is in the background, as soon as there is a connection. */
+export function createBackgroundStatusReporter({ isTransportReady, isInBackground, isSilenced, send }: ReporterPorts) {
   /** asked for while there was no connection */
   let isPending = false;
-  /** what the core has accepted last; undefined after a failure */
-  let lastSent: boolean | undefined;
   let hasEverSent = false;
-  /** makes one send happen although nothing has changed */
-  let forcedReason = '';
-  let cycle: Promise<GateResult> | null = null;
-  let retries = 0;
-  let isRetryScheduled = false;
 
-  const canSend = () => !ports.isSilenced() && ports.isTransportReady();
-
-  async function sendUntilCurrent(reason: string): Promise<GateResult> {
-    let result: GateResult = 'skipped';
-    for (let nextReason = reason; ; nextReason = `${reason}+latest`) {
-      if (!canSend()) {
-        if (!ports.isSilenced()) isPending = true;
-        return result;
-      }
-      const value = ports.isInBackground();
-      if (!forcedReason && value === lastSent) return result;
-      const sendReason = forcedReason || nextReason;
-      forcedReason = '';
+  const canSend = () => {
+    if (isSilenced()) return false;
+    isPending ||= !isTransportReady();
+    return isTransportReady();
+  };
+  const reporter = createStateReporter({
+    canSend,
+    read: isInBackground,
+    send: (state, reason) => {
       hasEverSent = true;
-      result = await ports.send(value, sendReason).catch((): GateResult => 'failed');
-      if (result !== 'ok') {
-        lastSent = undefined;
-        scheduleRetry();
-        return result;
-      }
-      lastSent = value;
-      retries = 0;
-    }
-  }
-
-  function runCycle(reason: string): Promise<GateResult> {
-    // Begins after this step, so that a request from within the send joins this cycle.
-    cycle ??= Promise.resolve(reason)
-      .then(sendUntilCurrent)
-      .finally(() => {
-        cycle = null;
-      });
-    return cycle;
-  }
-
-  function scheduleRetry(): void {
-    if (isRetryScheduled || retries >= MAX_RETRIES) return;
-    isRetryScheduled = true;
-    retries += 1;
-    setTimeout(() => {
-      isRetryScheduled = false;
-      if (canSend()) void runCycle('retry');
-    }, RETRY_DELAY_MS);
-  }
+      return send(state, reason);
+    },
+  });
 
   return {
     /** The page has been hidden or shown. */
-    async report(reason: string): Promise<GateResult> {
-      if (ports.isSilenced()) return 'skipped';
-      if (!ports.isTransportReady()) {
-        isPending = true;
-        return 'skipped';
-      }
-      retries = 0;
-      return runCycle(reason);
-    },
+    report: async (reason: string): Promise<GateResult> => (canSend() ? reporter.report(reason) : 'skipped'),
     /** One send whatever the state. */
-    async keepalive(): Promise<GateResult> {
-      if (!canSend()) return 'skipped';
-      forcedReason = 'keepalive';
-      return runCycle('keepalive');
-    },
+    keepalive: async (): Promise<GateResult> =>
+      !isSilenced() && isTransportReady() ? reporter.force('keepalive') : 'skipped',
     /** Sends what a missing connection has kept back. */
     async flushPending(): Promise<GateResult> {
-      if (!canSend()) return 'skipped';
-      const isStale = hasEverSent && lastSent !== ports.isInBackground();
+      if (isSilenced() || !isTransportReady()) return 'skipped';
+      const isStale = hasEverSent && !reporter.isCurrent();
       if (!isPending && !isStale) return 'skipped';
-      forcedReason = isPending ? 'connected-flush' : 'connected-stale';
+      const reason = isPending ? 'connected-flush' : 'connected-stale';
       isPending = false;
-      retries = 0;
-      return runCycle(forcedReason);
+      // told before or not: a new connection may not know it
+      reporter.assume(!isInBackground());
+      return reporter.report(reason);
     },
   };
 }
