@@ -12,6 +12,7 @@ import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useGroupView } from '@/store/entityViews';
 import { groupErrorKey } from '@/store/groupErrors';
 import { joinGroupByInviteLink, resolveGroupInviteLink } from '@/store/inviteLinks';
+import { unansweredInvite } from '@/store/unansweredInvite';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { EmptyBlock } from '@/ui/EmptyBlock';
@@ -40,6 +41,9 @@ async function readInvitation(token: string): Promise<Invitation> {
   }
 }
 
+const isUnansweredInvitation = (invitation: Invitation) =>
+  invitation.state === 'refused' && invitation.textKey === NETWORK_TEXT_KEY;
+
 function useInvitation(token: string): [Invitation, retry: () => void] {
   const isSignedIn = useSessionPhase().phase.kind === 'ready';
   const [invitation, setInvitation] = useState<Invitation>({ state: 'loading' });
@@ -49,9 +53,15 @@ function useInvitation(token: string): [Invitation, retry: () => void] {
     if (!isSignedIn) return;
     let isCurrent = true;
     setInvitation({ state: 'loading' });
-    void readInvitation(token).then((read) => isCurrent && setInvitation(read));
+    unansweredInvite.note(token);
+    void readInvitation(token).then((read) => {
+      if (!isCurrent) return;
+      if (!isUnansweredInvitation(read)) unansweredInvite.settle();
+      setInvitation(read);
+    });
     return () => {
       isCurrent = false;
+      unansweredInvite.settle();
     };
   }, [token, isSignedIn, attempt]);
   return [invitation, useCallback(() => setAttempt((count) => count + 1), [])];
@@ -124,12 +134,10 @@ export default function JoinGroupPage() {
         </div>
       );
     }
-    const { textKey } = invitation;
-    const block =
-      textKey === NETWORK_TEXT_KEY
-        ? { icon: <CloudOff />, action: { labelKey: 'retry', icon: <RotateCw className="vq-icon" />, onClick: retry } }
-        : { icon: <CircleX />, action: { labelKey: 'determine', onClick: closePage } };
-    return <EmptyBlock titleKey={textKey} {...block} />;
+    const block = isUnansweredInvitation(invitation)
+      ? { icon: <CloudOff />, action: { labelKey: 'retry', icon: <RotateCw className="vq-icon" />, onClick: retry } }
+      : { icon: <CircleX />, action: { labelKey: 'determine', onClick: closePage } };
+    return <EmptyBlock titleKey={invitation.textKey} {...block} />;
   };
 
   return (

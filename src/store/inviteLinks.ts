@@ -29,7 +29,7 @@ export const resolveGroupInviteLink = async (token: string) =>
 export const joinGroupByInviteLink = (token: string): Promise<GroupInvite> =>
   runGroupOperation(`inviteJoin:${token}`, undefined, async () => {
     const since = Date.now();
-    const { data } = await businessApi.post<GroupInvite>('/group/invite_link/join', { token });
+    const { data } = await businessApi.post<GroupInvite>('/group/invite_link/join', { token }, { isRepeatable: true });
     markRecentlyJoinedGroup(data.groupID);
     if (!data.alreadyMember && !(await waitForGroupArrival(data.groupID, since, ARRIVAL_WAIT_MS))) {
       diagLog(`inviteJoin: ${ARRIVAL_WAIT_MS}ms 内未收到入群到达事件`, 'warn');

@@ -1,6 +1,7 @@
+import { readFile } from 'node:fs/promises';
 import { expect, type Page, test } from '@playwright/test';
 import { type Gateway, startGateway } from './gateway';
-import { chatRow, signIn } from './people';
+import { buttonOf, chatRow, composerInput, confirm, openChat, openPhone, press, signIn, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -37,4 +38,74 @@ test('a sign-in page in the place of the files of the first visit does not stay'
   await page.reload();
   await chatRow(page, 'Ben Castor').click();
   await expect(page.getByText('Do you still have the key to the shed?')).toBeVisible();
+});
+
+const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
+
+async function attach(page: Page, entry: 'photo' | 'file', name: string, buffer: Buffer): Promise<void> {
+  await page.getByRole('button', { name: 'More actions' }).click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.locator(`[data-plus="${entry}"]`).click(),
+  ]);
+  await chooser.setFiles([{ name, mimeType: entry === 'photo' ? 'image/png' : 'text/plain', buffer }]);
+}
+
+/** The link by which people join a group of the person's own. */
+async function inviteLink(page: Page, group: string): Promise<string> {
+  await openChat(page, group);
+  await composerInput(page).waitFor();
+  const [, groupID] = /sg_(\w+)/.exec(page.url()) ?? [];
+  const headers = { token: await page.evaluate(() => localStorage.getItem('vrel_chat_token') ?? '') };
+  const answer = await page.request.post(`${platform.url}/api/group/invite_link/enable`, {
+    headers,
+    data: { groupID },
+  });
+  return `${gateway.url}/#/join/group?t=${(await answer.json()).data.token}`;
+}
+
+test('what the server has done comes right, whoever answers in its place', async ({ browser }) => {
+  gateway.spoil({ part: '/account/register', answer: 'repeated' });
+  gateway.spoil({ part: '/account/register', answer: 'badGateway' });
+  const wanda = await signUp(
+    browser,
+    { ...platform, url: gateway.url },
+    { account: 'wanda7', nickname: 'Wanda Reyes', phone: '13812345690' },
+  );
+
+  const olive = await openPhone(browser, platform.url, 'olive');
+  const link = await inviteLink(olive, 'Balcony Gardens');
+  await test.step('an invitation waits for its answer, also when the page begins anew', async () => {
+    gateway.spoil({ part: '/invite_link/resolve', answer: 'signInPage', times: Number.POSITIVE_INFINITY });
+    await wanda.goto('about:blank');
+    await wanda.goto(link);
+    await buttonOf(wanda, 'Retry').waitFor();
+    await wanda.reload();
+    await buttonOf(wanda, 'Retry').waitFor();
+    gateway.mend();
+    gateway.spoil({ part: '/invite_link/join', answer: 'timeout' });
+    await press(wanda, 'Retry');
+    await wanda.getByTestId('join-card').getByRole('button').click();
+    await composerInput(wanda).waitFor();
+  });
+
+  await test.step('a photo and a file arrive, and the file opens', async () => {
+    gateway.spoil({ part: '/object/upload', answer: 'signInPage' });
+    await attach(wanda, 'photo', 'one.png', await readFile('public/pwa-192.png'));
+    await role(wanda, 'isp-send').getByRole('button').click();
+    await expect(role(olive, 'image-message').locator('img')).toBeVisible();
+    gateway.spoil({ part: '/object/upload', answer: 'empty' });
+    await attach(wanda, 'file', 'plan.txt', Buffer.from('Meet at nine'));
+    await expect(olive.getByRole('button', { name: 'plan.txt' })).toBeVisible();
+
+    const open = async () => {
+      await wanda.getByRole('button', { name: 'plan.txt' }).click();
+      await confirm(wanda, 'Open');
+    };
+    gateway.spoil({ part: '/object/', answer: 'signInPage' });
+    await open();
+    await expect(wanda.getByText("Couldn't open the file").first()).toBeVisible();
+    const [download] = await Promise.all([wanda.waitForEvent('download'), open()]);
+    expect(download.suggestedFilename()).toBe('plan.txt');
+  });
 });

@@ -6,6 +6,7 @@ import { readStoredSession } from '@/im/session/storedSession';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useServiceWorkerDisplayNames } from '@/notifications/useServiceWorkerDisplayNames';
+import { unansweredInvite } from '@/store/unansweredInvite';
 import { useConversationStore } from '@/store/useConversationStore';
 import { removeBootLayer } from './bootLayer';
 import { subscribeLaunchTargets, takeLaunchTarget } from './deepLinks';
@@ -38,12 +39,12 @@ export function preloadFirstScreen(): void {
 function useInviteLinks(ready: boolean): void {
   useEffect(() => {
     if (!ready) return;
-    const openPending = () => {
-      const target = takeLaunchTarget();
-      if (target) pushPage(`/join-group/${encodeURIComponent(target.token)}`);
+    const openPending = (otherwise = '') => {
+      const token = takeLaunchTarget()?.token ?? otherwise;
+      if (token) pushPage(`/join-group/${encodeURIComponent(token)}`);
     };
-    openPending();
-    return subscribeLaunchTargets(openPending);
+    openPending(unansweredInvite.read());
+    return subscribeLaunchTargets(() => openPending());
   }, [ready]);
 }
 
