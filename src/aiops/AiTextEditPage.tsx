@@ -1,6 +1,5 @@
 import { countGraphemes } from '@/format/graphemes';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
-import { useReloadHold } from '@/store/reloadHold';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useTextEdit } from '@/ui/useTextEdit';
@@ -37,7 +36,6 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
   const edit = useTextEdit(initial);
   const { ref, defaultValue, onChange } = edit.field;
   const error = validate?.(edit.text.trim()) ?? null;
-  useReloadHold(edit.isChanged);
   const confirm = async () => {
     if (error !== null || !(await edit.mayReplace())) return;
     if (edit.isChanged) onConfirm(edit.text.trim());

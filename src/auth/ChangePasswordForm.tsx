@@ -4,7 +4,6 @@ import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { useReloadHold } from '@/store/reloadHold';
 import { selfUserID } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
@@ -56,7 +55,6 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
     if (isCurrentWrong && !busy) currentField.current?.focus();
   }, [isCurrentWrong, busy]);
 
-  useReloadHold(current !== '' || next !== '');
   const issue = newPasswordIssue(current, next);
   const isMismatch = confirmation !== '' && confirmation !== next;
   const canSubmit =

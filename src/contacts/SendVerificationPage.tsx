@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { JOIN_SOURCE } from '@/im/types';
@@ -6,7 +6,6 @@ import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { RELATION_ACTION_FALLBACK_KEYS } from '@/store/groupErrors';
 import { applyToJoinGroup } from '@/store/groupOperations';
-import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
@@ -27,10 +26,8 @@ export default function SendVerificationPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { userID, groupID } = useRouteParams();
   const field = useRef<TextFieldHandle>(null);
-  const [hasText, setHasText] = useState(false);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useReloadHold(hasText);
 
   const send = () =>
     void run(async () => {
@@ -64,7 +61,6 @@ export default function SendVerificationPage() {
             maxRows={4}
             autoFocus
             enterKeyHint="send"
-            onChange={(text) => setHasText(text.trim() !== '')}
           />
         </div>
       </main>

@@ -2,7 +2,6 @@ import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
-import { useReloadHold } from '@/store/reloadHold';
 import { Spinner } from '@/ui/Spinner';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
@@ -27,7 +26,6 @@ export function SingleFieldEditPage({ title, saved, maxLength, onSave }: SingleF
   const edit = useTextEdit(saved);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useReloadHold(edit.isChanged);
 
   const save = () =>
     void run(async () => {

@@ -7,7 +7,6 @@ import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { type GroupView, useGroupView } from '@/store/entityViews';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { renameGroup } from '@/store/groupSettings';
-import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
@@ -25,7 +24,6 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   const canSave = edit.isChanged && !isBlankName(edit.text);
-  useReloadHold(edit.isChanged);
 
   const save = () =>
     void run(async () => {

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import type { MomentAuthor } from '@/api/momentsApi';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { isPlainEnter } from '@/ui/composition';
 import { showToast } from '@/ui/feedback';
@@ -61,7 +60,6 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   const field = useRef<TextFieldHandle>(null);
   const [isBlank, setIsBlank] = useState(true);
   const { busy, run } = useExclusive();
-  useReloadHold(!isBlank);
 
   const send = async () => {
     const text = field.current?.getValue().trim();

@@ -1,4 +1,5 @@
 import { Copy } from 'lucide-react';
+import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { copyWithToast } from '@/ui/copyWithToast';
 import { QrCodeView } from '@/ui/QrCodeView';
@@ -15,6 +16,8 @@ interface DepositAddressProps {
 /** Where to send the coins, for another app or another device. */
 export function DepositAddress({ coin, network, address }: DepositAddressProps) {
   const t = useTexts();
+  // whoever pays in another app finds the page again
+  useReloadHold(true);
   return (
     <section className="vq-addr" data-testid="deposit-address-card">
       <div className="vq-addr__head">

@@ -118,6 +118,12 @@ test('while something would be lost by it, the page wakes in the ordinary way', 
   expect(reload).not.toHaveBeenCalled();
   expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
   release();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.value = 'typed on any page';
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  await hideFor(6000);
+  expect(reload).not.toHaveBeenCalled();
+  field.remove();
   await hideFor(6000);
   expect(reload).toHaveBeenCalledTimes(1);
 });
