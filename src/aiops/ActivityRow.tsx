@@ -1,7 +1,7 @@
 import { Ellipsis } from 'lucide-react';
 import type { AiActivityItem } from '@/api/aiOpsApi';
 import { formatClock } from '@/format/time';
-import { displayNameOf } from '@/store/displayNames';
+import { displayNameOf, fallbackNames } from '@/store/displayNames';
 import { Avatar } from '@/ui/Avatar';
 import { StatusTag } from '@/ui/StatusTag';
 import { useTexts } from '@/ui/useTexts';
@@ -16,7 +16,8 @@ interface ActivityRowProps {
 
 function useContextText({ kind, target }: AiActivityItem): string {
   const t = useTexts();
-  const name = target.name || target.id;
+  // only a deleted account has no name
+  const name = target.name || (target.type === 'group' ? target.id : fallbackNames().deleted);
   switch (kind) {
     case 'group_message':
       return t('uirAiActivityInGroup', { g: name });

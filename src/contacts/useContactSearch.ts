@@ -4,7 +4,7 @@ import { SERVER_ERROR_TEXT_KEYS } from '@/api/serverErrorKeys';
 import { type FoundUser, searchUsersFull } from '@/api/userApi';
 import { t, tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
-import type { ImGroup } from '@/im/types';
+import { GROUP_STATUS, type ImGroup } from '@/im/types';
 import { showToast } from '@/ui/feedback';
 
 const NOT_FOUND = 1004;
@@ -20,7 +20,7 @@ async function lookUp(kind: 'user' | 'group', keyword: string): Promise<Found> {
   try {
     if (kind === 'user') return { users: (await searchUsersFull(keyword)).data?.users ?? [], groups: [] };
     const { data } = await IMSDK.getSpecifiedGroupsInfo([keyword]);
-    return { users: [], groups: (data ?? []).filter(Boolean) };
+    return { users: [], groups: (data ?? []).filter((group) => group && group.status !== GROUP_STATUS.dismissed) };
   } catch (error) {
     if (readErrCode(error) === NOT_FOUND) return NOTHING;
     throw error;

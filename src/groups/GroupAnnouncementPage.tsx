@@ -1,7 +1,8 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
-import { MOBILE_NS } from '@/i18n/i18n';
+import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useGroupView } from '@/store/entityViews';
@@ -9,6 +10,7 @@ import { setGroupNotification } from '@/store/groupSettings';
 import { useReloadHold } from '@/store/reloadHold';
 import { useGroupRoleFlags } from '@/store/useCapabilities';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
+import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
@@ -45,6 +47,11 @@ export default function GroupAnnouncementPage() {
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   useReloadHold(edit.isChanged);
+
+  const isLost = edit.isChanged && !groupManager;
+  useEffect(() => {
+    if (isLost) showToast(tMobile('uirGroupManagerNoMore'), 'error');
+  }, [isLost]);
 
   const publish = () =>
     void run(async () => {

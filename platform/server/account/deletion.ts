@@ -113,6 +113,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     tellPerson(platform, userID);
     db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));
     db.run('delete from momentNotices where actorID = ?', userID);
+    db.run("update aiActivity set targetName = '' where targetID = ?", userID);
     for (const table of PERSONAL_TABLES) {
       db.run(`delete from ${table} where userID = ?`, userID);
     }

@@ -1,8 +1,9 @@
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { pairConversationID } from '@/im/conversationIds';
 import { ROLE_LEVEL } from '@/im/types';
-import { deleteFriend, tellFriend } from './friendActions';
+import { deleteFriend, settleFriendRequest, tellFriend } from './friendActions';
 import { dismissGroup, handOver, tellMember } from './groupActions';
+import { settleRequest } from './groupRequests';
 import { memberRows } from './groups';
 import { type Im, tell } from './im';
 import { expel } from './membership';
@@ -83,18 +84,24 @@ export function dropUser(im: Im, userID: string, withMessages: boolean): void {
     for (const { conversationID, seqs } of sent) removeMessages(im, conversationID, JSON.parse(seqs), 'all');
   }
   forgetOwnRecords(im, userID);
-  const ver = im.clock.tick();
-  im.db.run(
-    `update im_friend_requests set handleResult = -1, ver = ?1 where handleResult = 0 and (fromUserID = ?2 or toUserID = ?2)`,
-    ver,
+  refuseAllOf(im, userID);
+  im.db.run('update im_users set gone = 1, ver = ? where userID = ?', im.clock.tick(), userID);
+}
+
+/** Nobody can answer them any more. */
+function refuseAllOf(im: Im, userID: string): void {
+  const asked = im.db.all<{ fromUserID: string; toUserID: string }>(
+    'select fromUserID, toUserID from im_friend_requests where handleResult = 0 and (fromUserID = ?1 or toUserID = ?1)',
     userID,
   );
-  im.db.run(
-    'update im_group_requests set handleResult = -1, ver = ? where handleResult = 0 and userID = ?',
-    ver,
+  for (const { fromUserID, toUserID } of asked) settleFriendRequest(im, fromUserID, toUserID, false, '');
+  const groups = im.db.all<{ groupID: string }>(
+    'select groupID from im_group_requests where handleResult = 0 and userID = ?',
     userID,
   );
-  im.db.run('update im_users set gone = 1, ver = ? where userID = ?', ver, userID);
+  for (const { groupID } of groups) {
+    settleRequest(im, groupID, userID, { handleResult: -1, handleUserID: '', handledMsg: '' });
+  }
 }
 
 /** What only this person ever read or wrote: saved messages, notices of the official account, remarks and blocks. */

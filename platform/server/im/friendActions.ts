@@ -67,11 +67,17 @@ export function answerFriendRequest(
     throw new ImError(CODE.friendRequestHandled, 'there is no open request');
   }
   if (accepted && isBlocked(im, fromUserID, userID)) throw new ImError(CODE.takesNoRequests, 'has blocked you since');
-  settle(im, fromUserID, userID, accepted, handleMsg);
+  settleFriendRequest(im, fromUserID, userID, accepted, handleMsg);
   if (accepted) befriend(im, userID, fromUserID);
 }
 
-function settle(im: Im, fromUserID: string, toUserID: string, accepted: boolean, handleMsg: string): void {
+export function settleFriendRequest(
+  im: Im,
+  fromUserID: string,
+  toUserID: string,
+  accepted: boolean,
+  handleMsg: string,
+): void {
   const ver = im.clock.tick();
   const { changes } = im.db.run(
     `update im_friend_requests set handleResult = ?, handlerUserID = toUserID, handleMsg = ?, handleTime = ?, ver = ?
@@ -92,8 +98,8 @@ export function befriend(im: Im, userID: string, otherID: string, withNotice = t
   requireUser(im, userID);
   requireUser(im, otherID);
   if (userID === otherID || areFriends(im, userID, otherID)) return;
-  settle(im, userID, otherID, true, '');
-  settle(im, otherID, userID, true, '');
+  settleFriendRequest(im, userID, otherID, true, '');
+  settleFriendRequest(im, otherID, userID, true, '');
   addSide(im, userID, otherID);
   addSide(im, otherID, userID);
   if (withNotice) postFriendNotice(im, userID, otherID);

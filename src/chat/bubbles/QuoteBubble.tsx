@@ -5,6 +5,7 @@ import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { useDisplayName } from '@/store/displayNames';
 import { QuoteBlock } from './MessageCards';
+import { useQuotedNow } from './useQuotedNow';
 
 interface QuoteBubbleProps {
   /** the reply */
@@ -15,7 +16,7 @@ interface QuoteBubbleProps {
 
 /** What a reply answers, above its own text. */
 export function QuoteBubble({ message, groupID, onOpen }: QuoteBubbleProps) {
-  const quoted = message.quoteElem?.quoteMessage;
+  const quoted = useQuotedNow(message);
   const context = useSummaryContext();
   const name = useDisplayName(quoted?.sendID, { groupID, copy: quoted?.senderNickname });
   const isDeleted = useMessageStore(() => isDeletedMessage(quoted?.clientMsgID ?? ''));

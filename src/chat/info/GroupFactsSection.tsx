@@ -113,15 +113,18 @@ export function GroupFactsSection({ conversation, sections }: ChatInfoPartProps)
         trailing={<CopyIcon className="vq-icon vq-icon--xs vq-icon--mute" />}
         onClick={() => void copyWithToast(groupID)}
       />
-      <EntryRow
-        label={t('groupAnnouncement')}
-        subtitle={
-          <span className="vq-gface__line vq-cut">
-            {firstAnnouncementLine(group?.notification) || t('noGroupAnnouncement')}
-          </span>
-        }
-        onClick={() => pushPage(groupPagePath(groupID, 'announcement'))}
-      />
+      {group?.joined !== false && (
+        // what is announced is for members
+        <EntryRow
+          label={t('groupAnnouncement')}
+          subtitle={
+            <span className="vq-gface__line vq-cut">
+              {firstAnnouncementLine(group?.notification) || t('noGroupAnnouncement')}
+            </span>
+          }
+          onClick={() => pushPage(groupPagePath(groupID, 'announcement'))}
+        />
+      )}
       {hasVisibleRow(sections, 'myNick') && <MyNicknameRow groupID={groupID} />}
       {hasVisibleRow(sections, 'groupPerm') && (
         <EntryRow label={t('groupManage')} onClick={() => pushPage(groupPagePath(groupID, 'manage'))} />

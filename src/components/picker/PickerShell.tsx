@@ -1,5 +1,6 @@
 import { SearchX } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
@@ -21,7 +22,11 @@ interface PickerConfirm {
   onConfirm: () => void;
 }
 
-const NO_CONTACTS = { titleKey: 'uirEmptyContactsTitle', descriptionKey: 'uirEmptyContactsDesc' };
+const NO_CONTACTS = {
+  titleKey: 'uirEmptyContactsTitle',
+  descriptionKey: 'uirEmptyContactsDesc',
+  action: { labelKey: 'addFriend', onClick: () => pushPage('/contacts-add/user') },
+};
 
 interface PickerShellProps {
   search: ReactNode;

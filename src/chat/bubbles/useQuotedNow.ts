@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react';
+import { findLocalMessage } from '@/conversations/sendPrepared';
+import type { ImMessage } from '@/im/types';
+import { useMessageStore } from '@/messages/useMessageStore';
+import { isEditedMessage } from './RichText';
+
+/** An answer carries a copy of what it answers: when that was corrected since, it is shown as it reads now. */
+export function useQuotedNow({ conversationID = '', quoteElem }: ImMessage): ImMessage | undefined {
+  const copy = quoteElem?.quoteMessage;
+  const quotedID = copy?.clientMsgID ?? '';
+  const listed = useMessageStore(({ shards }) =>
+    shards[conversationID]?.messageList.find(({ clientMsgID }) => clientMsgID === quotedID),
+  );
+  const [stored, setStored] = useState<ImMessage>();
+  const mustLookUp = !listed && quotedID !== '' && conversationID !== '';
+  useEffect(() => {
+    if (!mustLookUp) return;
+    let isCurrent = true;
+    void findLocalMessage(conversationID, quotedID).then((found) => isCurrent && setStored(found));
+    return () => {
+      isCurrent = false;
+    };
+  }, [conversationID, quotedID, mustLookUp]);
+  const original = listed ?? (stored?.clientMsgID === quotedID ? stored : undefined);
+  return original && isEditedMessage(original) ? original : copy;
+}
