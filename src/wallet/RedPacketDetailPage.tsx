@@ -68,6 +68,17 @@ function ClaimRow({ claim, index, isSelf, isBest }: ClaimRowProps) {
   );
 }
 
+/** A packet for one person has no race to tell of, only who opened it. */
+function OpenedBy({ claim: { claimerID, nickname } }: { claim: PacketClaim }) {
+  const t = useTexts();
+  const name = useDisplayName(claimerID) || nickname;
+  return (
+    <p className="vq-pdet__note" data-testid="packet-detail-status">
+      {t('finance.packetOpenedBy', { v1: name })}
+    </p>
+  );
+}
+
 function StatusLine({ packet, selfID }: { packet: RedPacket; selfID: string }) {
   const t = useTexts();
   const reasonKey = packetClosedReason(packet);
@@ -99,7 +110,7 @@ function Claims({ detail, selfID }: { detail: PacketDetail; selfID: string }) {
   return (
     <>
       <p className="vq-pdet__prog vq-num" data-testid="packet-detail-progress">
-        {t('walletPacketProgress', progress)}
+        {packet.scene === 'single' ? progress.v4 : t('walletPacketProgress', progress)}
       </p>
       <div data-testid="packet-claims">
         {claims.map((claim, index) => (
@@ -158,6 +169,7 @@ export default function RedPacketDetailPage() {
   const displayName = useDisplayName(senderID);
   const faceURL = useUserView(senderID)?.faceURL || handoff?.senderFaceURL;
   const name = handoff?.senderNickname || detail?.senderNickname || displayName;
+  const [gift] = detail?.packet.scene === 'single' ? detail.claims : [];
   useWalletCurrencyCode();
   useBottomFill(scroller, 'rows', BARS);
 
@@ -179,7 +191,11 @@ export default function RedPacketDetailPage() {
                   {formatWalletCents(detail.selfAmountCents)}
                 </p>
               )}
-              <StatusLine packet={detail.packet} selfID={selfID} />
+              {!gift ? (
+                <StatusLine packet={detail.packet} selfID={selfID} />
+              ) : (
+                gift.claimerID !== selfID && <OpenedBy claim={gift} />
+              )}
             </section>
             <Claims detail={detail} selfID={selfID} />
           </>
