@@ -174,6 +174,16 @@ test('a small file with a picture that fills the memory of its viewers is refuse
   expect((await upload('bomb.jpg', bytes)).errCode).toBe(1702);
 });
 
+test('a former profile picture is gone', async () => {
+  const { upload, call, chatToken, url } = await prepare();
+  const bytes = new Uint8Array(await picture(300, 300));
+  const [old, latest] = [(await upload('old.jpg', bytes)).data.url, (await upload('latest.jpg', bytes)).data.url];
+  for (const faceURL of [old, latest]) expect((await call('/user/update', { faceURL }, chatToken)).errCode).toBe(0);
+  expect((await call('/user/update', { nickname: 'Rosa' }, chatToken)).errCode).toBe(0);
+  const statusOf = async (link: string) => (await fetch(`${url()}${new URL(link).pathname}`)).status;
+  expect([await statusOf(old), await statusOf(latest)]).toEqual([404, 200]);
+});
+
 test('files that nothing leads to are gone, those of a broken picture at once', async () => {
   const platform = await prepare();
   const { upload, url, dataDir, restart } = platform;

@@ -2,8 +2,10 @@ import { countUnknownUsers, findUser, findUsers, type UserRow } from '@platform/
 import { TOO_FREQUENT } from '@platform/server/http/budgets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
+import { postedMedia } from '@platform/server/moments/moments';
 import { nicknameField } from '@platform/server/names';
 import { ownObjectPath } from '@platform/server/objects/objectStore';
+import { removeObjects } from '@platform/server/objects/removeObjects';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { isLongerThan } from '@/format/graphemes';
@@ -111,6 +113,8 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
         );
         if (after.nickname !== before.nickname || after.faceURL !== before.faceURL) {
           im.putUser({ userID, nickname: after.nickname, faceURL: after.faceURL });
+          const isPosted = postedMedia(db, userID).includes(before.faceURL);
+          if (after.faceURL !== before.faceURL && !isPosted) removeObjects(platform, userID, [before.faceURL]);
         } else {
           im.tellProfileChanged(userID);
         }
