@@ -27,7 +27,8 @@ export async function serveWasm(request: Request): Promise<Response> {
     stored = isModule(kept) ? kept : undefined;
     if (stored && isFresh(stored)) return stored;
     const response = await fetch(request);
-    if (!isModule(response)) return stored ?? response;
+    // the browser may have kept that page as well
+    if (!isModule(response)) return stored ?? fetch(request, { cache: 'reload' });
     await storeNewest(cache, request, response.clone(), MAX_ENTRIES);
     return response;
   } catch (error) {
