@@ -4,7 +4,7 @@ import { openDatabase } from '@platform/server/database';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { KEPT_WALLET_TABLES } from '@platform/server/wallet/walletTables';
 import { expect, test } from 'vitest';
-import { PERSONAL_TABLES } from './deletion';
+import { NAMING_COLUMNS, PERSONAL_TABLES } from './deletion';
 
 const secret = passwordOf(PASSWORD);
 
@@ -236,7 +236,17 @@ test('whatever is stored for a person goes with the account, or is known to stay
     `select name from sqlite_master where type = 'table' and name not like 'im\\_%' escape '\\'
      and exists (select 1 from pragma_table_info(sqlite_master.name) where name = 'userID')`,
   );
+  const columns = db.all<{ place: string }>(
+    `select sqlite_master.name || '.' || columns.name as place from sqlite_master, pragma_table_info(sqlite_master.name) columns
+     where sqlite_master.type = 'table' and sqlite_master.name not like 'im\\_%' escape '\\'
+     and columns.name glob '*ID' and columns.name != 'userID'`,
+  );
   db.close();
   const known = [...PERSONAL_TABLES, ...KEPT_WALLET_TABLES, 'users'];
   expect(tables.map(({ name }) => name).sort()).toEqual(known.sort());
+  // A column with another ID: does it name a thing, or a person?
+  const things =
+    /\.(account|application|call|challenge|channel|clientMsg|comment|conversation|device|file|group|message|moment|order|pack|packet|question|quote|request|session|sticker|template|tenant|transfer|upload)ID$/;
+  const people = columns.map(({ place }) => place).filter((place) => !things.test(place));
+  expect(people.sort()).toEqual([...NAMING_COLUMNS].sort());
 });

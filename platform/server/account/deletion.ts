@@ -95,6 +95,35 @@ export const PERSONAL_TABLES = [
   'momentNotices',
 ];
 
+/** What others have noted about a person, and that goes with the account: table and column. */
+const NOTED_BY_OTHERS = [
+  ['momentNotices', 'actorID'],
+  ['aiErrands', 'speakerID'],
+  ['aiErrands', 'targetID'],
+] as const;
+
+/** Where else a person is named, and stays so: by whatever others have received, and by the records of money. */
+const STILL_NAMED = [
+  'aiActivity.replyToID',
+  'aiActivity.speakerID',
+  'aiActivity.targetID',
+  'objects.ownerID',
+  'packetShares.claimerID',
+  'packets.senderID',
+  'packets.targetID',
+  'pins.operatorID',
+  'registeredCalls.calleeID',
+  'registeredCalls.callerID',
+  'transfers.fromUserID',
+  'transfers.toUserID',
+];
+
+/** Where this file says by itself what becomes of a person's name. */
+const TAKEN_OUT = ['aiAccounts.ownerID', 'pins.ownerID'];
+
+/** All columns that may name a person, but `userID`. */
+export const NAMING_COLUMNS = [...NOTED_BY_OTHERS.map((place) => place.join('.')), ...STILL_NAMED, ...TAKEN_OUT];
+
 /** Name and phone number are free again; what others received from a person stays with them. */
 export function deleteAccount(platform: Platform, userID: string, withMessages = false) {
   const { db, im } = platform;
@@ -112,8 +141,8 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     );
     tellPerson(platform, userID);
     db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));
-    db.run('delete from momentNotices where actorID = ?', userID);
     db.run("update aiActivity set targetName = '' where targetID = ?", userID);
+    for (const [table, column] of NOTED_BY_OTHERS) db.run(`delete from ${table} where ${column} = ?`, userID);
     for (const table of PERSONAL_TABLES) {
       db.run(`delete from ${table} where userID = ?`, userID);
     }
