@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { create } from 'zustand';
 import { subscribeWebPush } from '@/api/webPush';
 import { readLocal, writeLocal } from '@/base/storage';
+import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { type NotificationPermissionState, useNotificationPermission } from './permission';
 
 const DISMISSED_KEY = 'vrelmoot:pwa:notif-dismissed';
@@ -36,18 +37,25 @@ export function offerNotificationsAfterFirstMessage(): void {
   window.addEventListener('vrelmoot:first-message', offer, { once: true });
 }
 
-/** The question whether to allow notifications, at the top of the chats list. */
+/**
+ * The question whether to allow notifications, at the top of the chats list. It comes while the list is out of sight: a
+ * list that moves down under a finger opens the wrong chat.
+ */
 export function useNotifyBanner() {
   const { state, request } = useNotificationPermission();
-  const { notifyBannerPending: pending, setNotifyBannerPending } = usePwaStore();
-  const [isHidden, setIsHidden] = useState(false);
+  const { notifyBannerPending, setNotifyBannerPending } = usePwaStore();
+  const isListSeen = usePageVisible();
+  const [pending, setPending] = useState(false);
+  useEffect(() => {
+    if (notifyBannerPending && !isListSeen) setPending(true);
+  }, [notifyBannerPending, isListSeen]);
 
   const hide = () => {
-    setIsHidden(true);
+    setPending(false);
     setNotifyBannerPending(false);
   };
   return {
-    visible: !isHidden && shouldShowNotifyBanner({ permission: state, pending, dismissed: isNotifyBannerDismissed() }),
+    visible: shouldShowNotifyBanner({ permission: state, pending, dismissed: isNotifyBannerDismissed() }),
     allow: async () => {
       hide();
       const answer = await request();
