@@ -43,8 +43,8 @@ async function switchActive(account: ZombieAccount): Promise<void> {
     if (!isConfirmed) return;
   }
   try {
-    const isDone = await setZombieActive(userID, !isActive);
-    if (isDone) showToast(tMobile(isActive ? 'uirZombieDeactivated' : 'uirZombieActivated'), 'success');
+    await setZombieActive(userID, !isActive);
+    showToast(tMobile(isActive ? 'uirZombieDeactivated' : 'uirZombieActivated'), 'success');
   } catch (error) {
     console.warn('[zombies] switch failed', error);
     showToast(tMobile('uirZombieSwitchFailed'), 'error');
@@ -67,7 +67,8 @@ async function retire(account: ZombieAccount): Promise<void> {
   });
   if (typed === null) return;
   try {
-    if (await retireZombie(account.userID)) showToast(tMobile('uirZombieRetired', { name }), 'success');
+    await retireZombie(account.userID);
+    showToast(tMobile('uirZombieRetired', { name }), 'success');
   } catch (error) {
     console.warn('[zombies] retire failed', error);
     showToast(tMobile('uirZombieRetireFailed'), 'error');
@@ -75,7 +76,6 @@ async function retire(account: ZombieAccount): Promise<void> {
 }
 
 function showActions(account: ZombieAccount): void {
-  if (useZombies.getState().busyUserID) return;
   showActionSheet({
     items: [
       {

@@ -129,22 +129,14 @@ export const toggleAiActivityExpanded = (id: string): void =>
 const markDeleted = (id: string, deletedAt: number) =>
   setState(({ items }) => ({ items: items.map((item) => (item.id === id ? { ...item, deletedAt } : item)) }));
 
-let isDeleting = false;
-
-/** false: another one was under way, and nothing was sent */
-export async function deleteAiActivityEntry(id: string): Promise<boolean> {
-  if (isDeleting) return false;
-  isDeleting = true;
+export async function deleteAiActivityEntry(id: string): Promise<void> {
   markDeleted(id, Date.now());
   try {
     await deleteAiActivity(id);
     noteChange();
     invalidateAiOverview();
-    return true;
   } catch (error) {
     markDeleted(id, 0);
     throw error;
-  } finally {
-    isDeleting = false;
   }
 }

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { invalidateAiOverview } from '@/api/aiOpsApi';
 import { readErrCode } from '@/api/errorText';
-import { createFreshReads } from '@/base/singleFlight';
+import { createFreshReads, createTurns } from '@/base/singleFlight';
 import { setAiAccountCount } from './aiAccountsSummary';
 import { isAiPermissionDenied } from './aiOpsStore';
 import {
@@ -23,8 +23,6 @@ interface ZombieState {
   /** a list has arrived */
   loaded: boolean;
   creating: boolean;
-  /** whose activation or removal is under way */
-  busyUserID: string;
 }
 
 export const useZombies = create<ZombieState>()(() => ({
@@ -34,7 +32,6 @@ export const useZombies = create<ZombieState>()(() => ({
   permissionDenied: false,
   loaded: false,
   creating: false,
-  busyUserID: '',
 }));
 
 const { getState, setState } = useZombies;
@@ -94,33 +91,24 @@ export async function createZombies(count: number): Promise<CreatedZombies | nul
   }
 }
 
-/** false: an account is busy, and nothing was sent */
-async function withBusy(userID: string, work: () => Promise<void>): Promise<boolean> {
-  if (getState().busyUserID) return false;
-  setState({ busyUserID: userID });
-  try {
-    await work();
-    return true;
-  } finally {
-    setState({ busyUserID: '' });
-  }
-}
+/** What is changed about each account. */
+const inTurn = createTurns();
 
 const replaceAccount = (userID: string, changes: Partial<ZombieAccount>) =>
   setState(({ accounts }) => ({
     accounts: accounts.map((account) => (account.userID === userID ? { ...account, ...changes } : account)),
   }));
 
-export const setZombieActive = (userID: string, isActive: boolean): Promise<boolean> =>
-  withBusy(userID, async () => {
+export const setZombieActive = (userID: string, isActive: boolean): Promise<void> =>
+  inTurn(userID, { isActive }, async () => {
     await requestUpdateZombie({ userID, isActive });
     noteChange();
     replaceAccount(userID, { isActive });
     invalidateAiOverview();
   });
 
-export const retireZombie = (userID: string): Promise<boolean> =>
-  withBusy(userID, async () => {
+export const retireZombie = (userID: string): Promise<void> =>
+  inTurn(userID, 'retire', async () => {
     await requestRetireZombie(userID);
     noteChange();
     setState(({ accounts }) => ({ accounts: accounts.filter((account) => account.userID !== userID) }));

@@ -41,35 +41,39 @@ interface ContactSearch extends Found {
   clear: () => void;
 }
 
-/** Finds people by their user name or ID, and groups by their ID. One search runs at a time. */
+/** Finds people by their user name or ID, and groups by their ID. Only the last search counts. */
 export function useContactSearch(kind: 'user' | 'group'): ContactSearch {
   const [result, setResult] = useState({ ...NOTHING, status: 'idle' as ContactSearch['status'], keyword: '' });
   const [busy, setBusy] = useState(false);
-  const run = useRef({ isRunning: false, clearings: 0 });
+  /** what is being looked for; '' = nothing, or nobody waits for it any more */
+  const wanted = useRef('');
 
   const search = async (text: string) => {
     const keyword = text.trim();
-    if (!keyword || run.current.isRunning) return;
-    const { clearings } = run.current;
-    run.current.isRunning = true;
+    if (!keyword || keyword === wanted.current) return;
+    wanted.current = keyword;
+    const isWanted = () => wanted.current === keyword;
     setBusy(true);
     try {
       const found = await lookUp(kind, keyword);
-      // The field was emptied meanwhile: nobody waits for this any more.
-      if (clearings !== run.current.clearings) return;
+      if (!isWanted()) return;
       const isEmpty = found.users.length + found.groups.length === 0;
       setResult({ ...found, status: isEmpty ? 'empty' : 'ok', keyword });
     } catch (error) {
       console.warn('[contacts] search failed', error);
+      if (!isWanted()) return;
       setResult((shown) => (shown.status === 'empty' ? { ...shown, status: 'idle' } : shown));
       showToast(searchErrorText(error), 'error');
     } finally {
-      run.current.isRunning = false;
-      setBusy(false);
+      if (isWanted()) {
+        wanted.current = '';
+        setBusy(false);
+      }
     }
   };
   const clear = () => {
-    run.current.clearings += 1;
+    wanted.current = '';
+    setBusy(false);
     setResult({ ...NOTHING, status: 'idle', keyword: '' });
   };
   return { ...result, busy, search, clear };
