@@ -57,7 +57,10 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   await page.locator('[data-vq-role="quote-block"]').click();
   await expectToStay(page, link);
 
-  await shownPage(page).locator('.vq-msgtext').filter({ hasText: link }).click({ button: 'right' });
+  await shownPage(page)
+    .locator('.vq-msgtext')
+    .filter({ hasText: link })
+    .click({ delay: 700, position: { x: 8, y: 8 } });
   await page.getByRole('dialog').getByRole('button', { name: 'Pin', exact: true }).click();
   await confirm(page, 'Pin');
   await write(page, 'Now I have');
@@ -74,12 +77,14 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
     await press(page, kind);
     await shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first().click();
     await expectToStay(page, text);
-    await leaveChat(page);
-    await leaveChat(page);
+    await press(page, 'Back');
+    await pageWaits(page, 400);
+    await press(page, 'Back');
+    await pageWaits(page, 400);
   }
-  await leaveChat(page);
+  await press(page, 'Back');
   // where it was left
-  await expect(shownPage(page).getByText(link)).toBeVisible();
+  await expect(shownPage(page).locator('.vq-msgtext').filter({ hasText: link })).toBeInViewport();
 });
 
 test('each hit of a search in a long chat stands on the screen, marked, and stays there', async ({ page }) => {

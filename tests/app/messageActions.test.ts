@@ -154,8 +154,7 @@ test('forward several messages as one, and delete them for oneself', async () =>
 test('what was saved together opens as it did in its chat, a picture over the list and back to it', async () => {
   await openChat(alice, 'Ben Castor');
   const film = chatOf(alice).locator('[data-vq-role="video-message"]');
-  await film.scrollIntoViewIfNeeded();
-  await film.click({ button: 'right' });
+  await holdFinger(alice, film);
   await alice.getByRole('dialog').getByRole('button', { name: 'Select', exact: true }).click();
   const rows = alice.locator('[data-selectable="true"]');
   const withPart = (role: string) => rows.filter({ has: alice.locator(`[data-vq-role="${role}"]`) }).last();
@@ -166,7 +165,7 @@ test('what was saved together opens as it did in its chat, a picture over the li
 
   await openChat(alice, 'Saved messages');
   await bubbles(alice).last().locator('[data-vq-role="card-merge"]').click();
-  const sheet = alice.getByRole('dialog');
+  const sheet = alice.locator('.vq-merge');
   for (const part of ['vbub', 'video-message', 'file-body']) {
     await expect(sheet.locator(`[data-vq-role="${part}"]`)).toBeVisible();
   }
@@ -174,6 +173,8 @@ test('what was saved together opens as it did in its chat, a picture over the li
   const viewer = alice.locator('.pswp');
   await expect(viewer.locator('img').first()).toBeVisible();
   await expect(sheet).toBeHidden();
+  // a viewer that is still opening does not close yet
+  await pageWaits(alice, 400);
   await alice.keyboard.press('Escape');
   await expect(viewer).toHaveCount(0);
   await expect(sheet.locator('[data-vq-role="file-body"]')).toBeVisible();
