@@ -57,13 +57,13 @@ export interface DeviceLimit {
 }
 
 export const requestDeviceVerification = <T>(body: { challengeID: string; code: string }): Promise<ApiEnvelope<T>> =>
-  businessApi.post<T>('/account/device/verify', body);
+  businessApi.post<T>('/account/device/verify', body, { isRepeatable: true });
 
 export const requestSecurityVerification = <T>(body: {
   challengeID: string;
   questionID: number;
   answer: string;
-}): Promise<ApiEnvelope<T>> => businessApi.post<T>('/account/device/verify_security', body);
+}): Promise<ApiEnvelope<T>> => businessApi.post<T>('/account/device/verify_security', body, { isRepeatable: true });
 
 export const resendDeviceChallenge = async (challengeID: string) =>
   (await businessApi.post<Partial<DeviceChallenge>>('/account/device/resend', { challengeID })).data;

@@ -105,12 +105,13 @@ export const verifyResetIdentity = async ({ answer, ...form }: SecurityForm) =>
   ).data;
 
 export async function submitNewPassword(change: { resetToken: string; newPassword: string }): Promise<void> {
-  await businessApi.post('/account/password/reset/confirm', {
+  const body = {
     resetToken: change.resetToken,
     newPassword: transformPassword(change.newPassword),
     platform: currentPlatformID,
     ...devicePayload(),
-  });
+  };
+  await businessApi.post('/account/password/reset/confirm', body, { isRepeatable: true });
 }
 
 export async function submitSecuritySetup({ answer, ...form }: SecurityForm): Promise<void> {

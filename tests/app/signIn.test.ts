@@ -40,15 +40,18 @@ async function answerForReset(page: Page, phone: string): Promise<void> {
 }
 const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
 
-/** The server does what the next requests of this kind ask for, and its answers get lost. */
-const loseReply = (page: Page, path: string, times = 1) =>
+/** How often the app itself asks again for what may come twice. */
+const TRIES = 3;
+
+/** The server does what the next request of this kind asks for, and its answers get lost. */
+const loseReply = (page: Page, path: string) =>
   page.route(
     `**/account/${path}`,
     async (route: Route) => {
       await route.fetch();
       await route.abort();
     },
-    { times },
+    { times: TRIES },
   );
 
 /** What the browser keeps of a session, read as the next user of it could. */
@@ -146,8 +149,7 @@ test('a registration whose reply gets lost is finished by the next try, and its 
   browser,
 }) => {
   const page = await openUnusedPhone(browser);
-  // as often as the app asks by itself
-  await loseReply(page, 'register', 3);
+  await loseReply(page, 'register');
   await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
   await page.getByTestId('register-submit').click();
   await expect(page.getByText('Your connection is unstable')).toBeVisible();
