@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startTestServer } from '@platform/server/im/testServer';
 import type { CDPSession, Page } from '@playwright/test';
+import { DAY_MS } from '@/base/durations';
 import type { ImMessage } from '@/im/types';
 import type { CorePage } from '../tests/browser/core/harness';
 import { startCore } from '../tests/browser/core/openCore';
@@ -21,7 +22,7 @@ const friendOf = (chat: number) => `friend${chat}`;
 
 /** Ten years of texts: common words everywhere, and in one old chat a rare one. */
 function writeHistories({ db, port }: Server) {
-  const start = Date.now() - 10 * 365 * 24 * 3_600_000;
+  const start = Date.now() - 10 * 365 * DAY_MS;
   const sentAt = (chat: number, seq: number) => start + (seq * CHATS + chat) * 1_500_000;
   db.transact(() => {
     for (let chat = 0; chat < CHATS; chat += 1) {

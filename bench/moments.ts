@@ -6,6 +6,7 @@ import { startPlatform } from '@platform/server/main';
 import { storeMoment } from '@platform/server/moments/moments';
 import { paintLandscape } from '@platform/server/seeds/landscape';
 import type { Page } from '@playwright/test';
+import { HOUR_MS } from '@/base/durations';
 import { BEN } from '../tests/app/longChat';
 import { openApp } from '../tests/app/people';
 import { DEMO_PASSWORD } from '../tests/app/platform';
@@ -14,7 +15,6 @@ import { launchBrowser, median, openPhone, timeToPaint } from './tools/browser';
 const POSTS = 300;
 const PHOTOS = 9;
 const ROUNDS = 5;
-const HOUR_MS = 3_600_000;
 
 /** Posts of every form, older than those of the demo data, with its pictures. */
 function writePosts(dataDir: string): void {

@@ -1,6 +1,6 @@
 /**
  * Writes src/chat/composer/emojiCharacters.ts, the emoji of the composer's panel in the order of the Unicode data set:
- *   node scripts/makeEmojiCharacters.mjs
+ *   npm install --no-save emojibase-data && node scripts/makeEmojiCharacters.mjs
  */
 import { readFileSync, writeFileSync } from 'node:fs';
 

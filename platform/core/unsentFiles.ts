@@ -1,8 +1,9 @@
+import { DAY_MS } from '@/base/durations';
 import type { ImMessage } from '@/im/types';
 import type { MessageFiles } from './attachments';
 import type { CoreEnvironment, StoredFiles } from './environment';
 
-const KEPT_MS = 7 * 24 * 60 * 60_000;
+const KEPT_MS = 7 * DAY_MS;
 const KEPT_BYTES = 300 * 1024 * 1024;
 const STORED_WITHIN_MS = 10_000;
 

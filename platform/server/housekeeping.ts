@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/base/durations';
 import { RECOVERY_LIFE_MS } from './account/challenges';
 import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
@@ -10,9 +11,9 @@ import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
 
 const EVERY_MS = 60_000;
-const KEEP_ENDED_SESSIONS_MS = 30 * 86_400_000;
+const KEEP_ENDED_SESSIONS_MS = 30 * DAY_MS;
 /** Much longer than any app remembers a payment that it heard nothing of. */
-const KEEP_MONEY_KEYS_MS = 90 * 86_400_000;
+const KEEP_MONEY_KEYS_MS = 90 * DAY_MS;
 
 function forgetOldRows({ db }: Platform, now: number) {
   forgetOldFailures(db, now);

@@ -1,7 +1,7 @@
+import { HOUR_MS } from '@/base/durations';
 import type { DaySpan } from './aiops/dayHours';
 import type { IceServer, MediaServer } from './calls/mediaServer';
 
-const HOUR_MS = 3_600_000;
 const MB = 1024 * 1024;
 
 export interface Settings {

@@ -4,13 +4,12 @@ import { setDeviceBound } from '@/api/deviceBinding';
 import { currentPlatformID, devicePayload, getLocalDeviceId } from '@/api/deviceIdentity';
 import { toast } from '@/api/toast';
 import { transformPassword } from '@/api/transformPassword';
+import { HOUR_MS } from '@/base/durations';
 import { t } from '@/i18n/i18n';
 import { useUserStore } from '@/store/useUserStore';
 import { resetSecuritySetupSkips, setNeedSecuritySetup } from './accountMemory';
 import { DEFAULT_SECURITY_QUESTIONS, normalizeAccount, type SecurityForm, type SecurityQuestion } from './accountRules';
 import { setDeviceProtection } from './deviceProtection';
-
-const HOUR_MS = 3_600_000;
 
 /** What every successful way in is answered with. */
 export interface LoginReply {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/base/durations';
 import { isAndroidShell } from '@/base/runtime';
 import { createSingleFlight } from '@/base/singleFlight';
 import { readLocal, writeLocal } from '@/base/storage';
@@ -10,7 +11,7 @@ import { isDenial, stopStream } from './mediaDevices';
 import { openPopupPermissionSettings, PERMISSION_SETTINGS_TARGET, probeMicrophone } from './micProbe';
 
 const GUIDE_KEY = 'vrel.call.notifyGuideAt';
-const GUIDE_EVERY_MS = 7 * 86_400_000;
+const GUIDE_EVERY_MS = 7 * DAY_MS;
 
 function isNotifyGuideDue(state: NotificationPermissionState, shownAt: number, now: number): boolean {
   if (state === 'granted' || state === 'unsupported') return false;

@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '@/base/durations';
 import type { StatusArtName } from '@/ui/StatusArt';
 
 interface StatusPreset {
@@ -29,9 +30,6 @@ export const validStatusPresetID = (status: unknown): number | undefined => stat
 
 export const STATUS_EXPIRY_CHOICES = ['1h', '4h', 'today', '24h', 'never'] as const;
 export type StatusExpiry = (typeof STATUS_EXPIRY_CHOICES)[number];
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
 
 function endOfDay(now: number): number {
   const date = new Date(now);

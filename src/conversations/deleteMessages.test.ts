@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '@/base/durations';
 import type { ImMessage } from '@/im/types';
 import { messageDeletePath } from './deleteMessages';
 import { resolveMessageSeq } from './resolveMessageSeq';
@@ -12,7 +13,6 @@ vi.mock('@/api/messageApi', () => ({ deleteMessagesOnServer: calls.server }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: { deleteMessage: calls.local, findMessageList: calls.probe } }));
 
 const CHAT = 'si_1_2';
-const DAY_MS = 86_400_000;
 
 const stored = (copy?: Partial<ImMessage>) =>
   calls.probe.mockImplementation(async ([{ clientMsgIDList }]) => ({

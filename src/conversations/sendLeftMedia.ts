@@ -1,4 +1,5 @@
 import { isPageExitError } from '@/api/toast';
+import { DAY_MS } from '@/base/durations';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { useConnectionStore, whenSyncSettled } from '@/store/useConnectionStore';
 import { createMediaMessages } from './mediaMessages';
@@ -7,7 +8,7 @@ import { findLocalMessage } from './sendPrepared';
 import { builtOf, type HeldMedia, holdLeftMedia, leftMedia, type UnstoredMedia } from './unstoredMedia';
 
 /** A photo is no less true after some hours, and there is no draft to which it could return. */
-const SEND_WITHIN_MS = 24 * 60 * 60_000;
+const SEND_WITHIN_MS = DAY_MS;
 
 /** Sends what the core does not have of it: the end of the page may have come between two photos. */
 async function sendMissing(left: UnstoredMedia, held: HeldMedia): Promise<void> {

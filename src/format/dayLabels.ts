@@ -1,7 +1,5 @@
+import { HOUR_MS, MINUTE_MS } from '@/base/durations';
 import { clockText, dayNumber, isValidTimestamp, type TimeOptions, timeTextsFor } from './timeTexts';
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 3_600_000;
 
 /** "Aug 5" in the year of `now`, else "2023/8/5". */
 function dateLabel(date: Date, now: number, locale?: string): string {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/base/durations';
 import { formatRelativeDay } from './dayLabels';
 import { clockText, dayNumber, isValidTimestamp, padTwo, type TimeOptions, timeTextsFor } from './timeTexts';
 
@@ -6,8 +7,6 @@ type Time = number | null | undefined;
 
 /** By language. To make one takes longer than to draw a row of a list, and so does getting rid of it. */
 const dateFormats = new Map<string, Intl.DateTimeFormat>();
-
-const DAY_MS = 86_400_000;
 
 /** The calendar day goes in as a day of UTC: a format that is kept would keep the time zone that it was made in. */
 function intlDate(time: number, locale?: string): string {

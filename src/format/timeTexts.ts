@@ -1,3 +1,5 @@
+import { DAY_MS } from '@/base/durations';
+
 /** How times read in each language. These texts need no pack: they are wanted before one has loaded. */
 interface TimeTexts {
   today: string;
@@ -102,7 +104,7 @@ export const isValidTimestamp = (time: number | null | undefined): time is numbe
 
 /** Days from 1970-01-01 to the local calendar date. */
 function localDayNumber(date: Date): number {
-  return Math.floor(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000);
+  return Math.floor(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / DAY_MS);
 }
 
 /** The calendar day of a time; NaN for none. */

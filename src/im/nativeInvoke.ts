@@ -1,6 +1,7 @@
 import { newOperationID } from '@/base/ids';
 import { VrelImSdk } from '@/base/plugins';
 import { fieldsOf } from '@/base/records';
+import { toBase64 } from '@/base/toBase64';
 import { NATIVE_SDK_METHODS, type NativeMethod, type StageFile } from './nativeMethods';
 
 const BRIDGE_FAILED = 10000;
@@ -89,11 +90,3 @@ const stageFileForNative: StageFile = async (file, name) => {
     throw error;
   }
 };
-
-const toBase64 = (chunk: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ''));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(chunk);
-  });

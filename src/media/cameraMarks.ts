@@ -1,10 +1,10 @@
+import { DAY_MS } from '@/base/durations';
 import { readLocal, removeLocal, writeLocal } from '@/base/storage';
 
 /** The phone may end the page while its camera is open: these marks say which chat the picture was for. */
 const ARMED_KEY = 'vq.cameraCapture.armed';
 const TRACE_KEY = 'vq.cameraCapture.trace';
 const TRACE_MAX_CHARS = 1500;
-const DAY_MS = 86_400_000;
 
 interface CameraCaptureMark {
   conversationID: string;

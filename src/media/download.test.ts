@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { mediaHosts } from '@/base/config';
+import { toBase64 } from '@/base/toBase64';
 import { downloadFile, fetchBlobWithProgress, isDownloadAborted } from './download';
-import { maySaveMedia, toBase64 } from './saveMedia';
+import { maySaveMedia } from './saveMedia';
 import { isUploadOf, parseUploadComplete, uniqueUploadName } from './upload';
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));

@@ -1,11 +1,10 @@
 import { desktopInvoke } from '@/base/desktopIpc';
 import { VrelMediaStore } from '@/base/plugins';
 import { desktopShell, isAndroidShell } from '@/base/runtime';
+import { toBase64 } from '@/base/toBase64';
 import { safeFileName } from '@/format/fileNames';
 import { isAllowedMediaUrl } from '@/format/mediaOrigin';
 import { downloadViaBrowser } from './download';
-
-const BASE64_CHUNK_BYTES = 32_768;
 
 /** The desktop shell did not save the file. */
 class SaveMediaError extends Error {
@@ -21,15 +20,6 @@ const isInlineUrl = (url: string) => /^(blob|data):/i.test(url);
 
 /** Addresses come from messages: only our own media hosts, and what is on this device already, are handed on. */
 export const maySaveMedia = (url: string): boolean => isInlineUrl(url) || isAllowedMediaUrl(url);
-
-export async function toBase64(blob: Blob): Promise<string> {
-  const bytes = new Uint8Array(await blob.arrayBuffer());
-  let text = '';
-  for (let at = 0; at < bytes.length; at += BASE64_CHUNK_BYTES) {
-    text += String.fromCharCode(...bytes.subarray(at, at + BASE64_CHUNK_BYTES));
-  }
-  return btoa(text);
-}
 
 /** The phone's gallery fetches by address what it can reach; the rest goes over as text. */
 async function galleryPayload(url: string, fileName: string) {

@@ -1,10 +1,10 @@
+import { DAY_MS } from '@/base/durations';
 import { createListeners } from '@/base/emitter';
 import { resolveMediaUrl } from '@/format/mediaUrl';
 import type { ImMessage } from '@/im/types';
 
 /** The object storage keeps files this long. */
 const MEDIA_EXPIRE_DAYS = 90;
-const DAY_MS = 86_400_000;
 const GONE = 404;
 
 /** Objects that were asked for and are gone. */

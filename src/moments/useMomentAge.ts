@@ -1,7 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import { MINUTE_MS } from '@/base/durations';
 import { formatMomentAge } from '@/format/dayLabels';
-
-const MINUTE_MS = 60_000;
 
 const listeners = new Set<() => void>();
 const look = () => {

@@ -1,4 +1,5 @@
 import { isUnanswered, readErrCode } from '@/api/errorText';
+import { DAY_MS } from '@/base/durations';
 import { randomUuid } from '@/base/ids';
 import { fieldsOf, positiveWholeOf } from '@/base/records';
 import { selfUserID } from '@/store/useUserStore';
@@ -12,7 +13,7 @@ import {
 import { makeIdempotencyKey, type PaymentReply } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
-const KEPT_MS = 24 * 60 * 60_000;
+const KEPT_MS = DAY_MS;
 
 /** An earlier payment went through, and this one was not made. */
 export class PaidBeforeError extends Error {

@@ -1,6 +1,7 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { DAY_MS, HOUR_MS } from '@/base/durations';
 import type { DeviceFacts } from './deviceFacts';
 import { deviceToEvict, REGION, signedInDevices, trustedDevices } from './devices';
 import { CODE_GUARD, countFailure, forgiveFailures } from './failures';
@@ -11,7 +12,7 @@ import { hasSecurityQuestion, mayAnswerOpen } from './security';
 const CODE_LENGTH = 6;
 const TRIES = 5;
 /** Whoever asked for it at a café's computer must not be let in there half a year later. */
-export const RECOVERY_LIFE_MS = 7 * 86_400_000;
+export const RECOVERY_LIFE_MS = 7 * DAY_MS;
 
 export const challengeTables = `
   create table if not exists challenges (
@@ -141,7 +142,7 @@ export function startChallenge(
     ...(evicted && { limit: { limit: settings.deviceLimit, evict: { deviceName: evicted.deviceName } } }),
     recovery: {
       available: true,
-      waitHours: settings.recoveryWaitMs / 3_600_000,
+      waitHours: settings.recoveryWaitMs / HOUR_MS,
       ...findRecovery(db, userID, device.deviceID),
     },
   });
@@ -199,7 +200,7 @@ export function requestRecovery(platform: Platform, challengeID: string) {
   const { db, settings } = platform;
   const { userID, device, deviceName } = requireChallenge(db, challengeID);
   const { deviceID } = JSON.parse(device) as DeviceFacts;
-  const waitHours = settings.recoveryWaitMs / 3_600_000;
+  const waitHours = settings.recoveryWaitMs / HOUR_MS;
   const earlier = findRecovery(db, userID, deviceID);
   if (earlier) return { waitHours, ...earlier };
   const requestedAt = Date.now();

@@ -13,12 +13,11 @@ import { balanceOf } from '@platform/server/wallet/ledger';
 import { hasOpenPacket } from '@platform/server/wallet/packets';
 import { OWN_WALLET_TABLES } from '@platform/server/wallet/walletTables';
 import { hasWaitingWithdrawal } from '@platform/server/wallet/withdrawals';
+import { DAY_MS } from '@/base/durations';
 import { pairConversationID } from '@/im/conversationIds';
 import { type DeletionTimes, pendingDeletion } from './leaving';
 import { sendNotice } from './notices';
 import { findUser, type UserRow } from './users';
-
-const DAY_MS = 86_400_000;
 
 interface DeletionBlocker {
   code: string;

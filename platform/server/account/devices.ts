@@ -1,12 +1,12 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { HOUR_MS } from '@/base/durations';
 import { clientKindOf, type DeviceFacts, platformNameOf } from './deviceFacts';
 import { sendNotice } from './notices';
 import { deviceHandle } from './secrets';
 import { endSessions, openSessions, type Session } from './sessions';
 
-const HOUR_MS = 3_600_000;
 /** Addresses of a local network have no place that could be named; the real service looks them up. */
 export const REGION = '';
 

@@ -1,5 +1,6 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
+import { MINUTE_MS } from '@/base/durations';
 
 export const failureTables = `
   create table if not exists failures (
@@ -14,7 +15,6 @@ interface Guard {
   errCode: number;
 }
 
-const MINUTE_MS = 60_000;
 /** longer than any guard looks back */
 const KEEP_MS = 25 * 60 * MINUTE_MS;
 export const LOGIN_GUARD: Guard = { tries: 5, withinMs: 10 * MINUTE_MS, blockMs: 5 * MINUTE_MS, errCode: 20024 };

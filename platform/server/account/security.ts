@@ -1,5 +1,6 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
+import { DAY_MS } from '@/base/durations';
 import { ANSWER_GUARD, countFailure, forgiveFailures } from './failures';
 import { hashSecret, isPresentSecret } from './secrets';
 
@@ -14,7 +15,7 @@ export const securityTables = `
 
 /** Relatives and former partners often know the phone number and the answer: together both would be the whole account. */
 type OpenedByAnswer = 'password' | 'device';
-const BOTH_APART_MS = 86_400_000;
+const BOTH_APART_MS = DAY_MS;
 
 export const SECURITY_QUESTIONS = [
   'motherName',

@@ -2,10 +2,11 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { ImSession, RefusedSession } from '@platform/server/ports';
+import { DAY_MS } from '@/base/durations';
 import { deviceHandle, newID, newToken, tokenHash } from './secrets';
 import type { UserRow } from './users';
 
-const LIFE_MS = 90 * 86_400_000;
+const LIFE_MS = 90 * DAY_MS;
 /** How often a session in use is written down as used. */
 const RENEW_MS = 30_000;
 

@@ -1,3 +1,5 @@
+import { MINUTE_MS } from '@/base/durations';
+
 /** Minutes of the day on this machine's clock; a span may go on past midnight. */
 export interface DaySpan {
   start: number;
@@ -5,7 +7,6 @@ export interface DaySpan {
 }
 
 const DAY_MINUTES = 1440;
-const MINUTE_MS = 60_000;
 
 export const WINDOW_PRESETS = {
   allday: { start: 0, end: 0 },

@@ -4,6 +4,7 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { GroupPumpConfig, GroupPumpPatch } from '@/aiops/groupPumpApi';
 import { REPLY_LANGUAGES, type ReplyLanguage } from '@/aiops/reply/replyConfig';
+import { MINUTE_MS } from '@/base/durations';
 import { formatIsoDate } from '@/format/time';
 import { GROUP_STATUS } from '@/im/types';
 import { lastSaid, speak } from './activity';
@@ -13,7 +14,6 @@ import { groupSentence } from './groupTalk';
 import { mayAiSpeak } from './operators';
 import { languageOf } from './voiceKnowledge';
 
-const MINUTE_MS = 60_000;
 export const ROUNDS_LIMIT = 6;
 
 type StoredConfig = Required<GroupPumpPatch> & { pumpTopic: string };

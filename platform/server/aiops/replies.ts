@@ -1,6 +1,7 @@
 import { findUser, type UserRow } from '@platform/server/account/users';
 import type { Platform } from '@platform/server/platform';
 import type { AiReplyConfig } from '@/aiops/reply/replyConfig';
+import { DAY_MS } from '@/base/durations';
 import { formatIsoDate } from '@/format/time';
 import { pairConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
@@ -11,7 +12,6 @@ import { accountVoice, operatorVoice } from './personaVoices';
 import { answerOf, firstWordsOf, type Voice } from './voice';
 import { languageOf } from './voiceKnowledge';
 
-const DAY_MS = 86_400_000;
 /** Whoever is silent for longer than this may hear from the AI, and then not again for a while. */
 const SILENT_MS = 3 * DAY_MS;
 const REACH_AGAIN_MS = 30 * DAY_MS;

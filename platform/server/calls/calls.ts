@@ -5,6 +5,7 @@ import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { HostPort } from '@platform/server/ports';
+import { DAY_MS } from '@/base/durations';
 import { delay } from '@/base/timers';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 
@@ -15,8 +16,8 @@ const BLOCKED = 1302;
 /** The signal that somebody has hung up may come after the report of it; a call that is over says nothing more. */
 const LATE_SIGNAL_MS = 30_000;
 /** No call lasts as long. */
-const LONGEST_MS = 86_400_000;
-const KEPT_MS = 86_400_000;
+const LONGEST_MS = DAY_MS;
+const KEPT_MS = DAY_MS;
 
 export const callTables = `
   create table if not exists registeredCalls (

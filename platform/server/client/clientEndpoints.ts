@@ -4,6 +4,7 @@ import { badRequest } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
 import { z } from 'zod';
+import { DAY_MS } from '@/base/durations';
 
 export const startupTables = `
   create table if not exists startups (
@@ -14,7 +15,7 @@ export const startupTables = `
 
 const startupItem = z.looseObject({ rid: z.string().min(1).max(64), done: z.boolean() });
 const REPORT_MAX_LENGTH = 32 * 1024;
-const KEEP_MS = 30 * 86_400_000;
+const KEEP_MS = 30 * DAY_MS;
 /** Anybody may send them: the disk must not fill with them. */
 const KEEP_COUNT = 5000;
 

@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '@/base/durations';
 import { delay } from '@/base/timers';
 import { Refusal } from './refusal';
 
@@ -9,16 +10,16 @@ export const TOO_FREQUENT = 20005;
 /** Videos come with a cover: this is a person who sends nine of them every few seconds. */
 export const UPLOAD_BUDGET: Budget = [
   [200, 60_000, TOO_FREQUENT],
-  [3000, 86_400_000, TOO_FREQUENT],
+  [3000, DAY_MS, TOO_FREQUENT],
 ];
 
 /** Of files that are kept: a hundred of the longest videos a day, and not the whole disk. */
-export const STORED_BYTES_BUDGET: Budget = [[10 * 1024 ** 3, 86_400_000, TOO_FREQUENT]];
+export const STORED_BYTES_BUDGET: Budget = [[10 * 1024 ** 3, DAY_MS, TOO_FREQUENT]];
 
 /** Of messages, which are kept for good: texts for a whole life, and more forwarded histories than anybody reads. */
 export const MESSAGE_BYTES_BUDGET: Budget = [
-  [64 * 1024 ** 2, 3_600_000, TOO_FREQUENT],
-  [256 * 1024 ** 2, 86_400_000, TOO_FREQUENT],
+  [64 * 1024 ** 2, HOUR_MS, TOO_FREQUENT],
+  [256 * 1024 ** 2, DAY_MS, TOO_FREQUENT],
 ];
 
 /** IDs that name nothing: an app has a few of them, somebody who tries all numbers has nothing else. */

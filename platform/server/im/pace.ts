@@ -1,5 +1,6 @@
 import type { Budget } from '@platform/server/http/budgets';
 import type { RequestName } from '@platform/wire';
+import { HOUR_MS } from '@/base/durations';
 import { CODE } from './codes';
 import type { Im } from './im';
 
@@ -21,7 +22,7 @@ const CONTACTING = new Set<RequestName>([
   'transferGroupOwner',
 ]);
 /** Nobody has to refuse the same person, or leave his groups, without end. */
-const PAIR_BUDGET: Budget = [[20, 3_600_000, CODE.tooFrequent]];
+const PAIR_BUDGET: Budget = [[20, HOUR_MS, CODE.tooFrequent]];
 
 /**
  * What is not refused but waits: a message that was written has to arrive, and a chat has to open. Nobody has

@@ -7,6 +7,7 @@ import { holdObjects } from '@platform/server/objects/heldObjects';
 import { objectOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { DAY_MS, MINUTE_MS } from '@/base/durations';
 import { codePointCount, isLongerThan } from '@/format/graphemes';
 import { parseReplyMarker } from '@/moments/replyMarker';
 import { createAudience } from './audience';
@@ -27,8 +28,6 @@ const TEXT_MAX = 1000;
 const COMMENT_MAX = 500;
 const IMAGES_MAX = 9;
 const VIDEO_MAX_SEC = 60;
-const MINUTE_MS = 60_000;
-const DAY_MS = 24 * 60 * MINUTE_MS;
 const POSTS_A_MINUTE = 5;
 const POSTS_A_DAY = 50;
 /** The app has no words for somebody who likes or comments without end. */

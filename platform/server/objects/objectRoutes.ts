@@ -6,11 +6,12 @@ import { UPLOAD_BUDGET } from '@platform/server/http/budgets';
 import { envelope, tokenOf } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
+import { DAY_MS } from '@/base/durations';
 import { findObject, findUpload, objectFile, storeObject } from './objectStore';
 import { scaledPicture, wantedBox } from './pictures';
 import { receiveFile } from './receiveFile';
 
-const YEAR_MS = 365 * 86_400_000;
+const YEAR_MS = 365 * DAY_MS;
 const OPENS_IN_PLACE = /^(image|audio|video)\/|^application\/pdf$/;
 
 const encodeName = (name: string) =>

@@ -8,6 +8,7 @@ import { ownObjectPath } from '@platform/server/objects/objectStore';
 import { removeObjects } from '@platform/server/objects/removeObjects';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { DAY_MS } from '@/base/durations';
 import { isLongerThan } from '@/format/graphemes';
 import { currentStatus, publicProfile, tellPerson } from './publicProfile';
 
@@ -73,7 +74,7 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
     {
       budget: [
         [20, 60_000, 21001],
-        [300, 86_400_000, 21002],
+        [300, DAY_MS, 21002],
       ],
     },
   );

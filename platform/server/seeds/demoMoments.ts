@@ -2,13 +2,13 @@ import { markNoticesRead } from '@platform/server/moments/momentNotices';
 import { type MomentVideo, storeMoment } from '@platform/server/moments/moments';
 import { addComment, likeMoment } from '@platform/server/moments/momentTalk';
 import type { Platform } from '@platform/server/platform';
+import { MINUTE_MS } from '@/base/durations';
 import { withReplyMarker } from '@/moments/replyMarker';
 import type { prepareBenMedia } from './demoChats';
 import type { Media } from './demoMedia';
 import { alice, ben, chen, ines, linYue, olive, oskar } from './demoPeople';
 import type { Light } from './landscape';
 
-const MINUTE_MS = 60_000;
 const HOUR = 60;
 const DAY = 24 * HOUR;
 

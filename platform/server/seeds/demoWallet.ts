@@ -4,6 +4,7 @@ import { orderDeposit, reviewDeposits, submitHash, testHashOf } from '@platform/
 import { move } from '@platform/server/wallet/ledger';
 import { addPayout } from '@platform/server/wallet/payouts';
 import { reviewWithdrawals, withdraw } from '@platform/server/wallet/withdrawals';
+import { DAY_MS } from '@/base/durations';
 import { alice, ben, chen, dana, ines, linYue, olive, oskar } from './demoPeople';
 import type { Stage } from './stage';
 
@@ -12,7 +13,7 @@ const DAY = 24 * HOUR;
 const COIN = 100_000_000;
 
 /** That of packets in stories of the past, whatever the setting for new ones. */
-export const DEMO_PACKET_LIFE_MS = 24 * 60 * 60_000;
+export const DEMO_PACKET_LIFE_MS = DAY_MS;
 
 /** An amount given in cents, as it suits the currency of the wallets. */
 export const demoAmount = ({ db }: Platform, cents: number) => scaled(walletCurrency(db), cents);

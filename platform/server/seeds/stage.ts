@@ -2,6 +2,7 @@ import { newMessageID } from '@platform/messageID';
 import { customMessage } from '@platform/server/customMessage';
 import type { Platform } from '@platform/server/platform';
 import type { OutgoingMessage } from '@platform/wire';
+import { MINUTE_MS } from '@/base/durations';
 import type { ImMessage } from '@/im/types';
 
 /** A person's ID, or a group's. */
@@ -9,8 +10,6 @@ export type To = { recvID: string } | { groupID: string };
 
 /** What is said, without what every message has. */
 export type Said = Omit<OutgoingMessage, 'clientMsgID'>;
-
-const MINUTE_MS = 60_000;
 
 /** Lets the demo people act in the past, through the same requests as everybody else. */
 export function createStage({ im }: Platform, setTime: (time: number | null) => void) {

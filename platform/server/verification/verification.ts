@@ -5,8 +5,8 @@ import type { Db } from '@platform/server/database';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import type { ApplicationFacts } from '@/auth/verification/verificationForm';
+import { DAY_MS } from '@/base/durations';
 
-const DAY_MS = 86_400_000;
 const SUBMITS_MAX = 3;
 const SUBMITS_WITHIN_MS = 30 * DAY_MS;
 /** A picture that no application has taken is forgotten after this time. */

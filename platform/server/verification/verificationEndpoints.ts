@@ -15,13 +15,14 @@ import {
   ORG_TYPES,
   usesCreditCode,
 } from '@/auth/verification/verificationForm';
+import { DAY_MS } from '@/base/durations';
 import { codePointCount } from '@/format/graphemes';
 import { applyForVerification, verificationFile, verificationStatus, withdrawApplication } from './verification';
 
 const UPLOAD_LIMIT = { maxBytes: 5 * 1024 * 1024, tooLarge: 1702 };
 const UPLOADS: Budget = [
   [20, 60_000, 20005],
-  [60, 86_400_000, 20005],
+  [60, DAY_MS, 20005],
 ];
 const FILE_TYPES = ['image/jpeg', 'image/png', 'image/webp'];
 

@@ -4,6 +4,7 @@ import { newID, newReadableCode } from '@platform/server/account/secrets';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { DAY_MS } from '@/base/durations';
 import { currencyOf } from '@/format/currencies';
 import { formatCryptoAmount } from '@/format/money';
 import { DEPOSIT_CHANNELS, type DepositChannel } from './coinNetworks';
@@ -12,7 +13,7 @@ import { move, once, recordNumber, tellWalletChanged } from './ledger';
 
 const QUOTE_LIFE_MS = 120_000;
 const PAY_WITHIN_MS = 30 * 60_000;
-const SUBMIT_WITHIN_MS = 24 * 60 * 60_000;
+const SUBMIT_WITHIN_MS = DAY_MS;
 /** Tails that tell the payments of a channel apart. */
 const TAILS = 999;
 const OPEN_ORDERS_MAX = 10;

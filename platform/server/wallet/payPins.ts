@@ -4,6 +4,7 @@ import { requireStillOpen, type Session } from '@platform/server/account/session
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { DAY_MS } from '@/base/durations';
 import { isWeakPin } from '@/wallet/pinRules';
 import { once, type PaymentContent } from './ledger';
 
@@ -16,7 +17,6 @@ export const payPinTables = `
 
 const TRIES = 5;
 const TICKET_LIFE_SEC = 300;
-const DAY_MS = 86_400_000;
 
 const failureName = (userID: string) => `pay ${userID}`;
 

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/base/durations';
 import { type UpdateInfo, VrelUpdate } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { tMobile } from '@/i18n/i18n';
@@ -5,7 +6,7 @@ import { showToast } from '@/ui/feedback';
 import { openUpdateDialog } from './UpdateDialog';
 import { readIgnoredVersion, readLastAttemptAt, versionKeyOf, writeLastAttemptAt } from './updateStorage';
 
-const CHECK_INTERVAL_MS = 24 * 3_600_000;
+const CHECK_INTERVAL_MS = DAY_MS;
 
 let isDialogOpen = false;
 /** "Later" holds until the app starts again. */
