@@ -33,6 +33,7 @@ function setBadge(platform: Platform, userID: string, orgName: string): void {
     orgName ? Date.now() : 0,
     userID,
   );
+  platform.im.tellProfileChanged(userID);
   tellPerson(platform, userID);
 }
 
