@@ -14,6 +14,7 @@ import { isRecord, positiveWholeOf } from '@/base/records';
 import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
 import { watchOfficialNotices } from '@/store/officialNotices';
+import { onSynced } from '@/store/useConnectionStore';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { failureName } from './accountErrors';
 import { setDeviceProtection, useDeviceProtection } from './deviceProtection';
@@ -154,6 +155,7 @@ export function useDeviceTrust() {
   const { status, view, epoch } = useDeviceTrustStore();
   useEffect(() => reloadInBackground(epoch > 0), [epoch]);
   useEffect(() => watchOfficialNotices(bumpDeviceTrustEpoch), []);
+  useEffect(() => onSynced(bumpDeviceTrustEpoch), []);
   const reload = useCallback(() => reloadInBackground(false), []);
   return { status, view, reload };
 }

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 const sdkLogout = vi.hoisted(() => vi.fn(async () => {}));
 const startImSession = vi.hoisted(() => vi.fn());
@@ -55,6 +55,14 @@ beforeEach(() => {
   vi.stubGlobal('location', { origin: 'http://localhost', pathname: '/', replace: reload });
 });
 
+/** The page is gone before the core has answered, and with it the time after which a sign-out goes on without it. */
+function leaveInTheMiddle(page: Awaited<ReturnType<typeof openPage>>): void {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
+  void page.signOut();
+}
+
 test('a session is taken up again until its user signs out', async () => {
   expect((await openPage()).phase()).toBe('signedOut');
   await signIn('7');
@@ -93,8 +101,7 @@ test('nobody signs in while the former user is being wiped', async () => {
 
 test('an app that was closed in the middle of a sign-out opens signed out', async () => {
   const page = await signIn('7');
-  sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
-  void page.signOut();
+  leaveInTheMiddle(page);
   expect(localStorage.getItem('vrel_im_token')).not.toBeNull();
 
   const next = await openPage();
@@ -148,8 +155,7 @@ test('a session that ends in one tab leaves the others to what the server tells 
 test('a sign-out takes the other tabs along, which store nothing of the person after it', async () => {
   const page = await signIn('7');
   await openPage();
-  sdkLogout.mockImplementationOnce(() => new Promise(() => {}));
-  void page.signOut();
+  leaveInTheMiddle(page);
   const { writeLocal } = await import('@/base/storage');
   hearOfStorage();
   expect(reload).toHaveBeenCalledOnce();

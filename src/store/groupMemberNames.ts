@@ -3,6 +3,7 @@ import { diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { createAsker } from './batchFetcher';
+import { onSynced } from './useConnectionStore';
 
 /** What a member is called and looks like in one group; both '' for who has no name there. */
 interface GroupMemberName {
@@ -74,6 +75,14 @@ export function ensureGroupMemberName(groupID: string, userID: string): void {
   if (!groupID || !userID || getGroupMemberName(groupID, userID)) return;
   if ((leftAlone.get(groupID) ?? 0) <= Date.now()) askerOf(groupID)([userID]);
 }
+
+onSynced(() => {
+  leftAlone.clear();
+  for (const key of names.keys()) {
+    const [groupID = '', userID = ''] = key.split(' ');
+    askerOf(groupID)([userID]);
+  }
+});
 
 /** Takes over a member's record that came by itself, for a name that screens already show. */
 export function updateGroupMemberName(member: ImGroupMember): void {

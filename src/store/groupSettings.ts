@@ -7,6 +7,7 @@ import { IMSDK } from '@/im/imsdk';
 import { GROUP_STATUS, type ImGroup } from '@/im/types';
 import { useGroupView } from './entityViews';
 import { runGroupOperation } from './runGroupOperation';
+import { onSynced } from './useConnectionStore';
 import { useContactStore } from './useContactStore';
 
 interface GroupSettings {
@@ -54,6 +55,7 @@ export function useGroupSettings(groupID: string): { ready: boolean; settings: G
     if (!groupID) return;
     void refreshGroupInfo(groupID);
     void fetchGroupExtra(groupID);
+    return onSynced(() => void fetchGroupExtra(groupID));
   }, [groupID]);
   const settings = useMemo(
     () =>

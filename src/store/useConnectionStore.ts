@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { createListeners } from '@/base/emitter';
 
 export type ConnectionPhase = 'connecting' | 'disconnected' | 'connected' | 'syncing' | 'sessionInvalid';
 
@@ -32,6 +33,14 @@ const START: ConnectionFacts = {
   firstSyncSettled: false,
 };
 
+const synced = createListeners();
+
+/**
+ * Runs after each sync. What was asked for once and is then kept right by signals is asked for again there: nobody
+ * has heard the signals that came while the connection was lost. Every such fact has its line, beside its store.
+ */
+export const onSynced = synced.listen;
+
 export const useConnectionStore = create<ConnectionState>()((set) => {
   /** Nothing but the next session leads out of an invalid one. */
   const move = (facts: Partial<ConnectionFacts>) =>
@@ -45,7 +54,10 @@ export const useConnectionStore = create<ConnectionState>()((set) => {
     onConnectSuccess: () => move({ state: 'connected', syncProgress: 0 }),
     onSyncStart: (reinstall) => move({ state: 'syncing', reinstall, syncProgress: 0 }),
     onSyncProgress: (syncProgress) => move({ state: 'syncing', syncProgress }),
-    onSyncFinish: settle,
+    onSyncFinish: () => {
+      settle();
+      synced.tell();
+    },
     onSyncFailed: settle,
     onSessionReused: settle,
     onSessionInvalid: () => set({ state: 'sessionInvalid', syncProgress: 0 }),

@@ -5,6 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { updateGroupMemberName } from './groupMemberNames';
 import { keepUnchanged } from './keepUnchanged';
+import { onSynced } from './useConnectionStore';
 import { type LoadState, useContactStore } from './useContactStore';
 
 export interface GroupMemberList {
@@ -19,8 +20,8 @@ export interface GroupMemberList {
 const ALL_MEMBERS = 0;
 const OWNER_AND_ADMINS = 5;
 const MEMBER_PAGE = 100;
-const MANAGER_PAGE = 1000;
-const ID_PAGE = 1000;
+/** of managers, IDs and what a search finds: all at once in most groups */
+const LONG_PAGE = 1000;
 
 export const useGroupMembersStore = create<{ byGroup: Record<string, GroupMemberList> }>()(() => ({ byGroup: {} }));
 
@@ -47,10 +48,12 @@ export async function loadGroupMembers(groupID: string, { silent = false } = {})
   const load = (loads.get(groupID) ?? 0) + 1;
   loads.set(groupID, load);
   if (!entryOf(groupID)) putEntry(groupID, { items: [], loadState: 'loading', hasMore: false, rawOffset: 0 });
+  // whoever has scrolled further keeps all that they have seen
+  const count = Math.max(MEMBER_PAGE, entryOf(groupID)?.rawOffset ?? 0);
   try {
     const [managers, page] = await Promise.all([
-      readMembers(groupID, OWNER_AND_ADMINS, 0, MANAGER_PAGE),
-      readMembers(groupID, ALL_MEMBERS, 0, MEMBER_PAGE),
+      readMembers(groupID, OWNER_AND_ADMINS, 0, LONG_PAGE),
+      readMembers(groupID, ALL_MEMBERS, 0, count),
     ]);
     if (loads.get(groupID) !== load) return;
     putEntry(groupID, {
@@ -60,7 +63,7 @@ export async function loadGroupMembers(groupID: string, { silent = false } = {})
         ({ userID }) => userID,
       ),
       loadState: 'ready',
-      hasMore: page.length >= MEMBER_PAGE,
+      hasMore: page.length >= count,
       rawOffset: page.length,
     });
   } catch (error) {
@@ -90,6 +93,10 @@ export async function reloadMembersIfLoaded(groupID: string): Promise<void> {
   if (entryOf(groupID)) await loadGroupMembers(groupID, { silent: true });
 }
 
+onSynced(() => {
+  for (const groupID of Object.keys(useGroupMembersStore.getState().byGroup)) void reloadMembersIfLoaded(groupID);
+});
+
 /** A member's name, picture or role has changed. */
 export function patchLoadedMember(member: ImGroupMember): void {
   updateGroupMemberName(member);
@@ -112,23 +119,27 @@ async function membersByRemark(groupID: string, keyword: string): Promise<ImGrou
 export async function searchGroupMembersByKeyword(groupID: string, keyword: string): Promise<ImGroupMember[]> {
   const trimmed = keyword.trim();
   if (!trimmed) return [];
-  const { data } = await IMSDK.searchGroupMembers({
-    groupID,
-    keywordList: [trimmed],
-    isSearchUserID: true,
-    isSearchMemberNickname: true,
-    offset: 0,
-    count: 100,
-  });
-  const named = await membersByRemark(groupID, trimmed);
-  return sortMembers(mergeMembers(data ?? [], named));
+  const found: ImGroupMember[] = [];
+  for (let hasMore = true; hasMore; ) {
+    const { data } = await IMSDK.searchGroupMembers({
+      groupID,
+      keywordList: [trimmed],
+      isSearchUserID: true,
+      isSearchMemberNickname: true,
+      offset: found.length,
+      count: LONG_PAGE,
+    });
+    found.push(...data);
+    hasMore = data.length >= LONG_PAGE;
+  }
+  return sortMembers(mergeMembers(found, await membersByRemark(groupID, trimmed)));
 }
 
 export async function fetchAllGroupMemberIDs(groupID: string): Promise<string[]> {
   const userIDs: string[] = [];
   for (;;) {
-    const page = await readMembers(groupID, ALL_MEMBERS, userIDs.length, ID_PAGE);
+    const page = await readMembers(groupID, ALL_MEMBERS, userIDs.length, LONG_PAGE);
     userIDs.push(...page.map(({ userID }) => userID));
-    if (page.length < ID_PAGE) return userIDs;
+    if (page.length < LONG_PAGE) return userIDs;
   }
 }

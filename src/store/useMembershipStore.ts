@@ -7,7 +7,7 @@ import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { clearRecentlyJoinedGroup, isRecentlyJoinedGroup, subscribeGroupJoined } from './groupJoinMarks';
 import { sameOr } from './keepUnchanged';
-import { useConnectionStore } from './useConnectionStore';
+import { onSynced, useConnectionStore } from './useConnectionStore';
 import { selfUserID, useUserStore } from './useUserStore';
 
 /** How a group ended for the signed-in user: it was disbanded, or goes on without them. */
@@ -131,6 +131,13 @@ export async function refreshSelfGroupRole(groupID: string): Promise<void> {
     diagLog(`entities self role fetch failed: ${describeError(error)}`, 'warn');
   }
 }
+
+onSynced(() => {
+  const { memberships } = useMembershipStore.getState();
+  for (const groupID of Object.keys(memberships)) {
+    if (!isGroupEnd(memberships[groupID])) void refreshSelfGroupRole(groupID);
+  }
+});
 
 subscribeGroupJoined((groupID) => {
   joins.set(groupID, (joins.get(groupID) ?? 0) + 1);

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { fetchMomentNotifySummary, type MomentAuthor, readMomentNotifications } from '@/api/momentsApi';
 import { createFreshReads } from '@/base/singleFlight';
+import { onSynced } from './useConnectionStore';
 
 interface MomentNotifyFacts {
   unreadCount: number;
@@ -56,3 +57,5 @@ export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
     }
   },
 }));
+
+onSynced(() => void useMomentNotifyStore.getState().refresh());

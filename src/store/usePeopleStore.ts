@@ -4,6 +4,7 @@ import { type BusinessUser, findUsersFull } from '@/api/userApi';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { BATCH_MAX, createAsker } from './batchFetcher';
 import { sameOr } from './keepUnchanged';
+import { onSynced } from './useConnectionStore';
 
 type People = Record<string, BusinessUser | null>;
 
@@ -92,6 +93,8 @@ export function ensurePeople(userIDs: readonly string[]): void {
   if (wanted.length > BATCH_MAX) askForList(wanted);
   else askForRows(wanted);
 }
+
+onSynced(() => ensurePeople(Object.keys(usePeopleStore.getState().people)));
 
 /** Asks at once, however fresh the record is. Never fails. */
 export async function refreshPerson(userID: string): Promise<void> {

@@ -71,7 +71,7 @@ const renderOrder = (order: DepositOrder) => <OrderRow order={order} />;
 export default function DepositOrdersPage() {
   const { items, ...loaded } = usePagedWallet(fetchDepositOrders, keyOf);
   useWalletSignal(({ kind }) => {
-    if (kind === 'deposit') void loaded.refresh();
+    if (kind === 'deposit' || kind === 'missed') void loaded.refresh();
   });
   return (
     <PagedWalletPage

@@ -4,6 +4,7 @@ import type { BusinessUser } from '@/api/userApi';
 import { type JsonRecord, recordOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
 import { storeDisallowLeave } from '@/store/groupSettings';
+import { onSynced } from '@/store/useConnectionStore';
 import { replacePerson } from '@/store/usePeopleStore';
 import { selfUserID } from '@/store/useUserStore';
 
@@ -13,7 +14,8 @@ interface SessionRevoked {
 }
 
 export interface WalletSignal {
-  kind: 'balance' | 'deposit' | 'withdraw';
+  /** `missed`: while the connection was lost any of them may have come */
+  kind: 'balance' | 'deposit' | 'withdraw' | 'missed';
   refID: string;
   serverTime: number;
 }
@@ -88,6 +90,18 @@ export function subscribeWalletSignal(listener: (signal: WalletSignal) => void):
   return () => walletListeners.delete(listener);
 }
 
+function tellWallet(signal: WalletSignal): void {
+  for (const listener of [...walletListeners]) {
+    try {
+      listener(signal);
+    } catch (error) {
+      console.warn('wallet signal listener failed', error);
+    }
+  }
+}
+
+onSynced(() => tellWallet({ kind: 'missed', refID: '', serverTime: 0 }));
+
 export function handleBusinessSignal(signal: unknown): void {
   const changed = parsePersonChanged(signal);
   if (changed) replacePerson(changed.userID, changed.person);
@@ -103,12 +117,5 @@ export function handleBusinessSignal(signal: unknown): void {
     return;
   }
   const wallet = parseWalletChanged(signal);
-  if (!wallet) return;
-  for (const listener of [...walletListeners]) {
-    try {
-      listener(wallet);
-    } catch (error) {
-      console.warn('wallet signal listener failed', error);
-    }
-  }
+  if (wallet) tellWallet(wallet);
 }
