@@ -87,13 +87,13 @@ export default function EditProfilePage() {
   };
   useBackHandler(BACK_PRIORITY.route + 1, () => void leave(), isDirty && !isSaving);
 
-  const save = () =>
-    void run(async () => {
-      if (!isUsableNickname(nickname.text)) {
-        showToast(t('plsEnterYourNickname'), 'error');
-        return;
-      }
-      if (!(await nickname.mayReplace()) || !(await signature.mayReplace())) return;
+  const save = async () => {
+    if (!isUsableNickname(nickname.text)) {
+      showToast(t('plsEnterYourNickname'), 'error');
+      return;
+    }
+    if (!(await nickname.mayReplace()) || !(await signature.mayReplace())) return;
+    await run(async () => {
       try {
         await saveProfile(avatar.faceURL === undefined ? changes : { ...changes, faceURL: avatar.faceURL });
         showToast(t('uirEditProfileSaveSuccess'), 'success');
@@ -102,6 +102,7 @@ export default function EditProfilePage() {
         showRelationFailure('saving the profile', error, { overrides: changes.nickname ? NAME_ERROR_KEYS : {} });
       }
     });
+  };
 
   return (
     <>
@@ -109,7 +110,12 @@ export default function EditProfilePage() {
         back
         onBack={() => void leave()}
         title={t('uirEditProfileTitle')}
-        action={{ label: t('save'), onClick: save, loading: isSaving, disabled: !isDirty || avatar.isProcessing }}
+        action={{
+          label: t('save'),
+          onClick: () => void save(),
+          loading: isSaving,
+          disabled: !isDirty || avatar.isProcessing,
+        }}
       />
       <main className="vq-scroll">
         <div className="vq-page__pad">

@@ -27,9 +27,14 @@ export function SingleFieldEditPage({ title, saved, maxLength, onSave }: SingleF
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
 
-  const save = () =>
-    void run(async () => {
-      if (!edit.isChanged || !(await edit.mayReplace())) return;
+  const save = async () => {
+    if (!edit.isChanged) {
+      // by the keyboard's "done"
+      closePage();
+      return;
+    }
+    if (!(await edit.mayReplace())) return;
+    await run(async () => {
       try {
         await onSave(edit.text.trim());
         closePage();
@@ -37,13 +42,14 @@ export function SingleFieldEditPage({ title, saved, maxLength, onSave }: SingleF
         showRelationFailure('saving a name', error, { fallback: 'saveFailed', overrides: NAME_ERROR_KEYS });
       }
     });
+  };
 
   return (
     <>
       <TopBar
         back
         title={title}
-        action={{ label: t('save'), onClick: save, loading: busy, disabled: !edit.isChanged }}
+        action={{ label: t('save'), onClick: () => void save(), loading: busy, disabled: !edit.isChanged }}
       />
       <main className="vq-scroll">
         <div className="vq-page__pad">
@@ -56,7 +62,7 @@ export function SingleFieldEditPage({ title, saved, maxLength, onSave }: SingleF
             clearable
             autoFocus
             enterKeyHint="done"
-            onSubmit={save}
+            onSubmit={() => void save()}
           />
         </div>
       </main>

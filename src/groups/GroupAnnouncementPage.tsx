@@ -53,9 +53,9 @@ export default function GroupAnnouncementPage() {
     if (isLost) showToast(tMobile('uirGroupManagerNoMore'), 'error');
   }, [isLost]);
 
-  const publish = () =>
-    void run(async () => {
-      if (!(await edit.mayReplace())) return;
+  const publish = async () => {
+    if (!(await edit.mayReplace())) return;
+    await run(async () => {
       try {
         await setGroupNotification(groupID, edit.text);
         closePage();
@@ -63,6 +63,7 @@ export default function GroupAnnouncementPage() {
         showRelationFailure('publishing an announcement', error, { fallback: 'saveFailed' });
       }
     });
+  };
 
   return (
     <>
@@ -70,7 +71,9 @@ export default function GroupAnnouncementPage() {
         back
         title={t('groupAnnouncement')}
         action={
-          groupManager ? { label: t('publish'), onClick: publish, loading: busy, disabled: !edit.isChanged } : undefined
+          groupManager
+            ? { label: t('publish'), onClick: () => void publish(), loading: busy, disabled: !edit.isChanged }
+            : undefined
         }
       />
       <main className="vq-scroll" data-testid="group-announcement">

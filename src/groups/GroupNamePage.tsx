@@ -25,9 +25,9 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
   const closePage = useClosePage();
   const canSave = edit.isChanged && !isBlankName(edit.text);
 
-  const save = () =>
-    void run(async () => {
-      if (!canSave || !(await edit.mayReplace())) return;
+  const save = async () => {
+    if (!canSave || !(await edit.mayReplace())) return;
+    await run(async () => {
       try {
         await renameGroup(groupID, edit.text);
         closePage();
@@ -35,6 +35,7 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
         showRelationFailure('renaming', error, { fallback: 'saveFailed', overrides: NAME_ERROR_KEYS });
       }
     });
+  };
 
   return (
     <div className="vq-page__pad">
@@ -50,11 +51,11 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
             clearable
             autoFocus
             enterKeyHint="done"
-            onSubmit={save}
+            onSubmit={() => void save()}
           />
         </FieldFrame>
       </div>
-      <Button size="lg" block loading={busy} disabled={!canSave} onClick={save}>
+      <Button size="lg" block loading={busy} disabled={!canSave} onClick={() => void save()}>
         {t('save')}
       </Button>
     </div>
