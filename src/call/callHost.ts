@@ -4,6 +4,7 @@ import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { customTypeOf } from '@/messages/customPayload';
 import { CALL_SIGNAL_KINDS, CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { selfUserID } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import type { CallMediaType, CallPeer } from './callState';
@@ -65,8 +66,10 @@ export async function preloadCalls(): Promise<void> {
 export function startOutgoingCall(peer: CallPeer, mediaType: CallMediaType): boolean {
   if (calls) return calls.startOutgoingCall(peer, mediaType);
   if (!isEnabled || !selfUserID()) return false;
+  const isStillOnTop = noteTopPage();
   loadCalls().then(
-    (module) => module.startOutgoingCall(peer, mediaType),
+    // nothing has shown so far: whoever has left by now would call somebody without knowing
+    (module) => isStillOnTop() && module.startOutgoingCall(peer, mediaType),
     () => showToast(tMobile('callConnectFailed'), 'error'),
   );
   return true;
