@@ -106,7 +106,11 @@ export function registerBands(
       accountIssue || ACCOUNT_BANDS[status] === NO_BAND
         ? errorBand(accountIssue ?? refusalOf('account'))
         : ACCOUNT_BANDS[status],
-    nickname: errorBand(issueOf('nickname') ?? (isNicknameTooLong(form.nickname) ? 'auth.nicknameTooLong' : undefined)),
+    nickname: errorBand(
+      issueOf('nickname') ??
+        refusalOf('nickname') ??
+        (isNicknameTooLong(form.nickname) ? 'auth.nicknameTooLong' : undefined),
+    ),
     phone: phoneError ? errorBand(phoneError) : { key: 'register.phone.hint', tone: 'hint' },
     password: errorBand(isPasswordWrong ? 'passwordRuleHint' : issueOf('password')),
     password2: errorBand(password2 !== '' && password2 !== password ? 'twicePwdNoSame' : issueOf('password2')),

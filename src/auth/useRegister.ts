@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { isUnanswered } from '@/api/errorText';
+import { isUnanswered, readErrCode } from '@/api/errorText';
 import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { tMobile } from '@/i18n/i18n';
+import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
@@ -23,6 +24,7 @@ import {
 import { beginFormSignIn, completeSignIn, isCurrentSignIn, settleFormSignIn } from './session';
 
 const USERNAME_CHECK_DELAY_MS = 500;
+const NAME_REFUSED = 1001;
 
 const EMPTY_FORM: RegisterForm = {
   account: '',
@@ -134,8 +136,10 @@ export function useRegister(focusField: (field: RegisterField) => void) {
 
   const takeRefusal = (error: unknown) => {
     diagLog(`registration refused: ${failureName(error)}`, 'warn');
-    const field = errorField(error);
-    const key = accountErrorKey(error);
+    // All else was checked before the form went out; which names are taken for the service's, only the server knows.
+    const isName = readErrCode(error) === NAME_REFUSED;
+    const field = isName ? 'nickname' : errorField(error);
+    const key = isName ? NAME_ERROR_KEYS[NAME_REFUSED] : accountErrorKey(error);
     if (!field) return setGeneralFailure(tMobile(key));
     setRefused({ field, key });
     if (field === 'account') change({ accountStatus: 'taken' });
