@@ -67,7 +67,7 @@ export function answerFriendRequest(
     throw new ImError(CODE.friendRequestHandled, 'there is no open request');
   }
   if (accepted && isBlocked(im, fromUserID, userID)) throw new ImError(CODE.takesNoRequests, 'has blocked you since');
-  settleFriendRequest(im, fromUserID, userID, accepted, handleMsg);
+  settleFriendRequest(im, fromUserID, userID, accepted, isBlocked(im, fromUserID, userID) ? '' : handleMsg);
   if (accepted) befriend(im, userID, fromUserID);
 }
 
