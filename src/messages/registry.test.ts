@@ -55,7 +55,7 @@ test.each<[string, ImMessage, string, string]>([
     'systemTip',
     'pinnedMessageByUser|Ann',
   ],
-  ['a message that somebody saved', { ...SAVED, sendID: '1', recvID: '1' }, 'collected', 'collectedMessageAnn: hello'],
+  ['a message that somebody saved', { ...SAVED, sendID: '1', recvID: '1' }, 'collected', 'collectedMessage Ann: hello'],
   ['one that came as if saved', { ...SAVED, sendID: '3', recvID: '1' }, 'collected', 'unknownMessage'],
   ['a notice without detail', message({ contentType: 1509 }), 'systemTip', 'catchMessage'],
   [

@@ -25,7 +25,10 @@ function messageSummaryOf(message: ImMessage, context: SummaryContext): SummaryD
 function textOfSummary({ key, params, bracket, text = '', inner }: SummaryDescriptor, context: SummaryContext): string {
   const translated = key ? context.t(key, params) : text;
   const own = key && bracket ? `[${translated}]` : translated;
-  return (inner ? own + inner.who + whoSeparator(context.locale) + textOfSummary(inner.summary, context) : own).trim();
+  if (!inner) return own.trim();
+  const separator = whoSeparator(context.locale);
+  const gap = separator.endsWith(' ') ? ' ' : '';
+  return (own + gap + inner.who + separator + textOfSummary(inner.summary, context)).trim();
 }
 
 /** A message as plain text, no longer than one can be. */

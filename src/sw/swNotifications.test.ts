@@ -90,7 +90,7 @@ test('messages stay hidden until a page allows them to be shown', async () => {
 
 test('pushes that arrive together make one notification with the right count', async () => {
   await Promise.all(['a', 'b', 'c'].map((text) => push({ conversationID: 'c', senderID: '7', text })));
-  expect(texts()).toEqual([['Ann', '[3 messages]c']]);
+  expect(texts()).toEqual([['Ann', '[3 messages] c']]);
 });
 
 test('who looks at the app is not disturbed', async () => {
@@ -110,7 +110,7 @@ test('who looks at the app is not disturbed', async () => {
 test('a notification shrinks with what was read elsewhere', async () => {
   for (const text of ['a', 'b', 'c']) await push({ conversationID: 'c', senderID: '7', text });
   await retractNotification('c', 5, 'c');
-  expect(texts()).toEqual([['Ann', '[3 messages]c']]);
+  expect(texts()).toEqual([['Ann', '[3 messages] c']]);
   await retractNotification('c', 1, 'a');
   expect(texts()).toEqual([['Ann', 'a']]);
   await retractNotification('c', 0, '');

@@ -43,11 +43,19 @@ function emptyTextsOf({ kind, title, composeBlocked }: ChatSubject): EmptyBlockP
   return { art: 'conversation', titleKey: 'uirChatEmptyTitle', descriptionKey: 'uirChatEmptyDesc', values };
 }
 
-/** Marks the chat as read while it is looked at, also when no loaded message accounts for its unread count. */
-function useReading(subject: ChatSubject, { phase }: ConversationMessages, items: ImMessage[]): void {
+/**
+ * Marks the chat as read while it is looked at, also when no loaded message accounts for its unread count. Whoever looks
+ * at an old message (`isFarUp`) has not seen the new ones.
+ */
+function useReading(
+  subject: ChatSubject,
+  { phase }: ConversationMessages,
+  { items, isFarUp }: { items: ImMessage[]; isFarUp: boolean },
+): void {
   const { conversationID, conversation } = subject;
   const { active } = usePageContext();
-  const visible = usePageVisible();
+  const isShown = usePageVisible();
+  const visible = isShown && !isFarUp;
   const selfID = useSelfUserID();
   useReadMarking(conversationID, { active, visible, items });
   const isStray =
@@ -94,7 +102,6 @@ export default function ChatPage() {
     onSelect: selection.start,
   };
   const actions = useMessageActions(subject, target, locate, useMessageMenu({ menu, target, imageGroups }));
-  useReading(subject, history, items);
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
 
   useEffect(() => () => voicePlayer.stop(), []);
@@ -104,6 +111,8 @@ export default function ChatPage() {
   useEffect(() => {
     if (!isLinkServed && isOpened) void locate(linkedID).then(() => setIsLinkServed(true));
   }, [linkedID, isLinkServed, isOpened, locate]);
+  const isFarUp = !isLinkServed || (sought !== undefined && history.hasMoreNew);
+  useReading(subject, history, { items, isFarUp });
 
   const showNewest = async () => {
     await history.showNewest();
