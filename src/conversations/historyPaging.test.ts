@@ -134,6 +134,15 @@ test('whoever comes back from another page finds all that was loaded; the next v
   expect(ends()).toEqual(['m963', 'm1002', 40]);
 });
 
+test('a page that comes after the list has gone elsewhere is dropped', async () => {
+  await open();
+  await locateMessage(CHAT, 'm500');
+  const pages = [loadNewerPage(CHAT), loadOlderPage(CHAT)];
+  await showNewestMessages(CHAT);
+  await Promise.all(pages);
+  expect([...ends(), shard().hasMoreNew]).toEqual(['m961', 'm1000', 40, false]);
+});
+
 test('a chat that was left far up is there again, also when another page showed another place of it', async () => {
   await open();
   await locateMessage(CHAT, 'm500');

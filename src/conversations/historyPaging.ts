@@ -114,6 +114,9 @@ export async function loadFirstScreen(conversationID: string, { isReturn = false
   }
 }
 
+const isListed = (conversationID: string, clientMsgID: string) =>
+  getMessageShard(conversationID).messageList.some((message) => message.clientMsgID === clientMsgID);
+
 /** True when a page was added. */
 export async function loadOlderPage(conversationID: string): Promise<boolean> {
   const { hasMoreOld, messageList, anchorGen } = getMessageShard(conversationID);
@@ -121,6 +124,8 @@ export async function loadOlderPage(conversationID: string): Promise<boolean> {
   if (!hasMoreOld || !oldest || !olderPages.begin(conversationID)) return false;
   try {
     const page = await readOlder(conversationID, oldest.clientMsgID, PAGE_SIZE);
+    // Another stretch of the history may have taken its place.
+    if (!isListed(conversationID, oldest.clientMsgID)) return false;
     const { applyHistoryPage } = useMessageStore.getState();
     return applyHistoryPage(conversationID, page.messageList, page.isEnd, true, anchorGen);
   } catch (error) {
@@ -136,6 +141,7 @@ async function readNewerPage(conversationID: string): Promise<boolean> {
   if (!hasMoreNew || !newerCursor) return false;
   try {
     const { messageList, isEnd } = await readNewer(conversationID, newerCursor, PAGE_SIZE);
+    if (getMessageShard(conversationID).newerCursor !== newerCursor) return false;
     return useMessageStore.getState().appendNewerPage(conversationID, messageList, isEnd, anchorGen);
   } catch (error) {
     warn('向新翻页失败', conversationID, error);
@@ -156,14 +162,11 @@ export async function showNewestMessages(conversationID: string): Promise<void> 
     const window = { messageList, hasMoreOld: !isEnd, hasMoreNew: true };
     useMessageStore.getState().applyWindow(conversationID, window, anchorGen);
     // What has come since then was not listed.
-    await loadNewerPage(conversationID);
+    await readNewerPage(conversationID);
   } catch (error) {
     warn('回到最新失败', conversationID, error);
   }
 }
-
-const isListed = (conversationID: string, clientMsgID: string) =>
-  getMessageShard(conversationID).messageList.some((message) => message.clientMsgID === clientMsgID);
 
 /** Whether the list begins so shortly after a message that paging back leads to it. */
 function isShortlyBefore({ seq }: ImMessage, { messageList }: MessageShard): boolean {

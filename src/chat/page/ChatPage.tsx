@@ -87,7 +87,11 @@ export default function ChatPage() {
     items.find(({ clientMsgID }) => clientMsgID === chosen?.clientMsgID) ?? chosen;
   const [isPanelOpen, setIsPanelOpen] = useState(false);
   const target = useMemo(() => ({ conversationID, userID, groupID }), [conversationID, userID, groupID]);
-  const { sought, locate, find } = useLocate({ messages: items, load: history.locate });
+  const { sought, locate, find } = useLocate({
+    messages: items,
+    isListed: phase !== 'loading',
+    load: history.locate,
+  });
   const { privileged } = useCapabilities();
   const { groupManager } = useGroupRoleFlags(groupID);
   const pins = usePins(conversationID);

@@ -9,6 +9,8 @@ const tellMissing = () => showToast(tMobile('quoteMsgNotInHistory'), 'info');
 interface LocateOptions {
   /** what the chat shows */
   messages: readonly ImMessage[];
+  /** the list is on the screen, or another one is being loaded */
+  isListed: boolean;
   /** brings a message into the list */
   load: (clientMsgID: string) => Promise<boolean>;
 }
@@ -23,9 +25,14 @@ interface Locate {
 }
 
 /** Finds messages of the chat, however far back they lie. */
-export function useLocate({ messages, load }: LocateOptions): Locate {
+export function useLocate({ messages, isListed, load }: LocateOptions): Locate {
   const [sought, setSought] = useState<SoughtMessage>();
   const isBusy = useRef(false);
+
+  // A new list begins where its own messages say.
+  useEffect(() => {
+    if (isListed) return () => setSought(undefined);
+  }, [isListed]);
 
   const isMissing = sought && !messages.some(({ clientMsgID }) => clientMsgID === sought.id);
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each message that was looked for
