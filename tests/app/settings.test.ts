@@ -93,10 +93,10 @@ test('a password that was changed ends the session and opens the next one', asyn
   await otherTab.close();
   await signIn(page, 'ben', NEW_PASSWORD);
 
-  // the server does it, but its reply gets lost
+  // the server does it, but a gateway answers in its place
   await page.route('**/account/password/change', async (route) => {
     await route.fetch();
-    await route.abort();
+    await route.fulfill({ status: 502, body: 'Bad Gateway' });
   });
   await openSetting(page, 'password');
   await changePassword(page, NEW_PASSWORD, 'Early-harbour-5');
