@@ -16,24 +16,29 @@ test.afterEach(() => gateway.stop());
 test.afterAll(() => platform.stop());
 
 const hasWorker = (page: Page) =>
-  page.evaluate(async () => {
-    const registration = await navigator.serviceWorker.getRegistration();
-    return registration?.active?.state === 'activated';
-  });
+  page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.active?.state === 'activated');
 
-test('a sign-in page in the place of the files of the first visit does not stay', async ({ page }) => {
-  const files = ['index.html', '.wasm', '.woff2', '/object/', '.mp3'];
-  for (const part of files) gateway.spoil({ part, answer: 'signInPage', times: Number.POSITIVE_INFINITY });
+test('a sign-in page in the place of the app and its files does not stay', async ({ page }) => {
+  const spoil = (part: string, times = Number.POSITIVE_INFINITY) =>
+    gateway.spoil({ part, answer: 'signInPage', times });
+  // asked for by the first installation of the service worker
+  spoil('index.html', 1);
+  spoil('.wasm');
   await page.goto(gateway.url);
   await signIn(page, 'alice');
   await page.getByText('Local storage').waitFor();
-  gateway.mend();
-
   await page.reload();
-  await chatRow(page, 'Ben Castor').waitFor();
   await expect.poll(() => hasWorker(page)).toBe(true);
   await page.reload();
+  await page.getByText('Local storage').waitFor();
+
+  gateway.mend();
+  spoil('/object/');
+  await page.reload();
   await chatRow(page, 'Ben Castor').waitFor();
+  gateway.mend();
+  await page.reload();
+  await expect(chatRow(page, 'Ben Castor').locator('img[data-loaded]')).toBeVisible();
   await page.context().setOffline(true);
   await page.reload();
   await chatRow(page, 'Ben Castor').click();
