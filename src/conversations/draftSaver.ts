@@ -13,11 +13,11 @@ import { findConversation } from '@/store/useConversationStore';
 
 const DRAFT_COMMIT_DELAY_MS = 1500;
 
-type Commit = (conversationID: string, text: string) => Promise<unknown>;
+type Commit = (conversationID: string, text: string, basedOn: string) => Promise<unknown>;
 
 /** Holds what is being typed until the person pauses, so that not every key press is stored and sent. */
 export function createDraftSaver(commit: Commit, delayMs = DRAFT_COMMIT_DELAY_MS) {
-  const pending = new Map<string, { text: string; timer: ReturnType<typeof setTimeout> }>();
+  const pending = new Map<string, { text: string; basedOn: string; timer: ReturnType<typeof setTimeout> }>();
 
   async function flush(conversationID: string): Promise<void> {
     const entry = pending.get(conversationID);
@@ -25,15 +25,16 @@ export function createDraftSaver(commit: Commit, delayMs = DRAFT_COMMIT_DELAY_MS
     clearTimeout(entry.timer);
     pending.delete(conversationID);
     // The drafts service keeps the text and tries again by itself.
-    await commit(conversationID, entry.text).catch(() => undefined);
+    await commit(conversationID, entry.text, entry.basedOn).catch(() => undefined);
   }
 
   return {
-    save(conversationID: string, text: string): void {
+    save(conversationID: string, text: string, basedOn: string): void {
       if (!conversationID) return;
-      clearTimeout(pending.get(conversationID)?.timer);
+      const waiting = pending.get(conversationID);
+      clearTimeout(waiting?.timer);
       const timer = setTimeout(() => void flush(conversationID), delayMs);
-      pending.set(conversationID, { text, timer });
+      pending.set(conversationID, { text, basedOn: waiting?.basedOn ?? basedOn, timer });
     },
     flush,
     flushAll: async (): Promise<void> => {
@@ -46,16 +47,17 @@ export function createDraftSaver(commit: Commit, delayMs = DRAFT_COMMIT_DELAY_MS
 /** Raised with the chat whose typed text has been stored, or was deleted again before that. */
 const savedEvents = createEmitter<{ saved: string }>();
 
-const draftSaver = createDraftSaver((conversationID, text) => {
-  const saving = setLocalDraft(conversationID, text);
+const draftSaver = createDraftSaver((conversationID, text, basedOn) => {
+  const saving = setLocalDraft(conversationID, text, basedOn);
   savedEvents.emit('saved', conversationID);
   return saving;
 });
 
 const isPageHidden = () => typeof document !== 'undefined' && document.hidden;
 
-export function saveDraft(conversationID: string, text: string): void {
-  draftSaver.save(conversationID, text);
+/** `basedOn` is what the person saw before they changed it: what has come from elsewhere meanwhile stays beside it. */
+export function saveDraft(conversationID: string, text: string, basedOn = draftTextOf(conversationID)): void {
+  draftSaver.save(conversationID, text, basedOn);
   // An input reports its last text when the page is hidden, and there may be no later.
   if (isPageHidden()) void draftSaver.flush(conversationID);
 }

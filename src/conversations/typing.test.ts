@@ -36,20 +36,20 @@ test('a draft is stored when the person pauses, or at once when it has to be', a
     throw new Error('offline');
   });
   const saver = createDraftSaver(commit);
-  saver.save('c', 'a');
+  saver.save('c', 'a', '');
   vi.advanceTimersByTime(1400);
-  saver.save('c', 'ab');
+  saver.save('c', 'ab', 'a');
   vi.advanceTimersByTime(1400);
   expect([commit.mock.calls.length, saver.pendingText('c')]).toEqual([0, 'ab']);
   await vi.advanceTimersByTimeAsync(100);
-  expect(commit.mock.calls).toEqual([['c', 'ab']]);
+  expect(commit.mock.calls).toEqual([['c', 'ab', '']]);
 
-  saver.save('c', 'abc');
-  saver.save('d', '');
+  saver.save('c', 'abc', 'ab');
+  saver.save('d', '', 'x');
   await saver.flushAll();
   await vi.advanceTimersByTimeAsync(5000);
   expect(commit.mock.calls.slice(1)).toEqual([
-    ['c', 'abc'],
-    ['d', ''],
+    ['c', 'abc', 'ab'],
+    ['d', '', 'x'],
   ]);
 });

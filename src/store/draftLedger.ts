@@ -1,59 +1,20 @@
+import { createListeners } from '@/base/emitter';
 import { parseList, textOf } from '@/base/records';
 import { onLocalChange, readLocal, removeLocal, writeLocal } from '@/base/storage';
-
-/** One conversation's draft; the short names are those of the stored text. */
-export interface DraftEntry {
-  /** the text on this device, null while it is not known */
-  l: string | null;
-  /** the server's copy as last seen */
-  s: string;
-  /** the server's time of that copy, 0 when unknown */
-  t: number;
-  /** an upload has begun and was never answered: the server may have another copy than `s` */
-  u?: true;
-}
-
-export interface RemoteDraft {
-  text: string;
-  at: number;
-  /** `text` is only the beginning */
-  truncated?: boolean;
-}
-
-type DraftMerge =
-  | { outcome: 'ignored' }
-  | { outcome: 'needFull' }
-  | { outcome: 'kept'; entry: DraftEntry }
-  | { outcome: 'applied'; entry: DraftEntry; changed: boolean };
-
-export const NO_DRAFT: DraftEntry = { l: '', s: '', t: 0 };
-
-export const isDraftDirty = ({ l, s, u }: DraftEntry): boolean => l !== null && (u === true || l !== s);
-
-/** What was typed here and has not reached the server wins; otherwise the server's newer copy does. */
-export function mergeRemoteDraft(entry: DraftEntry, remote: RemoteDraft): DraftMerge {
-  if (remote.at > 0 && entry.t > 0 && remote.at <= entry.t) return { outcome: 'ignored' };
-  const t = Math.max(entry.t, remote.at);
-  if (isDraftDirty(entry)) {
-    return { outcome: 'kept', entry: { ...entry, s: remote.truncated ? entry.s : remote.text, t } };
-  }
-  if (remote.truncated) return { outcome: 'needFull' };
-  return {
-    outcome: 'applied',
-    entry: { l: remote.text, s: remote.text, t },
-    changed: (entry.l ?? entry.s) !== remote.text,
-  };
-}
+import { type DraftEntry, isDraftDirty, mergeTexts, NO_DRAFT } from './draftMerge';
 
 const CAPACITY = 500;
 const ledgerKey = (userID: string) => `vrel:draftledger:${userID}` as const;
 const olderKey = (userID: string) => `vrel:draftbase:${userID}` as const;
 
-const isEntry = (value: unknown): value is DraftEntry => {
-  if (typeof value !== 'object' || value === null) return false;
-  const { l, s, t } = value as Partial<DraftEntry>;
-  return (l === null || typeof l === 'string') && typeof s === 'string' && typeof t === 'number';
-};
+/** Earlier versions noted of an open upload only that there was one. */
+function entryOf(value: unknown): DraftEntry | undefined {
+  if (typeof value !== 'object' || value === null) return undefined;
+  const { l, s, t, u } = value as { [Name in keyof DraftEntry]?: unknown };
+  if ((l !== null && typeof l !== 'string') || typeof s !== 'string' || typeof t !== 'number') return undefined;
+  const { id, text } = (typeof u === 'object' && u !== null ? u : {}) as Partial<NonNullable<DraftEntry['u']>>;
+  return typeof id === 'string' && typeof text === 'string' ? { l, s, t, u: { id, text } } : { l, s, t };
+}
 
 const pairsOf = (text: string | null) =>
   parseList(text).filter((pair): pair is [string, unknown] => Array.isArray(pair) && Boolean(textOf(pair[0])));
@@ -67,13 +28,15 @@ export function createDraftLedger(capacity = CAPACITY) {
   const unstored = new Map<string, DraftEntry>();
   /** what the storage held when it was last read or written here */
   let seen: string | null = null;
+  const foreignChanges = createListeners<[conversationID: string, text: string]>();
 
   const put = (conversationID: string, entry: DraftEntry) => {
     entries.delete(conversationID);
     if (entry.l || entry.s || entry.t || entry.u) entries.set(conversationID, entry);
-    for (const oldest of entries.keys()) {
+    for (const [oldest, kept] of entries) {
       if (entries.size <= capacity) break;
-      entries.delete(oldest);
+      // What the server does not have is nowhere else.
+      if (!isDraftDirty(kept)) entries.delete(oldest);
     }
   };
 
@@ -82,9 +45,15 @@ export function createDraftLedger(capacity = CAPACITY) {
     const stored = owner ? readLocal(ledgerKey(owner)) : null;
     if (stored === null || stored === seen) return;
     seen = stored;
+    const before = entries;
     entries = new Map();
-    for (const [id, entry] of pairsOf(stored)) if (isEntry(entry)) put(id, entry);
+    for (const [id, value] of pairsOf(stored)) {
+      const entry = entryOf(value);
+      if (entry) put(id, entry);
+    }
     for (const [id, entry] of unstored) put(id, entry);
+    for (const [id, { l }] of entries) if (l !== null && l !== before.get(id)?.l) foreignChanges.tell(id, l);
+    for (const id of before.keys()) if (!entries.has(id)) foreignChanges.tell(id, '');
   };
 
   const save = () => {
@@ -94,7 +63,6 @@ export function createDraftLedger(capacity = CAPACITY) {
     if (writeLocal(ledgerKey(owner), seen)) unstored.clear();
   };
 
-  /** For an entry whose text is as it was: it reaches the storage with the next `save`. */
   const note = (conversationID: string, entry: DraftEntry) => {
     unstored.set(conversationID, entry);
     put(conversationID, entry);
@@ -110,11 +78,20 @@ export function createDraftLedger(capacity = CAPACITY) {
   return {
     get: (conversationID: string): DraftEntry | undefined => entries.get(conversationID),
     all: (): [string, DraftEntry][] => [...entries],
-    set: (conversationID: string, entry: DraftEntry) => {
-      note(conversationID, entry);
-      save();
+    /** Gives the new entry. One with another time only reaches the storage with the next `save`. */
+    change: (conversationID: string, make: (entry: DraftEntry) => DraftEntry): DraftEntry => {
+      read();
+      const before = entries.get(conversationID) ?? NO_DRAFT;
+      const entry = make(before);
+      if (entry === before) return entry;
+      if (entry.l === before.l && entry.s === before.s && entry.u === before.u) {
+        put(conversationID, entry);
+      } else {
+        note(conversationID, entry);
+        save();
+      }
+      return entry;
     },
-    note,
     save,
     /** Gives whether the ledger went over to this user. */
     adopt: (userID: string): boolean => {
@@ -124,21 +101,18 @@ export function createDraftLedger(capacity = CAPACITY) {
       unstored.clear();
       read();
       if (seen === null) noteOlder();
-      for (const [id, { l }] of typedBefore) note(id, { ...(entries.get(id) ?? NO_DRAFT), l });
+      for (const [id, { l }] of typedBefore) {
+        const stored = entries.get(id) ?? NO_DRAFT;
+        note(id, { ...stored, l: mergeTexts('', l ?? '', stored.l ?? '') });
+      }
       if (unstored.size > 0) save();
       return true;
     },
     /** Tells which texts another tab has changed. */
-    follow: (onChange: (conversationID: string, text: string) => void) =>
-      onLocalChange(
-        () => ledgerKey(owner),
-        () => {
-          const before = entries;
-          read();
-          for (const [id, { l }] of entries) if (l !== null && l !== before.get(id)?.l) onChange(id, l);
-          for (const id of before.keys()) if (!entries.has(id)) onChange(id, '');
-        },
-      ),
+    follow: (onChange: (conversationID: string, text: string) => void) => {
+      foreignChanges.listen(onChange);
+      return onLocalChange(() => ledgerKey(owner), read);
+    },
   };
 }
 

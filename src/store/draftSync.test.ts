@@ -9,6 +9,7 @@ vi.mock('@/api/userApi', () => ({}));
 
 import { draftEvents } from '@/im/appEvents';
 import { createDraftLedger, draftLedger } from './draftLedger';
+import { mergeTexts } from './draftMerge';
 import {
   applyDraftPush,
   draftUploadFailure,
@@ -60,51 +61,88 @@ test('a draft reaches the list and the server; one from another device replaces 
   expect([sdkDrafts(), uploads()]).toEqual([['{"text":"hello"}'], ['hello']]);
   expect(draftLedger.get(CHAT)).toEqual({ l: 'hello', s: 'hello', t: 1000 });
 
-  expect(await push('stale', 1000)).toBe('ignored');
-  expect(await push('', 2000)).toBe('applied');
+  await push('stale', 1000);
+  expect(localDraftText(CHAT)).toBe('hello');
+  await push('', 2000);
   expect(sdkDrafts().at(-1)).toBe('');
   expect(changed).toHaveBeenCalledExactlyOnceWith({ conversationID: CHAT, text: '' });
   draftEvents.off('DRAFT_LEDGER_CHANGED', changed);
 });
 
-test('what was typed here and not sent yet wins, and is sent after the next sync', async () => {
+test.each([
+  ['nothing was changed there', 'a', 'b', 'a', 'b'],
+  ['nothing was changed here', 'a', 'a', '', ''],
+  ['sent here while it was written on there', 'a', '', 'a and more', 'a and more'],
+  ['written on here while it was sent there', 'a', 'a and more', '', 'a and more'],
+  ['sent here while something was written below', 'a', '', 'a\nb', 'b'],
+  ['different texts', '', 'mine', 'theirs', 'theirs\nmine'],
+  ['the same line changed in two ways', 'x\na\ny', 'x\na1\ny', 'x\na2\ny', 'x\na2\na1\ny'],
+  ['different lines changed', 'a\nb', 'a\nb1', 'a2\nb', 'a2\nb1'],
+  ['a line more in both', 'a', 'a\nmine', 'a\ntheirs', 'a\ntheirs\nmine'],
+])('two texts become one: %s', (_, base, mine, theirs, expected) => {
+  expect(mergeTexts(base, mine, theirs)).toBe(expected);
+});
+
+test('what another device wrote while this one was offline stays, whether something was typed or sent here', async () => {
+  const server = { drafts: [{ conversationID: CHAT, text: 'from the laptop' }], serverTime: 3000 };
   answers = {};
-  await setLocalDraft(CHAT, 'mine');
+  await setLocalDraft(CHAT, 'from the phone');
   await vi.runAllTimersAsync();
-  expect(await push('theirs', 2000)).toBe('kept');
-  expect(localDraftText(CHAT)).toBe('mine');
-  answers = { '/conversation/list_drafts': { drafts: [], serverTime: 3000 }, '/conversation/set_draft': {} };
+  await setLocalDraft(CHAT, '');
+  answers = {
+    '/conversation/list_drafts': server,
+    '/conversation/get_draft': { ...server.drafts[0], serverTime: 3000 },
+  };
+  await reconcileDraftsOnColdStart();
+  expect(localDraftText(CHAT)).toBe('from the laptop');
+
+  answers = {};
+  await setLocalDraft(CHAT, 'from the laptop, and the phone', 'from the laptop');
+  server.drafts = [{ conversationID: CHAT, text: 'another one' }];
+  server.serverTime = 4000;
+  answers = {
+    '/conversation/list_drafts': server,
+    '/conversation/get_draft': { text: 'another one', serverTime: 4000 },
+    '/conversation/set_draft': { updatedAt: 5000 },
+  };
   await vi.advanceTimersByTimeAsync(2000);
   await reconcileDraftsOnColdStart();
   await vi.runAllTimersAsync();
-  expect(uploads()).toEqual(['mine', 'mine']);
+  expect(uploads().at(-1)).toBe('another one\nfrom the laptop, and the phone');
 });
 
 test('a text that was sent does not come back from the server, although the answer to its upload was lost', async () => {
-  let onServer = '';
-  post.mockImplementation(async (path: string, { text }: { text: string }) => {
-    if (path === '/conversation/list_drafts') {
-      return { data: { drafts: [{ conversationID: CHAT, text: onServer }], serverTime: 3000 } };
+  const server = { text: '', arrived: '' };
+  post.mockImplementation(async (path: string, { text, requestID, openRequestID }: Record<string, string>) => {
+    if (path === '/conversation/get_draft') {
+      return { data: { text: server.text, serverTime: 3000, arrivedAt: openRequestID === server.arrived ? 1000 : 0 } };
     }
-    const isAnswered = onServer !== '';
-    onServer = text;
+    const isAnswered = server.arrived !== '';
+    Object.assign(server, { text, arrived: requestID });
     if (!isAnswered) throw new Error('Network Error');
-    return { data: { updatedAt: 2000 } };
+    return { data: { updatedAt: 4000 } };
   });
   await setLocalDraft(CHAT, 'hello');
   await vi.runAllTimersAsync();
-  expect(onServer).toBe('hello');
   await setLocalDraft(CHAT, '');
   await vi.runAllTimersAsync();
-  expect(onServer).toBe('');
-  await reconcileDraftsOnColdStart();
+  expect([server.text, localDraftText(CHAT)]).toEqual(['', '']);
+});
+
+test('a text whose upload was not answered goes when another device has sent it', async () => {
+  answers = {};
+  await setLocalDraft(CHAT, 'hello');
+  await vi.runAllTimersAsync();
+  answers['/conversation/get_draft'] = { text: '', serverTime: 3000, arrivedAt: 1000 };
+  await push('', 2000);
   expect(localDraftText(CHAT)).toBe('');
 });
 
 test('a shortened push is completed from the server', async () => {
-  expect(await push('beg', 2000, { truncated: true })).toBe('skipped');
+  await push('beg', 2000, { truncated: true });
+  expect(localDraftText(CHAT)).toBeUndefined();
   answers['/conversation/get_draft'] = { text: 'beginning and end', updatedAt: 2000 };
-  expect(await push('beg', 2000, { truncated: true })).toBe('applied');
+  await push('beg', 2000, { truncated: true });
   expect(localDraftText(CHAT)).toBe('beginning and end');
 });
 
@@ -131,31 +169,34 @@ test('text is kept at once, although an upload is still on its way', async () =>
 
 test('the ledger takes over older drafts and what was typed before the user was known', () => {
   localStorage.setItem('vrel:draftbase:ann', '[["a","from the server"],["b",7]]');
+  localStorage.setItem('vrel:draftledger:ben', '[["a",{"l":"open","s":"","t":0,"u":true}]]');
   const ledger = createDraftLedger(2);
-  ledger.set('typed', draft('early'));
+  const set = (id: string, text: string, s = '') => ledger.change(id, (entry) => ({ ...entry, l: text, s }));
+  set('typed', 'early');
   ledger.adopt('ann');
-  expect(Object.keys(localStorage)).toEqual(['vrel:draftledger:ann']);
   expect(ledger.all()).toEqual([
     ['a', { l: null, s: 'from the server', t: 0 }],
     ['typed', draft('early')],
   ]);
-  ledger.set('newest', draft('x'));
+  set('newest', 'x');
+  set('uploaded', 'y', 'y');
+  // what no server has stays, however many there are
   expect(ledger.all().map(([id]) => id)).toEqual(['typed', 'newest']);
+
+  const withOpenUpload = createDraftLedger();
+  withOpenUpload.adopt('ben');
+  expect(withOpenUpload.get('a')).toEqual(draft('open'));
 });
 
-test('two tabs keep the drafts of both, also what one of them could not store at once', () => {
+test('two tabs keep the drafts of both', () => {
   const [here, there] = [createDraftLedger(), createDraftLedger()];
   for (const tab of [here, there]) tab.adopt('ann');
   const heard = vi.fn();
   there.follow(heard);
-  there.note('a', { l: 'noted', s: 'noted', t: 5 });
-  here.set('b', draft('written here'));
+  here.change('b', () => draft('written here'));
   expect(heard).toHaveBeenCalledExactlyOnceWith('b', 'written here');
-  there.set('c', draft('written there'));
-  here.set('b', draft(''));
+  there.change('c', () => draft('written there'));
+  here.change('b', () => draft(''));
   const kept = [...createDraftLedger().all(), ...there.all()].map(([id, { l }]) => [id, l]);
-  expect(kept).toEqual([
-    ['a', 'noted'],
-    ['c', 'written there'],
-  ]);
+  expect(kept).toEqual([['c', 'written there']]);
 });

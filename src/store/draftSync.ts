@@ -1,25 +1,17 @@
 import { businessApi } from '@/api/client';
 import { getUserID } from '@/api/credentials';
 import { readErrCode } from '@/api/errorText';
+import { newOperationID } from '@/base/ids';
+import { createLanes } from '@/base/lane';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { emitDraftEvent } from '@/im/appEvents';
 import { IMSDK } from '@/im/imsdk';
 import type { ImConversation } from '@/im/types';
-import {
-  type DraftEntry,
-  draftLedger,
-  isDraftDirty,
-  mergeRemoteDraft,
-  NO_DRAFT,
-  type RemoteDraft,
-} from './draftLedger';
+import { draftLedger } from './draftLedger';
+import { type DraftEntry, isDraftDirty, mergeServerDraft, mergeTexts, NO_DRAFT, type ServerDraft } from './draftMerge';
 import { formatDraftText, parseDraftText } from './draftText';
-import { createDraftUploadQueue } from './draftUploadQueue';
 import { useConversationStore } from './useConversationStore';
 import { selfUserID, useUserStore } from './useUserStore';
-
-/** `skipped`: nothing could be decided; `kept`: what was typed here stays. */
-type DraftOutcome = 'skipped' | 'ignored' | 'kept' | 'applied';
 
 /** Why the server does not take a draft, which then stays on this device. */
 interface DraftRefusal {
@@ -38,7 +30,16 @@ export interface DraftPush {
 
 const TOO_LONG = 21101;
 const RETRYABLE_CODES = [0, 21102, 21103];
+const FIRST_BACKOFF_MS = 2000;
+const MAX_BACKOFF_MS = 30_000;
+/** Another device may write at the same moment, again and again. */
+const UPLOADS_AT_ONCE = 3;
 
+/** All that concerns one conversation's draft is done one after the other. */
+const inTurn = createLanes();
+/** Conversations whose upload has not begun yet. */
+const submitted = new Set<string>();
+const backoffs = new Map<string, { failures: number; nextAt: number }>();
 const refusals = new Map<string, DraftRefusal>();
 /** Conversations into whose record in the IM core the draft still has to be copied. */
 const pendingMirrors = new Set<string>();
@@ -46,44 +47,10 @@ const pendingMirrors = new Set<string>();
 const warn = (what: string, conversationID: string, error: unknown, detail = '') =>
   diagLog(`draftSync: ${what} conv=${conversationID.slice(-6)}${detail} ${describeError(error)}`, 'warn');
 
-const queue = createDraftUploadQueue({
-  upload: async (conversationID, text) => {
-    draftLedger.set(conversationID, { ...(draftLedger.get(conversationID) ?? NO_DRAFT), u: true });
-    const { data } = await businessApi.post<{ updatedAt?: number }>('/conversation/set_draft', {
-      conversationID,
-      text,
-    });
-    return data?.updatedAt ?? 0;
-  },
-  onUploaded: (conversationID, text, updatedAt) => {
-    syncDraftOwner();
-    const { l, t } = draftLedger.get(conversationID) ?? { l: text, t: 0 };
-    draftLedger.set(conversationID, { l: l ?? text, s: text, t: Math.max(t, updatedAt) });
-    liftRefusal(conversationID, text);
-  },
-  onFailed: (conversationID, text, error) => {
-    const code = readErrCode(error);
-    if (code === undefined || RETRYABLE_CODES.includes(code)) {
-      warn('草稿上传失败（脏标记保留，连网 / 打开会话 / 冷启动重放）', conversationID, error);
-      return;
-    }
-    const kind = code === TOO_LONG ? 'tooLong' : 'rejected';
-    refusals.set(conversationID, { text, kind });
-    emitDraftEvent('DRAFT_UPLOAD_STATE', { conversationID, text, failure: kind });
-    warn('草稿被服务端拒收，仅保存在本机、文本不变不再传', conversationID, error, ` kind=${kind}`);
-  },
-});
-
 function liftRefusal(conversationID: string, text: string): void {
   if (refusals.delete(conversationID)) {
     emitDraftEvent('DRAFT_UPLOAD_STATE', { conversationID, text, failure: null });
   }
-}
-
-function submitDraftIfDirty(conversationID: string): void {
-  const entry = draftLedger.get(conversationID);
-  if (!entry || entry.l === null || !isDraftDirty(entry)) return;
-  if (refusals.get(conversationID)?.text !== entry.l) queue.submit(conversationID, entry.l);
 }
 
 function adoptDraftOwner(userID: string): void {
@@ -120,76 +87,151 @@ async function ensureDraftEntry(conversationID: string): Promise<DraftEntry | nu
   try {
     const conversation = await readConversation(conversationID);
     if (!conversation) return null;
-    const current = draftLedger.get(conversationID) ?? NO_DRAFT;
-    const isTypedMeanwhile = current !== NO_DRAFT && current.l !== null;
-    if (isTypedMeanwhile) return current;
-    const entry = { ...current, l: parseDraftText(conversation.draftText) };
-    draftLedger.set(conversationID, entry);
-    return entry;
+    const text = parseDraftText(conversation.draftText);
+    return draftLedger.change(conversationID, (entry) =>
+      // Something may have been typed meanwhile.
+      entry === NO_DRAFT || entry.l === null ? { ...entry, l: text } : entry,
+    );
   } catch (error) {
     warn('读本地草稿字段失败', conversationID, error);
     return null;
   }
 }
 
-async function fetchServerDraft(conversationID: string): Promise<RemoteDraft | null> {
+async function fetchServerDraft(conversationID: string): Promise<ServerDraft | null> {
+  const { u } = draftLedger.get(conversationID) ?? {};
   try {
-    const { data } = await businessApi.post<{ text?: unknown; serverTime?: number; updatedAt?: number }>(
-      '/conversation/get_draft',
-      { conversationID },
-    );
+    const { data } = await businessApi.post<{
+      text?: unknown;
+      serverTime?: number;
+      updatedAt?: number;
+      arrivedAt?: number;
+    }>('/conversation/get_draft', { conversationID, openRequestID: u?.id });
     const text = typeof data?.text === 'string' ? data.text : '';
-    return { text, at: data?.serverTime || data?.updatedAt || 0 };
+    return { text, at: data?.serverTime || data?.updatedAt || 0, arrived: data?.arrivedAt ? u?.text : undefined };
   } catch (error) {
     warn('get_draft 失败', conversationID, error);
     return null;
   }
 }
 
-async function applyRemoteDraft(
-  conversationID: string,
-  remote: RemoteDraft,
-  sdkDraftText?: string,
-): Promise<DraftOutcome> {
-  const entry = await ensureDraftEntry(conversationID);
-  if (!entry) return 'skipped';
-  let merge = mergeRemoteDraft(entry, remote);
-  if (merge.outcome === 'needFull') {
-    const full = await fetchServerDraft(conversationID);
-    if (!full) return 'skipped';
-    // The user may have typed while the server was asked.
-    merge = mergeRemoteDraft(draftLedger.get(conversationID) ?? entry, full);
-  }
-  if (merge.outcome === 'needFull') return 'skipped';
-  if (merge.outcome === 'ignored') return 'ignored';
-  if (merge.outcome === 'kept') {
-    draftLedger.set(conversationID, merge.entry);
-    return 'kept';
-  }
-  if (merge.changed) draftLedger.set(conversationID, merge.entry);
-  else draftLedger.note(conversationID, merge.entry);
-  const text = merge.entry.l ?? '';
+/** Gives whether the text on this device has become another one. */
+async function takeServerDraft(conversationID: string, draft: ServerDraft, sdkDraftText?: string): Promise<boolean> {
+  const before = localDraftText(conversationID);
+  const { l } = draftLedger.change(conversationID, (entry) => mergeServerDraft(entry, draft));
+  const text = l ?? '';
+  const isChanged = text !== (before ?? '');
+  if (isChanged) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
   const isMirrorStale = sdkDraftText !== undefined && sdkDraftText !== text;
-  if (merge.changed || isMirrorStale || pendingMirrors.has(conversationID)) {
-    await mirrorDraftToSdk(conversationID);
-  }
-  if (merge.changed) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
-  return 'applied';
+  if (isChanged || isMirrorStale || pendingMirrors.has(conversationID)) await mirrorDraftToSdk(conversationID);
+  return isChanged;
 }
 
-/** Keeps what the user typed, shows it in the chats list and sends it to their other devices. */
-export async function setLocalDraft(conversationID: string, text: string): Promise<void> {
+/** For a copy that the server has told of, which may be only its beginning. */
+async function hearOfServerDraft(
+  conversationID: string,
+  told: ServerDraft & { truncated?: boolean },
+  sdkDraftText?: string,
+): Promise<boolean> {
+  const entry = await ensureDraftEntry(conversationID);
+  if (!entry) return false;
+  // Was it made from what this device has sent last? Only the server knows, when no answer came.
+  const isUnclear = entry.u !== undefined && entry.u.text !== told.text;
+  const draft = told.truncated || isUnclear ? await fetchServerDraft(conversationID) : told;
+  return draft !== null && takeServerDraft(conversationID, draft, sdkDraftText);
+}
+
+/** What has to be uploaded; nothing when the server has it, or has refused it. */
+function unsentText(conversationID: string): string | undefined {
+  const entry = draftLedger.get(conversationID);
+  if (!entry || entry.l === null || !isDraftDirty(entry)) return undefined;
+  return refusals.get(conversationID)?.text === entry.l ? undefined : entry.l;
+}
+
+function noteUploadFailure(conversationID: string, text: string, error: unknown): void {
+  const code = readErrCode(error);
+  // A refusal is an answer too.
+  if (code !== undefined) draftLedger.change(conversationID, ({ u: _, ...entry }) => entry);
+  if (code === undefined || RETRYABLE_CODES.includes(code)) {
+    const failures = (backoffs.get(conversationID)?.failures ?? 0) + 1;
+    const wait = Math.min(MAX_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (failures - 1));
+    backoffs.set(conversationID, { failures, nextAt: Date.now() + wait });
+    warn('草稿上传失败（脏标记保留，连网 / 打开会话 / 冷启动重放）', conversationID, error);
+    return;
+  }
+  const kind = code === TOO_LONG ? 'tooLong' : 'rejected';
+  refusals.set(conversationID, { text, kind });
+  emitDraftEvent('DRAFT_UPLOAD_STATE', { conversationID, text, failure: kind });
+  warn('草稿被服务端拒收，仅保存在本机、文本不变不再传', conversationID, error, ` kind=${kind}`);
+}
+
+/** Gives whether the server has answered. */
+async function uploadDraft(conversationID: string, text: string): Promise<boolean> {
+  const id = newOperationID();
+  const { t } = draftLedger.change(conversationID, (entry) => ({ ...entry, u: { id, text } }));
+  try {
+    const { data } = await businessApi.post<{ updatedAt?: number; unseenText?: string }>('/conversation/set_draft', {
+      ...{ conversationID, text, seenAt: t, requestID: id },
+    });
+    backoffs.delete(conversationID);
+    const { updatedAt: at = 0, unseenText } = data ?? {};
+    if (unseenText === undefined) {
+      liftRefusal(conversationID, text);
+      await takeServerDraft(conversationID, { text, at, arrived: text });
+    } else {
+      draftLedger.change(conversationID, ({ u: _, ...entry }) => entry);
+      await takeServerDraft(conversationID, { text: unseenText, at });
+    }
+    return true;
+  } catch (error) {
+    noteUploadFailure(conversationID, text, error);
+    return false;
+  }
+}
+
+async function uploadWhatIsUnsent(conversationID: string): Promise<void> {
+  for (let uploads = 0; uploads < UPLOADS_AT_ONCE; uploads += 1) {
+    if (draftLedger.get(conversationID)?.u) {
+      const draft = await fetchServerDraft(conversationID);
+      if (!draft) return;
+      await takeServerDraft(conversationID, draft);
+    }
+    const text = unsentText(conversationID);
+    if (text === undefined || !(await uploadDraft(conversationID, text))) return;
+  }
+}
+
+function submitDraftIfDirty(conversationID: string): void {
+  const isHeldBack = (backoffs.get(conversationID)?.nextAt ?? 0) > Date.now();
+  if (isHeldBack || submitted.has(conversationID) || unsentText(conversationID) === undefined) return;
+  submitted.add(conversationID);
+  void inTurn(conversationID, () => {
+    submitted.delete(conversationID);
+    return uploadWhatIsUnsent(conversationID);
+  });
+}
+
+/**
+ * Keeps what the user typed, shows it in the chats list and sends it to their other devices. `basedOn` is the text that
+ * it was made from: what has come since stays beside it.
+ */
+export async function setLocalDraft(conversationID: string, typed: string, basedOn?: string): Promise<void> {
   if (!conversationID) return;
   syncDraftOwner();
-  const entry = draftLedger.get(conversationID) ?? NO_DRAFT;
-  if (entry.l !== text) {
-    // Stored at once, not behind a slow upload: the page may be about to go.
-    draftLedger.set(conversationID, { ...entry, l: text });
-    queue.clearBackoff(conversationID);
+  const before = localDraftText(conversationID);
+  // Stored at once, not behind a slow upload: the page may be about to go.
+  const entry = draftLedger.change(conversationID, (stored) => {
+    const l = mergeTexts(basedOn ?? stored.l ?? '', typed, stored.l ?? basedOn ?? '');
+    return l === stored.l ? stored : { ...stored, l };
+  });
+  const text = entry.l ?? '';
+  if (text !== typed) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
+  if (text !== before) {
+    backoffs.delete(conversationID);
     if (refusals.get(conversationID)?.text !== text) liftRefusal(conversationID, text);
     pendingMirrors.add(conversationID);
   }
-  await queue.run(conversationID, async () => {
+  await inTurn(conversationID, async () => {
     if (pendingMirrors.has(conversationID)) await mirrorDraftToSdk(conversationID);
     submitDraftIfDirty(conversationID);
   });
@@ -200,29 +242,30 @@ export const localDraftText = (conversationID: string): string | undefined =>
 
 export const draftUploadFailure = (conversationID: string): DraftRefusal | undefined => refusals.get(conversationID);
 
-export async function refreshDraftFromServer(conversationID: string): Promise<DraftOutcome> {
-  return queue.run(conversationID, async () => {
-    const remote = await fetchServerDraft(conversationID);
-    const outcome = remote ? await applyRemoteDraft(conversationID, remote) : 'skipped';
+export async function refreshDraftFromServer(conversationID: string): Promise<void> {
+  await inTurn(conversationID, async () => {
+    const entry = await ensureDraftEntry(conversationID);
+    const draft = entry && (await fetchServerDraft(conversationID));
+    if (draft) await takeServerDraft(conversationID, draft);
     submitDraftIfDirty(conversationID);
-    return outcome;
   });
 }
 
-export async function applyDraftPush(push: DraftPush): Promise<DraftOutcome> {
+export async function applyDraftPush(push: DraftPush): Promise<void> {
   const { conversationID, text, hasDraft, updatedAt, truncated } = push;
-  if (!conversationID) return 'skipped';
-  const remote = { text: hasDraft ? text : '', at: updatedAt, truncated: hasDraft && truncated };
-  return queue.run(conversationID, () => applyRemoteDraft(conversationID, remote));
+  if (!conversationID) return;
+  const told = { text: hasDraft ? text : '', at: updatedAt, truncated: hasDraft && truncated };
+  await inTurn(conversationID, () => hearOfServerDraft(conversationID, told));
+  submitDraftIfDirty(conversationID);
 }
 
-interface ServerDraft {
+interface ListedDraft {
   conversationID?: unknown;
   text?: unknown;
 }
 
 async function listServerDrafts(): Promise<{ texts: Map<string, string>; serverTime: number }> {
-  const { data } = await businessApi.post<ServerDraft[] | { drafts?: ServerDraft[]; serverTime?: number }>(
+  const { data } = await businessApi.post<ListedDraft[] | { drafts?: ListedDraft[]; serverTime?: number }>(
     '/conversation/list_drafts',
     { conversationIDs: [], withServerTime: true },
   );
@@ -251,10 +294,10 @@ export async function reconcileDraftsOnColdStart(): Promise<void> {
     let applied = 0;
     for (const conversationID of candidates) {
       const remote = { text: texts.get(conversationID) ?? '', at: serverTime };
-      const outcome = await queue.run(conversationID, () =>
-        applyRemoteDraft(conversationID, remote, sdkDrafts.get(conversationID)),
+      const isChanged = await inTurn(conversationID, () =>
+        hearOfServerDraft(conversationID, remote, sdkDrafts.get(conversationID)),
       );
-      if (outcome === 'applied') applied += 1;
+      if (isChanged) applied += 1;
     }
     draftLedger.save();
     diagLog(`draftSync: 冷启动对账 候选=${candidates.size} 云端=${texts.size} 采用=${applied}`);

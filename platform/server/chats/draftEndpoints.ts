@@ -1,3 +1,4 @@
+import { answerOnce, findAnswer, requestIDField } from '@platform/server/answers';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -17,16 +18,48 @@ export const draftTables = `
 
 const conversationField = z.string().min(1).max(200);
 
+interface Draft {
+  text: string;
+  updatedAt: number;
+}
+
+interface SetAnswer {
+  updatedAt: number;
+  /** what another device has written meanwhile; nothing was changed then */
+  unseenText?: string;
+}
+
+let lastTime = 0;
+/** Never the same twice: it tells a draft that a device has seen from the next one. */
+const nextTime = () => {
+  lastTime = Math.max(Date.now(), lastTime + 1);
+  return lastTime;
+};
+
 export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
+  const findDraft = (userID: string, conversationID: string) =>
+    db.get<Draft>('select text, updatedAt from drafts where userID = ? and conversationID = ?', userID, conversationID);
+
+  /** `seenAt`: the time of the copy that the text was made from. A later one of another device's is not overwritten. */
   user(
     '/conversation/set_draft',
-    z.object({ conversationID: conversationField, text: z.string() }),
-    ({ conversationID, text }, { userID }) => {
+    z.object({
+      conversationID: conversationField,
+      text: z.string(),
+      seenAt: z.number().optional(),
+      requestID: requestIDField,
+    }),
+    ({ conversationID, text, seenAt = Number.POSITIVE_INFINITY, requestID }, { userID }) => {
       if (isLongerThan(text, DRAFT_MAX_GRAPHEMES)) throw new Refusal(21101, 'The draft is too long');
       // clearing always works, or the draft of a chat that was left would stay for good
       if (text && !im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
-      const updatedAt = Date.now();
-      db.transact(() => {
+      return answerOnce(db, userID, `set_draft ${requestID}`, (): SetAnswer => {
+        const stored = findDraft(userID, conversationID) ?? { text: '', updatedAt: 0 };
+        if (stored.updatedAt > seenAt) {
+          const { updatedAt } = stored;
+          return stored.text === text ? { updatedAt } : { updatedAt, unseenText: stored.text };
+        }
+        const updatedAt = Math.max(nextTime(), stored.updatedAt + 1);
         db.run(
           'insert or replace into drafts (userID, conversationID, text, updatedAt) values (?, ?, ?, ?)',
           userID,
@@ -37,20 +70,25 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
         const draft = { conversationID, text, hasDraft: text !== '', updatedAt, truncated: false };
         // To all: another tab shares the session. Who wrote it knows it by its time.
         im.signal([userID], { customType: CUSTOM_MESSAGE_TYPE.DraftUpdate, ...draft });
+        return { updatedAt };
       });
-      return { updatedAt };
     },
     { budget: [[10, 1000, 21102]], anyLength: true },
   );
 
-  user('/conversation/get_draft', z.object({ conversationID: conversationField }), ({ conversationID }, { userID }) => {
-    const draft = db.get<{ text: string; updatedAt: number }>(
-      'select text, updatedAt from drafts where userID = ? and conversationID = ?',
-      userID,
-      conversationID,
-    );
-    return { ...(draft ?? { text: '', updatedAt: 0 }), serverTime: Date.now() };
-  });
+  /** `openRequestID`: of a `set_draft` whose answer got lost; `arrivedAt` says that it was done. */
+  user(
+    '/conversation/get_draft',
+    z.object({ conversationID: conversationField, openRequestID: z.string().optional() }),
+    ({ conversationID, openRequestID }, { userID }) => {
+      const answer = openRequestID && findAnswer<SetAnswer>(db, userID, `set_draft ${openRequestID}`);
+      return {
+        ...(findDraft(userID, conversationID) ?? { text: '', updatedAt: 0 }),
+        serverTime: nextTime(),
+        ...(answer && answer.unseenText === undefined && { arrivedAt: answer.updatedAt }),
+      };
+    },
+  );
 
   user(
     '/conversation/list_drafts',
@@ -63,7 +101,7 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
       );
       const wanted = new Set(conversationIDs);
       const drafts = wanted.size === 0 ? all : all.filter((draft) => wanted.has(draft.conversationID));
-      return { drafts, serverTime: Date.now() };
+      return { drafts, serverTime: nextTime() };
     },
   );
 }

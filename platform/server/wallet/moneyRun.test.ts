@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
 import { type Db, openDatabase } from '@platform/server/database';
 import { startPlatform } from '@platform/server/main';
+import { createRandom } from '@platform/server/seededRandom';
 import { PASSWORD } from '@platform/server/testing';
 import { expect, onTestFinished, test } from 'vitest';
 import { balanceOf, type PaymentContent } from './ledger';
@@ -18,18 +19,6 @@ const STEPS = Number(process.env.MONEY_STEPS ?? 400);
 const SEED = Number(process.env.MONEY_SEED ?? 1);
 const PEOPLE = 20;
 const KILL_EVERY = Math.ceil(STEPS / 3);
-
-/** mulberry32 */
-function createRandom(seed: number) {
-  let state = seed;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-  return { chance: (share: number) => next() < share, below: (limit: number) => Math.floor(next() * limit) };
-}
 
 interface Person {
   userID: string;

@@ -71,12 +71,13 @@ test('a draft from another device replaces only what nobody changed here', () =>
   expect(input.text).toBe('milk, bread and tea');
 });
 
-test('a draft that was typed here goes when it is sent from another device', () => {
+test('a draft that was typed here goes at once when it is sent from another device', () => {
   const { input, type, receive } = openChat();
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
   type('on my way');
   drafts.isPending = false;
   receive('');
-  expect(input.text).toBe('');
+  expect([input.text, drafts.saved]).toEqual(['', '']);
 });
 
 test('what was sent from the same chat on a page above is gone here too', () => {
@@ -86,20 +87,6 @@ test('what was sent from the same chat on a page above is gone here too', () => 
   drafts.saved = '';
   cover(false);
   expect(input.text).toBe('');
-});
-
-test('what is being typed stays while something is sent from another device', () => {
-  const { input, type, receive } = openChat();
-  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
-  type('by the way');
-  drafts.isPending = false;
-  receive('');
-  expect([input.text, drafts.saved]).toEqual(['by the way', 'by the way']);
-  type('');
-  drafts.isPending = false;
-  receive('one more thing');
-  expect(input.text).toBe('one more thing');
-  focus.mockRestore();
 });
 
 test('the draft rests while a message is edited and is there again afterwards', () => {

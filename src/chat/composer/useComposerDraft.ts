@@ -7,9 +7,6 @@ import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { keepEdit, unfinishedEditOf } from './unfinishedEdits';
 import type { ComposerInputHandle } from './useComposerText';
 
-/** After a key press the person may still be in the middle of a sentence. */
-const WRITING_MS = 5000;
-
 /** Keeps the chat's draft and the input together. While a message is edited the draft rests. */
 export function useComposerDraft(
   conversationID: string,
@@ -21,7 +18,6 @@ export function useComposerDraft(
   const [initialDraft] = useState(draft.text);
   /** what the input was last given, or has reported */
   const known = useRef(draft.text);
-  const typedAt = useRef(Number.NEGATIVE_INFINITY);
   const wasEditing = useRef(false);
   const edited = useLatest(editing);
 
@@ -43,14 +39,9 @@ export function useComposerDraft(
   useEffect(() => {
     const isStored = !edited.current && input.current?.getText() === known.current;
     if (!isStored || draftTextOf(conversationID) !== draft.text || draft.text === known.current) return;
-    const isWriting = active && document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
-    if (isWriting && known.current) {
-      saveDraft(conversationID, known.current);
-      return;
-    }
     known.current = draft.text;
     input.current?.setText(draft.text);
-  }, [draft, conversationID, input, active]);
+  }, [draft, conversationID, input]);
 
   // The same chat may have been open in a page above this one, and its draft been changed or sent there.
   useEffect(() => {
@@ -69,15 +60,15 @@ export function useComposerDraft(
         return;
       }
       // Stored again, a draft that came from another device would outlast its being sent there.
-      const isTyped = typed !== known.current;
-      if (isTyped) typedAt.current = performance.now();
+      const before = known.current;
       known.current = typed;
-      if (isTyped) saveDraft(conversationID, typed);
+      if (typed !== before) saveDraft(conversationID, typed, before);
     },
     /** What stood in the input has been sent. */
     clearSent: () => {
+      const before = known.current;
       known.current = '';
-      saveDraft(conversationID, '');
+      saveDraft(conversationID, '', before);
       void flushAllDrafts();
     },
     /** Shows what was typed for the edited message again. */
