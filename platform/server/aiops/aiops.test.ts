@@ -5,6 +5,7 @@ import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { expect, test, vi } from 'vitest';
 import type { AiActivityItem } from '@/api/aiOpsApi';
+import { pairConversationID } from '@/im/conversationIds';
 
 const QUICK = { aiPaceMs: 1, aiQuietHours: null };
 
@@ -103,6 +104,14 @@ test('a friend gets one answer in the operator’s name, two operators never ans
   await heardFrom(dana, idOf('olive'));
   expect((await log('olive')).filter(({ target }) => target.id === idOf('alice'))).toHaveLength(1);
   expect((await log('alice')).filter(({ kind }) => kind === 'private_reply')).toHaveLength(0);
+  // read is what was answered, and nothing after it
+  const unanswered = database().get(
+    `select 1 from im_user_conversations u join im_conversations c using (conversationID)
+     where u.userID = ? and conversationID = ? and u.hasReadSeq <> c.maxSeq - 1`,
+    idOf('olive'),
+    pairConversationID(idOf('olive'), idOf('dana')),
+  );
+  expect(unanswered).toBeUndefined();
 
   expect((await as('olive')('/manager/ai_config/save', { userList: ['nobody'] })).data).toEqual({
     invalidUserIDs: ['nobody'],

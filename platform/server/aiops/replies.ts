@@ -103,10 +103,13 @@ const countAnswers = ({ db }: Platform, speakerID: string, personID: string) =>
 /** The answer that was put off, unless it is not wanted any more. */
 export function answerPerson(platform: Platform, speakerID: string, personID: string, seq: number): void {
   const speaker = speakerTo(platform, speakerID, personID);
-  const message = platform.im.message(speakerID, pairConversationID(speakerID, personID), seq);
+  const conversationID = pairConversationID(speakerID, personID);
+  const message = platform.im.message(speakerID, conversationID, seq);
   if (!speaker || !message) return;
   const said = lastSaid(platform, personID).map(({ text }) => text);
   const text = answerOf(speaker.voice, wordsOf(message), countAnswers(platform, speakerID, personID), said);
+  // What has come after it waits for the operator.
+  platform.im.request(speakerID, 'markConversationMessageAsRead', { conversationID, seq });
   speak(platform, speaker.operatorID, { kind: 'private_reply', speakerID, targetID: personID, text });
 }
 
