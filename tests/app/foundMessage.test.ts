@@ -93,10 +93,16 @@ test('each hit of a search in a long chat stands on the screen, marked, and stay
   const numbers = Array.from({ length: HITS }, (_, n) => 21 + Math.floor((n * (MESSAGES - 22)) / (HITS - 1)));
   // every twelfth is a picture
   for (const number of numbers.map((n) => (n % 12 === 0 ? n - 1 : n))) {
-    await shownPage(page).getByRole('searchbox').fill(`#${number}`);
+    const field = shownPage(page).getByRole('searchbox');
     // the oldest: later ones begin with the same number
     const hit = shownPage(page).getByTestId('search-message-row').last();
-    await expect(hit.locator('[data-vq-role="search-snippet"]')).toHaveText(new RegExp(`#${number}$`));
+    // A new device is still fetching what is old.
+    await expect(async () => {
+      await field.fill('');
+      await field.fill(`#${number}`);
+      const snippet = hit.locator('[data-vq-role="search-snippet"]');
+      await expect(snippet).toHaveText(new RegExp(`#${number}$`), { timeout: 5000 });
+    }).toPass();
     await hit.click();
     await expectToStay(page, `#${number}`);
     await leaveChat(page);
