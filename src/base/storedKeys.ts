@@ -63,7 +63,7 @@ export const STORED_KEYS = {
   ],
 } as const;
 
-/** Payments without an answer. It goes with the chats; only what it cannot take is in `vq.openPayments`. */
+/** Payments without an answer, as in `vq.openPayments`. It goes with the chats. */
 export const OPEN_PAYMENTS_DATABASE = 'vrelmoot-open-payments';
 
 export type StoredLife = keyof typeof STORED_KEYS;

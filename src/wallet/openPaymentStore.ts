@@ -5,10 +5,10 @@ import { OPEN_PAYMENTS_DATABASE } from '@/base/storedKeys';
 import { raceWithDefault } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 
-/* Browsers write local storage to the disk late: what was there a moment before they end is lost. So payments are kept in
-   a database, and in local storage, or at last in the page's memory, only where there is none. */
+/* In two places, since each may fail. Browsers write local storage to the disk late: what was there a moment before they
+   end is lost. A database may not answer, as on phones that woke up. */
 
-const OUTSIDE_KEY = 'vq.openPayments';
+const LIST_KEY = 'vq.openPayments';
 const DATABASE_WAIT_MS = 3000;
 
 export type PaymentKind = 'pk' | 'tr' | 'wd';
@@ -31,49 +31,61 @@ export interface OpenPayment {
   at: number;
 }
 
-const isOpenPayment = (value: unknown): value is OpenPayment =>
+interface ListedPayment extends OpenPayment {
+  /** the database has it too */
+  isCopy?: boolean;
+}
+
+const isOpenPayment = (value: unknown): value is ListedPayment =>
   isRecord(value) && typeof value.key === 'string' && typeof value.at === 'number' && Array.isArray(value.amounts);
 
 const inDatabase = createBriefStore(OPEN_PAYMENTS_DATABASE);
+const stuck = Symbol('stuck');
+let isStuck = false;
 
-/** Undefined when the browser has no database, or one that doesn't answer. */
+/** Undefined when the browser has no database, or one that doesn't answer: for that nobody waits a second time. */
 async function tryDatabase<T>(...use: Parameters<typeof inDatabase<T>>): Promise<T | undefined> {
+  if (isStuck) return undefined;
   try {
-    return await raceWithDefault(inDatabase(...use), DATABASE_WAIT_MS, undefined);
+    const result = await raceWithDefault(inDatabase(...use), DATABASE_WAIT_MS, stuck);
+    isStuck = result === stuck;
+    return result === stuck ? undefined : result;
   } catch (error) {
     diagLog(`open payments: no database - ${describeError(error)}`, 'warn');
     return undefined;
   }
 }
 
-const readOutside = () => readLocalList(OUTSIDE_KEY).filter(isOpenPayment);
+const readList = () => readLocalList(LIST_KEY).filter(isOpenPayment);
 
-function storeOutside(next: OpenPayment[]) {
-  if (next.length === 0) removeLocal(OUTSIDE_KEY);
-  else if (!writeLocal(OUTSIDE_KEY, JSON.stringify(next))) {
+function storeList(next: ListedPayment[]) {
+  if (next.length === 0) removeLocal(LIST_KEY);
+  else if (!writeLocal(LIST_KEY, JSON.stringify(next))) {
     // What cards show can be asked for again, what became of a payment cannot. And an old list must not come back.
-    for (const pattern of ['vrel_packet_status_v1:*', 'vrel_transfer_truth_v1:*', OUTSIDE_KEY]) {
+    for (const pattern of ['vrel_packet_status_v1:*', 'vrel_transfer_truth_v1:*', LIST_KEY]) {
       localKeysLike(pattern).forEach(removeLocal);
     }
-    writeLocal(OUTSIDE_KEY, JSON.stringify(next));
+    writeLocal(LIST_KEY, JSON.stringify(next));
   }
 }
 
-const outsideWithout = (key: string) => readOutside().filter((payment) => payment.key !== key);
+const listWithout = (key: string) => readList().filter((payment) => payment.key !== key);
 
+/** What the database no longer has is over, also when a list of before says otherwise. */
 export async function readOpenPayments(): Promise<OpenPayment[]> {
   const kept = await tryDatabase<unknown[]>('readonly', (payments) => payments.getAll());
-  return [...readOutside(), ...(kept ?? []).filter(isOpenPayment)];
+  const listed = readList().filter(({ isCopy }) => !isCopy || !kept);
+  return [...(kept ?? []).filter(isOpenPayment), ...listed].sort((a, b) => b.at - a.at);
 }
 
 /** Resolves once it would outlast the browser. */
 export async function keepOpenPayment(payment: OpenPayment): Promise<void> {
   const { key } = payment;
   const kept = await tryDatabase('readwrite', (payments) => payments.put(payment, key));
-  storeOutside(kept === undefined ? [...outsideWithout(key), payment] : outsideWithout(key));
+  storeList([...listWithout(key), { ...payment, isCopy: kept !== undefined }]);
 }
 
 export async function dropOpenPayment(key: string): Promise<void> {
-  storeOutside(outsideWithout(key));
+  storeList(listWithout(key));
   await tryDatabase('readwrite', (payments) => payments.delete(key));
 }
