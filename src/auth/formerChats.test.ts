@@ -3,8 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { clearFormerChats, keepChatsOfExpired, takeOverChats } from './formerChats';
 
 const deleteSdkDatabases = vi.hoisted(() => vi.fn(async () => 1));
-const deleteIndexedDbQuietly = vi.hoisted(() => vi.fn());
-vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases, deleteIndexedDbQuietly }));
+vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases }));
 
 const UNSENT = 'vrel:unstoredtexts:alice:1';
 
@@ -21,7 +20,6 @@ test('who signs out leaves nothing of his chats behind, but what only this brows
   clearFormerChats();
   expect(Object.keys(localStorage).sort()).toEqual(['alice_quickReplies', 'vrel.theme', 'vrel_expired_user']);
   expect(deleteSdkDatabases).toHaveBeenCalled();
-  expect(deleteIndexedDbQuietly).toHaveBeenCalledWith('vrelmoot-open-payments');
 });
 
 test('what was not sent when a session expired waits for its writer alone', () => {

@@ -1,11 +1,10 @@
 import { readLocal, removeLocal, removeLocalLives, writeLocal } from '@/base/storage';
-import { OPEN_PAYMENTS_DATABASE } from '@/base/storedKeys';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { deleteIndexedDbQuietly, deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
+import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
 
 /**
  * The messages that this browser has kept of somebody who is no longer signed in. They go, unless his session merely
- * expired: then the texts that he has not sent, and the payments without an answer, wait for him there.
+ * expired: then the texts that he has not sent wait for him there.
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
 
@@ -13,7 +12,6 @@ let clearing: Promise<void> = Promise.resolve();
 
 function clearChats(): void {
   removeLocalLives('chats', 'unsent');
-  void deleteIndexedDbQuietly(OPEN_PAYMENTS_DATABASE);
   clearing = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),

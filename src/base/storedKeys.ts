@@ -63,9 +63,6 @@ export const STORED_KEYS = {
   ],
 } as const;
 
-/** Payments without an answer, as in `vq.openPayments`. It goes with the chats. */
-export const OPEN_PAYMENTS_DATABASE = 'vrelmoot-open-payments';
-
 export type StoredLife = keyof typeof STORED_KEYS;
 
 type KeyPattern = (typeof STORED_KEYS)[StoredLife][number];

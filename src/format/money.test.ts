@@ -56,6 +56,7 @@ test('fees, limits and their texts', () => {
   expect(checkWithdrawAmount(5, 10, 3)).toEqual({ issue: 'withdrawMin', limit: '10' });
   expect(checkWithdrawAmount(5, 1, 3)).toEqual({ issue: 'overBalance' });
   expect(checkWithdrawAmount(5, 1, 5)).toBeUndefined();
+  expect(checkWithdrawAmount(5, 10, 5)).toBeUndefined();
   expect(moneyIssueText('transferMax', '5000', 'USD')).toEqual({
     key: 'uirTransferAmountMax',
     values: { v1: '$50.00' },

@@ -1,7 +1,7 @@
 import { createBriefStore } from '@/base/indexedDb';
 import { isRecord } from '@/base/records';
+import { sha256Hex } from '@/base/sha256';
 import { localKeysLike, readLocalList, removeLocal, writeLocal } from '@/base/storage';
-import { OPEN_PAYMENTS_DATABASE } from '@/base/storedKeys';
 import { raceWithDefault } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 
@@ -15,14 +15,12 @@ export type PaymentKind = 'pk' | 'tr' | 'wd';
 
 /**
  * The next payment of a kind from one user to one addressee. Its key belongs to it, and to no form: every form for it, in
- * any tab and after any restart, takes the same key until the server has said that something was paid under it. So
- * nobody pays twice without having read of the first payment.
+ * any tab, after any restart or sign-out, takes the same key until the server has said that something was paid under
+ * it. So nobody pays twice without having read of the first payment.
  */
 export interface OpenPayment {
-  userID: string;
-  kind: PaymentKind;
-  /** a person or a group; '' for a withdrawal, whatever its address */
-  addressee: string;
+  /** who pays whom, for nobody to read: it outlives the sign-out */
+  slot: string;
   key: string;
   /** what was asked for without an answer, in smallest units */
   amounts: string[];
@@ -36,10 +34,28 @@ interface ListedPayment extends OpenPayment {
   isCopy?: boolean;
 }
 
-const isOpenPayment = (value: unknown): value is ListedPayment =>
+/** `addressee` is a person or a group. A withdrawal has none: whoever tries another address still means the same one. */
+export const paymentSlot = (userID: string, kind: PaymentKind, addressee: string) =>
+  sha256Hex([userID, kind, kind === 'wd' ? '' : addressee].join(' '));
+
+/** Earlier releases wrote the names. */
+type StoredPayment = Omit<ListedPayment, 'slot'> & {
+  slot?: string;
+  userID?: string;
+  kind?: PaymentKind;
+  addressee?: string;
+};
+
+const isStoredPayment = (value: unknown): value is StoredPayment =>
   isRecord(value) && typeof value.key === 'string' && typeof value.at === 'number' && Array.isArray(value.amounts);
 
-const inDatabase = createBriefStore(OPEN_PAYMENTS_DATABASE);
+const readPayments = (stored: unknown[]): ListedPayment[] =>
+  stored.filter(isStoredPayment).map(({ userID = '', kind = 'tr', addressee = '', ...payment }) => ({
+    ...payment,
+    slot: payment.slot ?? paymentSlot(userID, kind, addressee),
+  }));
+
+const inDatabase = createBriefStore('vrelmoot-open-payments');
 const stuck = Symbol('stuck');
 let isStuck = false;
 
@@ -56,7 +72,7 @@ async function tryDatabase<T>(...use: Parameters<typeof inDatabase<T>>): Promise
   }
 }
 
-const readList = () => readLocalList(LIST_KEY).filter(isOpenPayment);
+const readList = () => readPayments(readLocalList(LIST_KEY));
 
 function storeList(next: ListedPayment[]) {
   if (next.length === 0) removeLocal(LIST_KEY);
@@ -75,7 +91,7 @@ const listWithout = (key: string) => readList().filter((payment) => payment.key 
 export async function readOpenPayments(): Promise<OpenPayment[]> {
   const kept = await tryDatabase<unknown[]>('readonly', (payments) => payments.getAll());
   const listed = readList().filter(({ isCopy }) => !isCopy || !kept);
-  return [...(kept ?? []).filter(isOpenPayment), ...listed].sort((a, b) => b.at - a.at);
+  return [...readPayments(kept ?? []), ...listed].sort((a, b) => b.at - a.at);
 }
 
 /** Resolves once it would outlast the browser. */

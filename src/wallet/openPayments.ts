@@ -8,6 +8,7 @@ import {
   keepOpenPayment,
   type OpenPayment,
   type PaymentKind,
+  paymentSlot,
   readOpenPayments,
 } from './openPaymentStore';
 import { makeIdempotencyKey, type PaymentReply } from './walletApi';
@@ -27,16 +28,14 @@ export class PaidBeforeError extends Error {
   }
 }
 
-async function takeKey(kind: PaymentKind, addressee: string): Promise<string> {
-  const userID = selfUserID();
-  const isSame = (payment: OpenPayment) =>
-    payment.userID === userID && payment.kind === kind && (kind === 'wd' || payment.addressee === addressee);
-  const same = (await readOpenPayments()).filter(isSame);
-  const open = same.find(({ at }) => Date.now() - at < KEPT_MS);
+async function takeKey(kind: PaymentKind, slot: string): Promise<string> {
+  const payments = await readOpenPayments();
+  const isOld = ({ at }: OpenPayment) => Date.now() - at >= KEPT_MS;
+  for (const { key } of payments.filter(isOld)) await dropOpenPayment(key);
+  const open = payments.find((payment) => payment.slot === slot && !isOld(payment));
   if (open) return open.key;
-  for (const { key } of same) await dropOpenPayment(key);
   const key = makeIdempotencyKey(kind);
-  await keepOpenPayment({ userID, kind, addressee, key, amounts: [], forms: [], at: Date.now() });
+  await keepOpenPayment({ slot, key, amounts: [], forms: [], at: Date.now() });
   return key;
 }
 
@@ -53,9 +52,10 @@ export interface PaymentForm {
 /** From the first amount that is typed to a payment, or until the person gives up. */
 export function createPaymentForm(kind: PaymentKind, addressee = ''): PaymentForm {
   const form = randomUuid();
+  const slot = paymentSlot(selfUserID(), kind, addressee);
   let taken: Promise<string> | undefined;
   const key = () => {
-    taken ??= takeKey(kind, addressee);
+    taken ??= takeKey(kind, slot);
     return taken;
   };
   const finish = async () => {
@@ -67,7 +67,7 @@ export function createPaymentForm(kind: PaymentKind, addressee = ''): PaymentFor
   return {
     takeKey: key,
     async pay(amountCents, send) {
-      const payment = { userID: selfUserID(), kind, addressee, key: await key(), at: Date.now() };
+      const payment = { slot, key: await key(), at: Date.now() };
       // missing when another tab has had its answer meanwhile
       const earlier = (await readOpenPayments()).find((open) => open.key === payment.key);
       const { amounts = [], forms, at = payment.at } = earlier ?? {};

@@ -1,0 +1,5 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+
+/** As hexadecimal text. The browser's own digest is missing on plain HTTP addresses of a local network. */
+export const sha256Hex = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));
