@@ -23,6 +23,7 @@ const GROUP_ERROR_KEYS: Readonly<Record<number, string>> = {
   1303: 'errCodeNotFriendYet',
   1304: 'errCodeAlreadyFriends',
   1305: 'errCodeRequestAlreadyHandled',
+  1402: 'errCodeMutedInGroup',
   20501: 'inviteLinkInvalid',
   20502: 'groupJoinDisabled',
   10013: 'canNotAddFriends',

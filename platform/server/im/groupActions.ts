@@ -218,6 +218,9 @@ const GROUP_FIELDS: GroupInfoField[] = [
 export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Argument<'setGroupInfo'>): void {
   requireGroup(im, groupID);
   requireManager(im, groupID, userID);
+  // the name and an announcement speak to everybody, as a message does
+  const refusal = refusalToReach(im, userID, groupID);
+  if (refusal) throw new ImError(refusal, 'you cannot write here');
   if (changes.faceURL) changes.faceURL = requireGroupFace(im, changes.faceURL);
   for (const field of GROUP_FIELDS) {
     const value = changes[field];

@@ -48,6 +48,8 @@ test('rights follow the role', () => {
   expect(server.port.membersOf(groupID).sort()).toEqual(['alice', 'ben', 'chen']);
   expect(codeOf('ben', 'setGroupInfo', { groupID, groupName: 'Hikes', needVerification: 0 })).toBe(0);
   expect(server.port.group(groupID)?.groupName).toBe('Hikes');
+  server.port.request('alice', 'changeGroupMemberMute', { groupID, userID: 'ben', mutedSeconds: 60 });
+  expect(codeOf('ben', 'setGroupInfo', { groupID, notification: 'Alice is a thief' })).toBe(1402);
 });
 
 test('nobody is brought into a group by a stranger, or by somebody he has blocked', () => {
