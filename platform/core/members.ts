@@ -29,6 +29,8 @@ export type Members = ReturnType<typeof createMembers>;
  */
 export function createMembers({ selfID, db, request, emit, isSynced }: MemberParts) {
   const fetching = new Map<string, Promise<unknown>>();
+  /** While a list is written anew, the own record is missing from it. */
+  const replacing = new Map<string, Promise<unknown>>();
 
   const heldVersion = async (groupID: string) =>
     (await db.record<{ version: number }>('getVersionSync', LIST, groupID))?.version ?? null;
@@ -59,8 +61,16 @@ export function createMembers({ selfID, db, request, emit, isSynced }: MemberPar
     }
   }
 
-  const isJoined = async (groupID: string) =>
-    (await db.record('getGroupMemberInfoByGroupIDUserID', groupID, selfID)) !== null;
+  async function ownRecord(groupID: string): Promise<ImGroupMember | null> {
+    await replacing.get(groupID);
+    return db.record<ImGroupMember>('getGroupMemberInfoByGroupIDUserID', groupID, selfID);
+  }
+
+  async function replaceAll(groupID: string, members: ImGroupMember[], version: number) {
+    await forget(groupID);
+    await insertAll(members);
+    await holdVersion(groupID, version);
+  }
 
   function fetchWhole(groupID: string): Promise<unknown> {
     const running = fetching.get(groupID);
@@ -71,9 +81,9 @@ export function createMembers({ selfID, db, request, emit, isSynced }: MemberPar
       {
         withinMs: FETCH_WITHIN_MS,
         async apply({ members, ver }) {
-          await forget(groupID);
-          await insertAll(members);
-          await holdVersion(groupID, ver);
+          const replaced = replaceAll(groupID, members, ver).finally(() => replacing.delete(groupID));
+          replacing.set(groupID, replaced);
+          await replaced;
         },
       },
     ).finally(() => fetching.delete(groupID));
@@ -83,7 +93,7 @@ export function createMembers({ selfID, db, request, emit, isSynced }: MemberPar
 
   /** null once the whole list is stored; somebody outside the group gets the few members that the server shows. */
   async function ofOutsiders(groupID: string): Promise<ImGroupMember[] | null> {
-    if (await isJoined(groupID)) {
+    if (await ownRecord(groupID)) {
       if ((await heldVersion(groupID)) === null) await fetchWhole(groupID);
       return null;
     }
@@ -106,7 +116,7 @@ export function createMembers({ selfID, db, request, emit, isSynced }: MemberPar
 
   /** An answer without the record locks the chat as "left", so it must never come out of ignorance. */
   async function own(groupID: string): Promise<ImGroupMember[]> {
-    const member = await db.record<ImGroupMember>('getGroupMemberInfoByGroupIDUserID', groupID, selfID);
+    const member = await ownRecord(groupID);
     if (!member && !isSynced()) throw new CoreError(CODE.NotFound, 'the groups are not synced yet');
     return member ? [memberRecord(member)] : [];
   }

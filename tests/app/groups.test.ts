@@ -39,6 +39,7 @@ test('three people in a group, from its first to its last day', async ({ browser
     await press(alice, 'Create');
     await isAt(alice, /^\/chat\/sg_/);
     await expect(notice(alice, 'You created the group')).toBeVisible();
+    await expect(composerInput(alice)).toBeVisible();
     for (const page of [ben, chen]) {
       await openChat(page, 'Ben Castor, 陈知遥');
       await expect(notice(page, 'Alice Moor created the group')).toBeVisible();

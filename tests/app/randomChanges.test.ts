@@ -119,6 +119,8 @@ test('after many changes by several people, open pages show what a new phone sho
       done.push(`${by} ${what} ${other} ${groupID}`);
       CHANGE[what](by, other, groupID);
     }
+    // chats of the same millisecond may stand in any order
+    for (const now = Date.now(); Date.now() === now; ) await new Promise(setImmediate);
     // now and then the pages come to see a state in between
     if (pick(6) === 0) await open[0]?.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
   }

@@ -16,6 +16,7 @@ import { updateUnreadBadge } from '@/notifications/badges';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { reconcileDraftsOnColdStart } from '@/store/draftSync';
 import { clearRecentlyJoinedGroup, markGroupArrived, markRecentlyJoinedGroup } from '@/store/groupJoinMarks';
+import { updateGroupMemberName } from '@/store/groupMemberNames';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -229,8 +230,13 @@ export const dataLayerHandlers = {
     markGroupArrived(group.groupID);
     contacts().updateGroup(group);
   },
-  OnGroupMemberAdded: (member) => useMembershipStore.getState().setMember(member),
+  OnGroupMemberAdded: (member) => {
+    updateGroupMemberName(member);
+    useMembershipStore.getState().setMember(member);
+  },
   OnGroupMemberDeleted: (member) => {
+    // the nickname was one for this group
+    updateGroupMemberName({ ...member, nickname: '' });
     if (isSelf(member.userID)) forgetGroup(member.groupID, 'left');
   },
   OnGroupMemberInfoChanged: (member) => useMembershipStore.getState().setMember(member),

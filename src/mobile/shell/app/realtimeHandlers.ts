@@ -5,18 +5,13 @@ import type { SdkEvent, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import { isRevokeForThisDevice, parseSessionRevoked } from '@/im/session/businessSignals';
 import { type RealtimeHandlerName, SDK_EVENT_OWNERS } from '@/im/session/sdkEventOwners';
 import type { ImGroupMember } from '@/im/types';
-import { updateGroupMemberName } from '@/store/groupMemberNames';
 import { patchLoadedMember, reloadMembersIfLoaded } from '@/store/useGroupMembersStore';
 import { subscribeStatusSignals } from '@/store/useLightStatusStore';
 import { setUserPlatforms } from '@/store/useUserStatusStore';
 
 type Handler<Data> = (event: SdkEvent<Data>) => void;
 
-const onGroupMembersRealtime: Handler<ImGroupMember> = ({ data }) => {
-  // who comes back has left the former nickname behind
-  updateGroupMemberName(data);
-  void reloadMembersIfLoaded(data.groupID);
-};
+const onGroupMembersRealtime: Handler<ImGroupMember> = ({ data }) => reloadMembersIfLoaded(data.groupID);
 const onGroupMemberInfoRealtime: Handler<ImGroupMember> = ({ data }) => patchLoadedMember(data);
 const onUserStatusRealtime: Handler<{ userID: string; platformIDs?: number[] }> = ({ data }) =>
   setUserPlatforms(data.userID, data.platformIDs);
