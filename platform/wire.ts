@@ -231,8 +231,9 @@ export interface ImRequests {
   setConversation: {
     p: { conversationID: string } & Partial<Pick<ImConversation, 'ex' | 'isPinned' | 'recvMsgOpt' | 'groupAtType'>>;
   } & Nothing;
-  clearConversationAndDeleteAllMsg: { p: string } & Nothing;
-  deleteConversationAndDeleteAllMsg: { p: string } & Nothing;
+  /** Up to `seq`: what has come since was seen by nobody. */
+  clearConversationAndDeleteAllMsg: { p: { conversationID: string; seq: number } } & Nothing;
+  deleteConversationAndDeleteAllMsg: { p: { conversationID: string; seq: number } } & Nothing;
 
   // friends
   addFriend: { p: { toUserID: string; reqMsg: string } } & Nothing;

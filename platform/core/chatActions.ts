@@ -36,10 +36,14 @@ export function createChatActions(parts: ChatActionParts) {
   async function deleteHistory(
     operation: 'clearConversationAndDeleteAllMsg' | 'deleteConversationAndDeleteAllMsg',
     conversationID: string,
+    knownSeq: number | undefined,
   ) {
-    await request(operation, conversationID, { isRepeated: true });
-    await lane(() => tables.clear(conversationID));
+    const seq = knownSeq ?? conversations.get(conversationID)?.maxSeq ?? 0;
+    await request(operation, { conversationID, seq }, { isRepeated: true });
+    await lane(() => tables.clear(conversationID, seq, true));
     unsentFiles.forgetChat(conversationID);
+    const latest = parseLatest(conversations.get(conversationID)?.latestMsg ?? '');
+    if (latest && latest.seq > seq) return;
     const isCleared = operation === 'clearConversationAndDeleteAllMsg';
     await changeRow(isCleared ? 'clearConversation' : 'resetConversation', conversationID);
     conversations.announceUnread();
@@ -85,10 +89,11 @@ export function createChatActions(parts: ChatActionParts) {
         ? changeRow('setConversationDraft', conversationID, draftText)
         : changeRow('removeConversationDraft', conversationID, ''),
     hideConversation: (conversationID: string) => changeRow('resetConversation', conversationID),
-    clearConversationAndDeleteAllMsg: (conversationID: string) =>
-      deleteHistory('clearConversationAndDeleteAllMsg', conversationID),
-    deleteConversationAndDeleteAllMsg: (conversationID: string) =>
-      deleteHistory('deleteConversationAndDeleteAllMsg', conversationID),
+    /** `knownSeq`: of the newest message that the person knew of when they decided it. */
+    clearConversationAndDeleteAllMsg: (conversationID: string, knownSeq?: number) =>
+      deleteHistory('clearConversationAndDeleteAllMsg', conversationID, knownSeq),
+    deleteConversationAndDeleteAllMsg: (conversationID: string, knownSeq?: number) =>
+      deleteHistory('deleteConversationAndDeleteAllMsg', conversationID, knownSeq),
     insertSingleMessageToLocalStorage: (given: { message: ImMessage; recvID: string; sendID: string }) =>
       insertLocally({ userID: given.recvID, groupID: '' }, given.sendID, given.message),
     insertGroupMessageToLocalStorage: (given: { message: ImMessage; groupID: string; sendID: string }) =>

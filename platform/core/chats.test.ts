@@ -112,6 +112,24 @@ test('what is done on one device shows on the other one of the same person', asy
   await Promise.all([phone, desk].map((device) => device.seen('OnNewConversation')));
 });
 
+test('clearing a history spares what nobody has seen, and on the other device what was not sent', async () => {
+  const [phone, desk, ben] = (await signIn('ann', 'ann', 'ben')) as [TestDevice, TestDevice, TestDevice];
+  const chat = chatOf(phone, ben);
+  await ben.call('addBlack', { toUserID: phone.userID });
+  await expect(say(desk, { recvID: ben.userID }, 'refused')).rejects.toMatchObject({ errCode: 1302 });
+  await ben.call('removeBlack', phone.userID);
+  const { seq } = await say(ben, { recvID: phone.userID }, 'seen');
+  await say(ben, { recvID: phone.userID }, 'unseen');
+  for (const device of [phone, desk]) await device.seen('OnRecvNewMessages', received('unseen'));
+
+  await phone.call('clearConversationAndDeleteAllMsg', chat, seq);
+  const textsOn = async (device: TestDevice) =>
+    textsOf((await device.call('getAdvancedHistoryMessageList', newest(chat))).messageList);
+  await expect.poll(() => textsOn(desk)).toEqual(['refused', 'unseen']);
+  expect(await textsOn(phone)).toEqual(['unseen']);
+  for (const device of [phone, desk]) expect(await conversationOf(device, chat)).toMatchObject({ unreadCount: 1 });
+});
+
 test('an edit reaches the database and the chat list of the other device', async () => {
   const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
   const chat = chatOf(ann, ben);

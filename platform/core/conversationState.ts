@@ -13,9 +13,7 @@ export function parseLatest(latestMsg: string): ImMessage | null {
 
 /** A message that only this device knows (unsent, failed, a hint) stays the latest until a newer one comes. */
 function keepsLocalLatest(local: ImConversation, state: Omit<ConvState, 'latestMsg'>): boolean {
-  return (
-    parseLatest(local.latestMsg)?.seq === 0 && state.maxSeq <= local.maxSeq && state.minSeq <= Math.max(local.minSeq, 1)
-  );
+  return parseLatest(local.latestMsg)?.seq === 0 && state.maxSeq <= local.maxSeq;
 }
 
 /** What the server says of a conversation, joined with what only this device knows of it. */

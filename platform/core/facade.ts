@@ -5,7 +5,7 @@ import type { Core } from './createCore';
 import type { CoreEnvironment } from './environment';
 import type { Sdk, SdkEventHandler, SdkEventPayload, SdkOperation } from './sdkTypes';
 
-/** How many arguments each operation takes; the operation ID comes after them. */
+/** How many arguments each operation takes before the operation ID. What only this core understands comes after that. */
 const ARGUMENTS: Record<keyof Operations | 'login' | 'logout', 0 | 1> = {
   logout: 0,
   networkStatusChanged: 0,
@@ -131,7 +131,7 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
         const operations: Record<string, unknown> = { ...core.operations(), login, logout };
         const operation = operations[name];
         if (typeof operation !== 'function') throw new CoreError(CODE.NotLoggedIn, 'not logged in');
-        return { data: await operation(...args.slice(0, count)), operationID };
+        return { data: await operation(...args.slice(0, count), ...args.slice(count + 1)), operationID };
       } catch (error) {
         throw { ...failureOf(error), operationID };
       }

@@ -64,7 +64,7 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
   /** History before `minSeq` was cleared, here or elsewhere. */
   async function dropClearedHistory(state: Pick<ConvState, 'conversationID' | 'minSeq'>) {
     const local = conversations.get(state.conversationID);
-    if (local && state.minSeq > Math.max(local.minSeq, 1)) await tables.clear(state.conversationID);
+    if (local && state.minSeq > Math.max(local.minSeq, 1)) await tables.clear(state.conversationID, state.minSeq - 1);
   }
 
   async function markReadElsewhere(local: ImConversation | undefined, state: Omit<ConvState, 'latestMsg'>) {

@@ -17,7 +17,8 @@ export interface MessageTables {
   update(conversationID: string, clientMsgID: string, changes: Partial<StoredRow>): Promise<void>;
   find(conversationID: string, clientMsgID: string): Promise<ImMessage | null>;
   findMany(conversationID: string, clientMsgIDs: string[]): Promise<ImMessage[]>;
-  clear(conversationID: string): Promise<void>;
+  /** Deletes what the server has numbered up to `seq`, and with `isAll` what only this device has too. */
+  clear(conversationID: string, seq: number, isAll?: boolean): Promise<void>;
   /** Leaves in all conversations what only this device has. */
   clearSent(): Promise<void>;
   /** The newest message that is stored and not deleted. */
@@ -88,7 +89,8 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
       const rows = await db.list<StoredRow>('getMultipleMessage', conversationID, clientMsgIDs);
       return rows.map((row) => toMessage(conversationID, row)).reverse();
     },
-    clear: (conversationID) => db.runOnMessages('deleteConversationAllMessages', conversationID),
+    clear: (conversationID, seq, isAll = false) =>
+      db.runOnMessages('deleteMessagesUpTo', conversationID, seq, isAll ? 0 : 1),
     clearSent: () => db.run('deleteServerMessages'),
     async newest(conversationID) {
       const rows = await db.list<StoredRow>('getMessageListNoTime', conversationID, 20, false);

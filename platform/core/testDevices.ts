@@ -232,7 +232,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     endAfter: '',
     databaseMs: 0,
     databaseCalls: [],
-    call: operate as Call,
+    call: ((name, ...args) => operate(name, ...args.slice(0, 1), '', ...args.slice(1))) as Call,
     login: (token = userID, signedIn = userID) =>
       operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),
     logout: () => operate('logout'),

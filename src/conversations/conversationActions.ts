@@ -53,19 +53,20 @@ export async function toggleReadState(conversation: ImConversation): Promise<voi
   await updateConversationNotification(conversationID);
 }
 
-export async function clearConversationHistory(conversationID: string): Promise<void> {
-  await IMSDK.clearConversationAndDeleteAllMsg(conversationID);
-  clearStoredConversation(conversationID);
+/** Up to the newest message of `conversation`, which is the chat as the person was asked about it. */
+export async function clearConversationHistory({ conversationID, maxSeq }: ImConversation): Promise<void> {
+  await IMSDK.clearConversationAndDeleteAllMsg(conversationID, undefined, maxSeq);
+  clearStoredConversation(conversationID, maxSeq, true);
 }
 
+/** The same for the whole chat. It stays when something has come since. */
 export async function deleteConversation(conversation: ImConversation): Promise<void> {
-  const { conversationID } = conversation;
-  // The latest message may be newer than the row that was tapped.
-  const current = findConversation(conversationID) ?? conversation;
-  await IMSDK.deleteConversationAndDeleteAllMsg(conversationID);
+  const { conversationID, maxSeq } = conversation;
+  await IMSDK.deleteConversationAndDeleteAllMsg(conversationID, undefined, maxSeq);
   // or it would stand in the row again with the next message
   if (draftTextOf(conversationID)) saveDraft(conversationID, '');
-  void writeDeletionTombstone(current, {
+  if ((findConversation(conversationID)?.maxSeq ?? 0) > maxSeq) return;
+  void writeDeletionTombstone(conversation, {
     setEx: (id, ex) => IMSDK.setConversation({ conversationID: id, ex }),
     onError: (id, error) =>
       diagLog(`deleteConversation: 墓碑写入失败 conv=${id.slice(-6)} ${describeError(error)}`, 'warn'),

@@ -17,6 +17,8 @@ import type {
 
 /** An operation with an argument; the operation ID is made up when absent. */
 type Call<Argument, Data = unknown> = (argument: Argument, operationID?: string) => Promise<ImSdkResult<Data>>;
+/** `knownSeq`: of the newest message that the person knew of; a core that does not ask for it deletes all. */
+type ClearHistory = (conversationID: string, operationID?: string, knownSeq?: number) => Promise<ImSdkResult<unknown>>;
 /** An operation without an argument. */
 type Ask<Data = unknown> = (operationID?: string) => Promise<ImSdkResult<Data>>;
 
@@ -197,8 +199,8 @@ export interface SdkOperations {
   setConversationRecvMessageOpt: Call<{ conversationID: string; opt: 0 | 2 }>;
   resetConversationGroupAtType: Call<string>;
   hideConversation: Call<string>;
-  clearConversationAndDeleteAllMsg: Call<string>;
-  deleteConversationAndDeleteAllMsg: Call<string>;
+  clearConversationAndDeleteAllMsg: ClearHistory;
+  deleteConversationAndDeleteAllMsg: ClearHistory;
 
   getAdvancedHistoryMessageList: Call<HistoryQuery, HistoryPage>;
   getAdvancedHistoryMessageListReverse: Call<HistoryQuery, HistoryPage>;

@@ -212,6 +212,14 @@ export const messageMethods = {
     run(database, sql`DELETE FROM ${messageTable(conversationID)}`),
   ),
 
+  /** Those that only this device has are numbered 0. */
+  deleteMessagesUpTo: databaseMethod((database, conversationID: string, seq: number, firstSeq: number) =>
+    run(
+      database,
+      sql`DELETE FROM ${messageTable(conversationID)} WHERE seq BETWEEN ${Number(firstSeq)} AND ${Number(seq)}`,
+    ),
+  ),
+
   /** What was written here and has not reached the server, of all conversations. */
   getUnsentMessages: databaseMethod(async (database) => {
     const unsent = [];

@@ -71,7 +71,8 @@ interface MessageState {
   updateMessage(fields: MessageFields): void;
   removeMessage(clientMsgID: string): void;
   dropDeletedMessage(clientMsgID: string): void;
-  clearConversation(conversationID: string): void;
+  /** Drops what the server has numbered up to `seq`, and with `isAll` what only this device has too. */
+  clearConversation(conversationID: string, seq: number, isAll?: boolean): void;
 }
 
 export interface HistoryWindow extends Pick<MessageShard, 'messageList' | 'hasMoreOld' | 'hasMoreNew'> {}
@@ -281,9 +282,13 @@ export const useMessageStore = create<MessageState>()((set, get) => {
       }
     },
 
-    clearConversation: (conversationID) => {
-      if (!get().shards[conversationID]) return;
-      write(conversationID, { initLoading: false, hasMoreOld: false, hasMoreNew: false, messageList: [] });
+    clearConversation: (conversationID, clearedSeq, isAll = false) => {
+      const shard = get().shards[conversationID];
+      if (!shard) return;
+      const messageList = shard.messageList.filter(({ seq }) => seq > clearedSeq || (seq === 0 && !isAll));
+      if (messageList.length === shard.messageList.length) return;
+      const hasMoreNew = shard.hasMoreNew && messageList.some(({ seq }) => seq > 0);
+      write(conversationID, { initLoading: false, hasMoreOld: false, hasMoreNew, messageList });
     },
   };
 });
@@ -303,8 +308,8 @@ export const removeStoredMessage = (clientMsgID: string): void => useMessageStor
 /** The message is gone for good, from every list. */
 export const dropDeletedStoredMessage = (clientMsgID: string): void =>
   useMessageStore.getState().dropDeletedMessage(clientMsgID);
-export const clearStoredConversation = (conversationID: string): void =>
-  useMessageStore.getState().clearConversation(conversationID);
+export const clearStoredConversation = (conversationID: string, seq: number, isAll?: boolean): void =>
+  useMessageStore.getState().clearConversation(conversationID, seq, isAll);
 
 /** Moves the divider of a loaded chat to what is unread now. */
 export function reanchorUnreadFromWatermark(conversationID: string, unread: UnreadFacts, selfUserID: string): boolean {

@@ -65,22 +65,36 @@ export function setConversation(
   tellConversation(im, userID, conversationID, ver);
 }
 
-/** Empties the caller's history; the chat stays in the list at its place, or is hidden until a newer message. */
-export function clearConversation(im: Im, userID: string, conversationID: string, stays: boolean): void {
+/**
+ * Empties the caller's history up to `seq`; the chat stays in the list at its place, or is hidden until a newer message.
+ */
+export function clearConversation(
+  im: Im,
+  userID: string,
+  { conversationID, seq }: Argument<'clearConversationAndDeleteAllMsg'>,
+  stays: boolean,
+): void {
   const { conversation, side } = requireSide(im, userID, conversationID);
   const ver = im.clock.tick();
-  const maxSeq = lastSeqOf(conversation, side);
+  const lastSeq = lastSeqOf(conversation, side);
+  const clearedSeq = Math.min(seq, lastSeq);
   im.db.run(
-    `update im_user_conversations set minSeq = ?1 + 1, hasReadSeq = ?1, toldReadSeq = ?2, groupAtType = 0, keepTime = ?3,
-     ver = ?4 where userID = ?5 and conversationID = ?6`,
-    maxSeq,
+    `update im_user_conversations set minSeq = max(minSeq, ?1 + 1), hasReadSeq = max(hasReadSeq, ?1), toldReadSeq = ?2,
+     groupAtType = ?3, keepTime = ?4, ver = ?5 where userID = ?6 and conversationID = ?7`,
+    clearedSeq,
     toldReadSeqOf(im, side),
+    clearedSeq < lastSeq ? side.groupAtType : 0,
     stays ? timeInList(im, conversation, side) : 0,
     ver,
     userID,
     conversationID,
   );
-  im.db.run('delete from im_deleted where userID = ? and conversationID = ?', userID, conversationID);
+  im.db.run(
+    'delete from im_deleted where userID = ? and conversationID = ? and seq <= ?',
+    userID,
+    conversationID,
+    clearedSeq,
+  );
   tellConversation(im, userID, conversationID, ver);
 }
 

@@ -124,10 +124,11 @@ test('edits and deletions reach every device, also those that were away', async 
 });
 
 test('a cleared chat keeps its place, a deleted one stays hidden until somebody writes', () => {
-  const { sendTime } = write('ben', 'alice', 'hello');
-  server.port.request('alice', 'clearConversationAndDeleteAllMsg', PAIR);
+  const { sendTime, seq } = write('ben', 'alice', 'hello');
+  const history = { conversationID: PAIR, seq };
+  server.port.request('alice', 'clearConversationAndDeleteAllMsg', history);
   expect(stateOf('alice', PAIR)).toMatchObject({ latestMsg: null, latestMsgSendTime: sendTime, unreadCount: 0 });
-  server.port.request('alice', 'deleteConversationAndDeleteAllMsg', PAIR);
+  server.port.request('alice', 'deleteConversationAndDeleteAllMsg', history);
   expect(stateOf('alice', PAIR)).toMatchObject({ latestMsg: null, latestMsgSendTime: 0 });
   expect(stateOf('ben', PAIR)?.latestMsgSendTime).toBe(sendTime);
   const next = write('ben', 'alice', 'still there?');
@@ -135,6 +136,9 @@ test('a cleared chat keeps its place, a deleted one stays hidden until somebody 
   expect(server.port.request('alice', 'history', { conversationID: PAIR, before: 99, count: 9 }).messages).toHaveLength(
     1,
   );
+  // asked again over the next connection, after the message that nobody has seen
+  server.port.request('alice', 'deleteConversationAndDeleteAllMsg', history);
+  expect(stateOf('alice', PAIR)).toMatchObject({ latestMsg: { seq: next.seq }, unreadCount: 1 });
 });
 
 test('a device that was away learns what changed, and only that', async () => {

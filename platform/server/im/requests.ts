@@ -47,6 +47,11 @@ const ANNOUNCEMENT_MAX = 300;
 
 const id = z.string().min(1).max(64);
 const ids = z.array(id).max(10_000);
+/** Pages of the version before name only the conversation. */
+const clearedHistory = z.union([
+  z.object({ conversationID: id, seq: z.int().nonnegative() }),
+  id.transform((conversationID) => ({ conversationID, seq: Number.MAX_SAFE_INTEGER })),
+]);
 /** a hundred years: the moment at which somebody may speak again stays one that a device can read */
 const MUTE_MAX_SECONDS = 3_153_600_000;
 /** IDs in one look-up */
@@ -146,12 +151,12 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
     run: (changes, { im, caller }) => setConversation(im, caller.userID, changes),
   },
   clearConversationAndDeleteAllMsg: {
-    argument: id,
-    run: (conversationID, { im, caller }) => clearConversation(im, caller.userID, conversationID, true),
+    argument: clearedHistory,
+    run: (history, { im, caller }) => clearConversation(im, caller.userID, history, true),
   },
   deleteConversationAndDeleteAllMsg: {
-    argument: id,
-    run: (conversationID, { im, caller }) => clearConversation(im, caller.userID, conversationID, false),
+    argument: clearedHistory,
+    run: (history, { im, caller }) => clearConversation(im, caller.userID, history, false),
   },
 
   addFriend: {

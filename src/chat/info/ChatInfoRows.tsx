@@ -119,7 +119,7 @@ function LeaveRow({ conversation: { groupID }, role, runAction }: ChatInfoPartPr
 export function DangerSection(props: ChatInfoPartProps) {
   const { conversation, sections, role, runAction } = props;
   const { t } = useTranslation(MOBILE_NS);
-  const { conversationID, groupID } = conversation;
+  const { groupID } = conversation;
   const { groupOwner } = useGroupRoleFlags(groupID);
   const row = { destructive: true, chevron: false };
   return (
@@ -127,7 +127,7 @@ export function DangerSection(props: ChatInfoPartProps) {
       <EntryRow
         {...row}
         label={t('clearChatHistory')}
-        onClick={() => void runAction(() => clearHistory(conversationID))}
+        onClick={() => void runAction(() => clearHistory(conversation))}
       />
       <EntryRow
         {...row}

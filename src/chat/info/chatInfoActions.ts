@@ -42,12 +42,12 @@ async function runConfirmedAction({ run, successKey, returns, ...texts }: Confir
   }
 }
 
-export const clearHistory = (conversationID: string): Promise<void> =>
+export const clearHistory = (conversation: ImConversation): Promise<void> =>
   runConfirmedAction({
     title: tMobile('uirClearHistoryTitle'),
     content: tMobile('uirClearHistoryConfirm'),
     okText: tMobile('uirClearHistoryButton'),
-    run: () => clearConversationHistory(conversationID),
+    run: () => clearConversationHistory(conversation),
     successKey: 'uirHistoryCleared',
   });
 

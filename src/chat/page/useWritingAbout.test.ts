@@ -23,7 +23,7 @@ test.each(['replyTo', 'editing'] as const)('%s ends with its message, listed or 
   expect(result.current[0]).toEqual({});
 
   write(unlisted);
-  act(() => clearStoredConversation('chat'));
+  act(() => clearStoredConversation('chat', 99));
   expect(result.current[0]).toEqual({ [what]: unlisted });
   act(() => dropDeletedStoredMessage(unlisted.clientMsgID));
   expect(result.current[0]).toEqual({});

@@ -1,6 +1,6 @@
 import { latestMessageOf } from '@/im/latestMessage';
 import type { ImConversation } from '@/im/types';
-import { useMessageStore } from '@/messages/useMessageStore';
+import { clearStoredConversation, useMessageStore } from '@/messages/useMessageStore';
 import { clearConversationNotification } from '@/notifications/conversationNotifications';
 import { useConversationStore } from '@/store/useConversationStore';
 import { resyncActiveConversationIfStale } from './openChatCatchUp';
@@ -10,6 +10,8 @@ const RESYNC_DELAY_MS = 600;
 export function onConversationsChanged(changed: ImConversation[]): void {
   useConversationStore.getState().updateConversationList(changed, 'filter');
   clearReadNotifications(changed);
+  // The history may have been cleared on another device.
+  for (const { conversationID, minSeq } of changed) clearStoredConversation(conversationID, minSeq - 1);
   for (const conversation of changed) scheduleResync(conversation);
 }
 
