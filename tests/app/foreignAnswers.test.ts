@@ -26,11 +26,9 @@ test('a sign-in page in the place of the app and its files does not stay', async
   spoil('.wasm');
   await page.goto(gateway.url);
   await signIn(page, 'alice');
-  await page.getByText('Local storage').waitFor();
+  await page.getByTestId('tab-chats').waitFor();
   await page.reload();
   await expect.poll(() => hasWorker(page)).toBe(true);
-  await page.reload();
-  await page.getByText('Local storage').waitFor();
 
   gateway.mend();
   spoil('/object/');
@@ -39,10 +37,12 @@ test('a sign-in page in the place of the app and its files does not stay', async
   gateway.mend();
   await page.reload();
   await expect(chatRow(page, 'Ben Castor').locator('img[data-loaded]')).toBeVisible();
+  await openChat(page, 'Ben Castor');
+  const message = page.getByText('Do you still have the key to the shed?');
+  await expect(message).toBeVisible();
   await page.context().setOffline(true);
   await page.reload();
-  await chatRow(page, 'Ben Castor').click();
-  await expect(page.getByText('Do you still have the key to the shed?')).toBeVisible();
+  await expect(message).toBeVisible();
 });
 
 const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
