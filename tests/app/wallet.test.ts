@@ -181,6 +181,8 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   await typePin(olive, '314159');
   await expect(olive.getByTestId('withdraw-result')).toContainText('No duplicate charge');
   await olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }).click();
+  // nor than the page
+  await expect(olive.getByTestId('withdraw-result')).toHaveCount(0);
   await expect(olive.getByTestId('wallet-balance')).toContainText('$450.');
   await expect(olive.getByTestId('wallet-frozen')).toHaveCount(0);
   await olive.getByRole('button', { name: 'Transactions' }).click();
