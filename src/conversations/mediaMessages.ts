@@ -6,7 +6,14 @@ import { fileExtension } from '@/format/fileNames';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage, ImPicture } from '@/im/types';
 import { prepareImage } from '@/media/image';
-import { IMAGE_MAX_EDGE, IMAGE_UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
+import { isMediaProcessError } from '@/media/mediaErrors';
+import {
+  IMAGE_EDGES,
+  IMAGE_UPLOAD_EXTENSIONS,
+  readHead,
+  sniffImageFormat,
+  VIDEO_UPLOAD_EXTENSIONS,
+} from '@/media/mediaFormats';
 import { withoutCameraNotes } from '@/media/pictureMetadata';
 import { desktopFilePathOf } from '@/media/upload';
 import { prepareVideo } from '@/media/video';
@@ -60,7 +67,7 @@ async function readPicture(picked: File): Promise<ReadyPicture> {
 
 async function shrinkPicture(file: File): Promise<ReadyPicture> {
   try {
-    const options = { whitelist: CHAT_IMAGE_TYPES, maxEdge: IMAGE_MAX_EDGE, keepOriginalIfFits: true };
+    const options = { whitelist: CHAT_IMAGE_TYPES, ...IMAGE_EDGES, keepOriginalIfFits: true };
     const prepared = await prepareImage(file, options);
     if (prepared) return prepared;
   } catch (error) {
@@ -82,14 +89,32 @@ function compressPicture(file: File): Promise<ReadyPicture> {
   return ready;
 }
 
-/** Begins while the person still looks at the pictures, so that sending them takes no time. */
-export function prepareChatPictures(files: readonly File[]): void {
-  for (const file of files) void compressPicture(file);
+/**
+ * Begins while the person still looks at the pictures, so that sending them takes no time. Gives those that can't be
+ * read.
+ */
+export async function prepareChatPictures(files: readonly File[]): Promise<File[]> {
+  const failed = await Promise.all(
+    files.map((file) =>
+      compressPicture(file).then(
+        () => false,
+        () => true,
+      ),
+    ),
+  );
+  return files.filter((_, index) => failed[index]);
+}
+
+/** Safari shows what other browsers cannot: it is converted in full size. */
+async function originalPicture(file: File): Promise<ReadyPicture> {
+  if (sniffImageFormat(await readHead(file), file.type, file.name) !== 'heic') return readPicture(file);
+  const prepared = await prepareImage(file, { whitelist: CHAT_IMAGE_TYPES, maxBytes: IMAGE_MAX_BYTES });
+  return prepared ?? readPicture(file);
 }
 
 /** An original that this browser cannot show would reach others as a broken picture: it is converted after all. */
 const readyPicture = (file: File, original: boolean) =>
-  original ? readPicture(file).catch(() => compressPicture(file)) : compressPicture(file);
+  original ? originalPicture(file).catch(() => compressPicture(file)) : compressPicture(file);
 
 async function createImageMessage({ file, width, height }: ReadyPicture): Promise<ImMessage> {
   const url = URL.createObjectURL(file);
@@ -166,6 +191,12 @@ async function createFileMessage(picked: File): Promise<ImMessage> {
   return (await IMSDK.createFileMessageByFile(message)).data;
 }
 
+/** A film that this browser cannot show may well run on the other side. */
+function fileInstead(film: File, error: unknown): Promise<ImMessage> {
+  if (isMediaProcessError(error) && error.code === 'videoUnreadable') return createFileMessage(film);
+  throw error;
+}
+
 async function createVoiceMessage(file: File, duration: number, levels: number[] = []): Promise<ImMessage> {
   const { data: message } = await IMSDK.createSoundMessageByFile({
     uuid: randomUuid(),
@@ -186,7 +217,7 @@ export async function createMediaMessages(input: MediaInput): Promise<ImMessage[
     case 'image':
       return createImageMessages(input.files, input.original, input.caption);
     case 'video':
-      return [await createVideoMessage(input.file)];
+      return [await createVideoMessage(input.file).catch((error) => fileInstead(input.file, error))];
     case 'file':
       return [await createFileMessage(input.file)];
     case 'voice':

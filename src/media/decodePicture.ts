@@ -4,7 +4,9 @@ import { MediaProcessError } from './mediaErrors';
 import { formatAllowed, type ImageFormat, readHead, sniffImageFormat } from './mediaFormats';
 
 const MAX_SOURCE_BYTES = 50 * 1024 * 1024;
-const MAX_DECODED_PIXELS = 100_000_000;
+/** Phones with the finest cameras take more; drawn from there, a picture would need more memory than they give a page. */
+const MAX_DECODED_PIXELS = 50_000_000;
+const MAX_SOURCE_PIXELS = 250_000_000;
 const DECODE_TIMEOUT_MS = 20_000;
 const RETRY_DELAY_MS = 300;
 
@@ -84,6 +86,17 @@ export const decodePicture = (image: Blob): Promise<DecodedPicture | undefined> 
     .catch(() => decodeAsElement(image))
     .catch(() => undefined);
 
+/** Half as wide and half as high. */
+async function halved(picture: DecodedPicture): Promise<DecodedPicture> {
+  const [width, height] = [Math.round(picture.width / 2), Math.round(picture.height / 2)];
+  try {
+    const bitmap = await createImageBitmap(picture.source, { resizeWidth: width, resizeHeight: height });
+    return { source: bitmap, width, height, dispose: () => bitmap.close() };
+  } finally {
+    picture.dispose();
+  }
+}
+
 const disposeLate = (late: DecodedPicture | undefined) => late?.dispose();
 
 export async function heicToJpeg(image: Blob): Promise<Blob> {
@@ -127,10 +140,11 @@ export async function probeImage(file: File, { whitelist, maxSourceBytes }: Prob
     picture?.dispose();
     throw new MediaProcessError('decodeFailed', format);
   }
-  const { width, height } = picture;
-  if (width * height > MAX_DECODED_PIXELS) {
+  const pixels = picture.width * picture.height;
+  if (pixels > MAX_SOURCE_PIXELS) {
     picture.dispose();
-    throw new MediaProcessError('tooLarge', `${width} × ${height}`);
+    throw new MediaProcessError('tooLarge', `${pixels} pixels`);
   }
+  if (pixels > MAX_DECODED_PIXELS) picture = await halved(picture);
   return { ...picture, file, format, displayBlob, heicConverted: displayBlob !== file };
 }

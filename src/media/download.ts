@@ -127,6 +127,10 @@ export async function downloadViaBrowser(url: string, fileName: string, options:
     await probeAndDownload(storageUrl, options.signal);
     return name;
   }
+  if (url.startsWith('blob:')) {
+    clickLink({ href: url, download: name });
+    return name;
+  }
   const objectUrl = URL.createObjectURL(await fetchBlobWithProgress(url, options));
   clickLink({ href: objectUrl, download: name });
   setTimeout(() => URL.revokeObjectURL(objectUrl), 0);

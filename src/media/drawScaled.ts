@@ -20,6 +20,11 @@ export function fitToEdge({ width, height }: Size, maxEdge = Number.POSITIVE_INF
   return { width: atLeastOne(width * scale), height: atLeastOne(height * scale) };
 }
 
+const LONG_SHAPE = 3;
+
+/** A screenshot of a whole page, or a panorama: fitted into a square it would be too narrow to read. */
+export const isLongShape = ({ width, height }: Size) => Math.max(width, height) > LONG_SHAPE * Math.min(width, height);
+
 /** What a picture is drawn on; in a worker there is no page to take it from. */
 export type Surface = HTMLCanvasElement | OffscreenCanvas;
 

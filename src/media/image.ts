@@ -1,6 +1,16 @@
 import { type ImageProbe, type ProbeOptions, probeImage } from './decodePicture';
-import { drawScaled, encodeSurface, fitToEdge, freeSurface, type Rect, type Size, type Surface } from './drawScaled';
+import {
+  drawScaled,
+  encodeSurface,
+  fitToEdge,
+  freeSurface,
+  isLongShape,
+  type Rect,
+  type Size,
+  type Surface,
+} from './drawScaled';
 import { MediaProcessError } from './mediaErrors';
+import { isAnimatedWebp } from './mediaFormats';
 import { withoutCameraNotes } from './pictureMetadata';
 
 const MAX_OUTPUT_PIXELS = 16_777_216;
@@ -17,6 +27,8 @@ export interface CropSquare {
 
 interface CompressLimits {
   maxEdge?: number;
+  /** of a long picture, in place of `maxEdge`: the most that its shorter side may measure */
+  maxEdgeAcross?: number;
   maxBytes?: number;
   /** a picture that keeps the limits goes as it is */
   keepOriginalIfFits?: boolean;
@@ -49,6 +61,12 @@ function underPixelCap({ width, height }: Size): Size {
   if (width * height <= MAX_OUTPUT_PIXELS) return { width, height };
   const scale = Math.sqrt(MAX_OUTPUT_PIXELS / (width * height));
   return { width: Math.max(1, Math.floor(width * scale)), height: Math.max(1, Math.floor(height * scale)) };
+}
+
+function fitToLimits(picture: Size, { maxEdge, maxEdgeAcross }: CompressLimits): Size {
+  if (!maxEdgeAcross || !isLongShape(picture)) return fitToEdge(picture, maxEdge);
+  const { width, height } = picture;
+  return fitToEdge(picture, (maxEdgeAcross * Math.max(width, height)) / Math.min(width, height));
 }
 
 const shrink = ({ width, height }: Size): Size => ({
@@ -100,14 +118,14 @@ async function encodePart(probe: ImageProbe, part: Rect, target: Size, maxBytes:
 
 export async function compressImage(probe: ImageProbe, options: CompressOptions = {}): Promise<PreparedImage> {
   const { file, format, width, height } = probe;
-  const { crop, maxEdge = Number.POSITIVE_INFINITY, maxBytes = Number.POSITIVE_INFINITY, keepOriginalIfFits } = options;
+  const { crop, maxBytes = Number.POSITIVE_INFINITY, keepOriginalIfFits } = options;
   const original: PreparedImage = { file, width, height, bytes: file.size, output: 'original' };
-  if (format === 'gif') {
-    if (file.size > maxBytes) throw new MediaProcessError('tooLarge', 'gif');
+  if (format === 'gif' || (format === 'webp' && (await isAnimatedWebp(file)))) {
+    if (file.size > maxBytes) throw new MediaProcessError('tooLarge', format);
     return original;
   }
   const everyoneDrawsIt = format === 'jpeg' || format === 'png' || format === 'webp';
-  const fits = Math.max(width, height) <= maxEdge && file.size <= maxBytes;
+  const fits = fitToLimits(probe, options).width >= width && file.size <= maxBytes;
   if (keepOriginalIfFits && !crop && everyoneDrawsIt && fits) {
     const cleaned = await withoutCameraNotes(file);
     return { ...original, file: cleaned, bytes: cleaned.size };
@@ -116,7 +134,7 @@ export async function compressImage(probe: ImageProbe, options: CompressOptions 
   const part = crop
     ? { left: crop.left, top: crop.top, width: crop.side, height: crop.side }
     : { left: 0, top: 0, width, height };
-  const encoded = await encodePart(probe, part, underPixelCap(fitToEdge(part, maxEdge)), options.maxBytes);
+  const encoded = await encodePart(probe, part, underPixelCap(fitToLimits(part, options)), options.maxBytes);
   if (!encoded) throw new MediaProcessError('tooLarge', 'budget');
   const { blob, quality } = encoded;
   return {
@@ -133,10 +151,10 @@ export async function compressImage(probe: ImageProbe, options: CompressOptions 
 export async function prepareImage(file: File, options: PrepareImageOptions): Promise<PreparedImage | undefined> {
   const probe = await probeImage(file, options);
   try {
-    const { crop: wantsCrop, cropper, maxEdge, maxBytes, keepOriginalIfFits } = options;
+    const { crop: wantsCrop, cropper, ...limits } = options;
     const crop = wantsCrop && cropper ? await cropper(probe) : undefined;
     if (wantsCrop && cropper && !crop) return undefined;
-    return await compressImage(probe, { crop, maxEdge, maxBytes, keepOriginalIfFits });
+    return await compressImage(probe, { ...limits, crop });
   } finally {
     probe.dispose();
   }

@@ -1,3 +1,5 @@
+import { fileExtension } from '@/format/fileNames';
+
 export type ImageFormat = 'jpeg' | 'png' | 'webp' | 'gif' | 'bmp' | 'heic' | 'avif';
 type VideoFormat = 'mp4' | 'mov' | '3gp' | 'webm' | 'mkv' | 'avi';
 
@@ -20,8 +22,8 @@ export const UPLOAD_EXTENSIONS = [
 /** What the file chooser of a chat offers. */
 export const UPLOAD_ACCEPT = UPLOAD_EXTENSIONS.map((extension) => `.${extension}`).join(',');
 
-/** The longer side of a picture that is sent or posted, unless it goes as the original. */
-export const IMAGE_MAX_EDGE = 1920;
+/** The longer side of a picture that is sent or posted, unless it goes as the original; of a long one, the shorter side. */
+export const IMAGE_EDGES = { maxEdge: 1920, maxEdgeAcross: 1080 } as const;
 
 // Formats by MIME type and by extension
 
@@ -162,4 +164,20 @@ export function sniffVideoFormat(head: Uint8Array, mimeType: string, fileName: s
     lookUp(VIDEO_MIME_FORMATS, mimeType.toLowerCase()) ??
     lookUp(VIDEO_EXTENSION_FORMATS, lastExtension(fileName))
   );
+}
+
+/** Drawn anew, it would stand still. */
+export async function isAnimatedWebp(file: Blob): Promise<boolean> {
+  const head = await readHead(file);
+  return textAt(head, 12, 4) === 'VP8X' && ((head[20] ?? 0) & 0x02) !== 0;
+}
+
+/** Cloud albums hand over pictures and films without an ending, or with a rare one: they get that of their content. */
+export async function withUsualEnding(file: File): Promise<File> {
+  if (file.size === 0 || UPLOAD_EXTENSIONS.includes(fileExtension(file.name))) return file;
+  const head = await readHead(file).catch(() => new Uint8Array());
+  const format = imageFormatOfBytes(head) ?? videoFormatOfBytes(head);
+  if (!format) return file;
+  const name = `${file.name.replace(/\.jfif$/i, '') || 'file'}.${format === 'jpeg' ? 'jpg' : format}`;
+  return new File([file], name, { type: file.type, lastModified: file.lastModified });
 }

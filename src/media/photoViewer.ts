@@ -1,13 +1,15 @@
-import PhotoSwipe, { type SlideData } from 'photoswipe';
+import PhotoSwipe, { type PhotoSwipeOptions, type SlideData } from 'photoswipe';
 import { readCssTime } from '@/base/cssValues';
 import { clamp } from '@/base/numbers';
 import { isIos } from '@/base/runtime';
 import { t, tMobile } from '@/i18n/i18n';
+import { probeExpiredUrl } from '@/messages/mediaExpiry';
 import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
 import { registerFullscreenLayer } from '@/ui/FullscreenLayer';
 import { showActionSheet } from '@/ui/feedback';
 import { coverLayers, isLayerReachable } from '@/ui/layerStack';
 import type { SheetItem } from '@/ui/useFeedbackStore';
+import { isLongShape } from './drawScaled';
 import type { MediaViewerEntry, MediaViewerLife, MediaViewerMenu, MediaViewerMenuItem } from './mediaViewer';
 import { withRetryMark } from './retryMark';
 import { saveWithToast } from './saveWithToast';
@@ -93,6 +95,19 @@ function correctSize({ slide, content }: { slide: Slide; content: Content }): vo
   slide.resize();
 }
 
+/** A screenshot of a whole page is read from its top, as wide as the screen. */
+function showLongPictures(viewer: PhotoSwipe): void {
+  viewer.on('initialZoomPan', ({ slide }) => {
+    slide.pan.y = slide.bounds.min.y;
+  });
+}
+
+const initialZoomLevel: PhotoSwipeOptions['initialZoomLevel'] = ({ fit, panAreaSize, elementSize }) => {
+  const isTall =
+    elementSize && isLongShape({ width: elementSize.x, height: elementSize.y }) && elementSize.y > elementSize.x;
+  return isTall && panAreaSize ? Math.min(1, panAreaSize.x / elementSize.x) : fit;
+};
+
 // What could not be loaded
 
 function addRetry(viewer: PhotoSwipe): void {
@@ -102,6 +117,9 @@ function addRetry(viewer: PhotoSwipe): void {
     box.className = 'vq-viewer__failed';
     const text = document.createElement('p');
     text.textContent = tMobile(isVideo(data) ? 'networkError' : 'viewer.loadFailed');
+    void probeExpiredUrl(data.src ?? '').then((isGone) => {
+      if (isGone) text.textContent = tMobile('media.expired');
+    });
     const button = document.createElement('button');
     button.type = 'button';
     button.dataset.vqRole = 'media-viewer-retry';
@@ -225,6 +243,7 @@ export function showPhotoViewer(request: ViewerRequest): void {
     hideAnimationDuration: 150,
     loop: false,
     preload: [1, 1],
+    initialZoomLevel,
     zoom: false,
     close: false,
     counter: false,
@@ -243,6 +262,7 @@ export function showPhotoViewer(request: ViewerRequest): void {
   });
   addVideos(viewer);
   addRetry(viewer);
+  showLongPictures(viewer);
   addMenu(viewer, request);
   viewer.on('loadComplete', (event) => {
     if (!event.isError) correctSize(event);

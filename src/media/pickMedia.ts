@@ -2,7 +2,7 @@ import { isIos } from '@/base/runtime';
 import { delay } from '@/base/timers';
 import { holdReload } from '@/store/reloadHold';
 import { showActionSheet } from '@/ui/feedback';
-import { acceptFor } from './mediaFormats';
+import { acceptFor, withUsualEnding } from './mediaFormats';
 
 const KEEP_MAX_FILE_BYTES = 32 * 1024 * 1024;
 const KEEP_BUDGET_BYTES = 64 * 1024 * 1024;
@@ -96,9 +96,10 @@ function openFilePicker(options: PickerOptions): Promise<File[]> {
     const cancel = () => settle([]);
     endPendingPick = cancel;
     input.addEventListener('cancel', cancel);
-    input.addEventListener('change', () => {
-      const files = Array.from(input.files ?? []);
-      options.onChosen?.(files.length);
+    input.addEventListener('change', async () => {
+      const chosen = Array.from(input.files ?? []);
+      options.onChosen?.(chosen.length);
+      const files = await Promise.all(chosen.map(withUsualEnding));
       if (!options.materialize || files.length === 0) settle(files);
       else materializeFiles(files, { onFail: warnUnread }).then(settle, () => settle(files));
     });

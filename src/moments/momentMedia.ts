@@ -1,7 +1,7 @@
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import type { PreparedImage } from '@/media/image';
 import { isMediaProcessError, MEDIA_ERROR_KEYS } from '@/media/mediaErrors';
-import { formatAllowed, IMAGE_MAX_EDGE, imageFormatOfBytes, readHead } from '@/media/mediaFormats';
+import { formatAllowed, IMAGE_EDGES, imageFormatOfBytes, readHead } from '@/media/mediaFormats';
 import { prepareImageApart } from '@/media/prepareApart';
 import { prepareVideo } from '@/media/video';
 
@@ -28,7 +28,7 @@ export async function prepareMomentImage(file: File): Promise<PostImage | string
   const unchanged = { file, width: 0, height: 0 };
   if (format === 'gif') return unchanged;
   try {
-    const options = { whitelist: MOMENT_IMAGE_TYPES, maxEdge: IMAGE_MAX_EDGE, keepOriginalIfFits: true };
+    const options = { whitelist: MOMENT_IMAGE_TYPES, ...IMAGE_EDGES, keepOriginalIfFits: true };
     return (await prepareImageApart(file, options)) ?? unchanged;
   } catch (error) {
     if (isMediaProcessError(error) && error.code === 'unsupportedType') return REJECTED_KEYS.type;

@@ -154,3 +154,31 @@ test('a file outlives a page that ends while it is still made ready, and arrives
   await expect(chen.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
   await expect(olive.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
 });
+
+test('pictures and films arrive as phones really make them', async ({ browser }) => {
+  const [dana, olive] = await Promise.all([signIn(browser, 'dana'), signIn(browser, 'olive')]);
+  await Promise.all([openChat(dana, 'Olive Hart'), openChat(olive, 'Dana Whitlock')]);
+  const { buffer: page } = await photo('', 1080, 12_000, 'white');
+
+  // a cloud album gives no ending; one photo of the two is damaged
+  await pick(dana, 'photo', [
+    { name: 'whole page', mimeType: 'image/jpeg', buffer: page },
+    { name: 'broken.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(900, 'fffe', 'hex') },
+  ]);
+  const damaged = role(dana, 'isp-thumb').filter({ has: dana.getByLabel("Couldn't load", { exact: true }) });
+  await expect(damaged).toHaveCount(1);
+  await damaged.getByRole('button').click();
+  await role(dana, 'image-send-flow').getByRole('button', { name: 'Delete' }).click();
+  await role(dana, 'isp-send').getByRole('button', { name: 'Send', exact: true }).click();
+  await role(olive, 'image-message').getByRole('button').click();
+  await expect.poll(() => sizeOfPicture(olive)).toEqual([1080, 12_000]);
+  // as wide as the screen, from its top
+  await expect.poll(() => shownPicture(olive).evaluate((image) => image.getBoundingClientRect().width)).toBe(390);
+  await expect.poll(() => shownPicture(olive).evaluate((image) => image.getBoundingClientRect().top)).toBe(0);
+  await olive.keyboard.press('Escape');
+
+  await pick(dana, 'video', [
+    { name: 'odd.mkv', mimeType: 'video/x-matroska', buffer: Buffer.from('\x1a\x45\xdf\xa3', 'latin1') },
+  ]);
+  await expect(olive.getByRole('button', { name: 'odd.mkv' })).toBeVisible();
+});

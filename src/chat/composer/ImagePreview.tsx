@@ -1,4 +1,4 @@
-import { ImagePlus, Trash2 } from 'lucide-react';
+import { ImageOff, ImagePlus, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
@@ -31,6 +31,8 @@ export interface PreviewImage {
   /** bytes */
   size: number;
   file: File;
+  /** can't be read, and holds back all others */
+  isDamaged?: boolean;
 }
 
 export interface ImageSendChoice {
@@ -84,15 +86,18 @@ function Strip({ images, max, currentID, onSelect, onAdd }: StripProps) {
           key={image.id}
           className="vq-isp__thumb"
           data-vq-role="isp-thumb"
+          data-damaged={image.isDamaged}
           aria-current={image.id === currentID ? 'true' : undefined}
+          // also one whose own tap tries to load it again
+          onClickCapture={() => onSelect(image)}
         >
           <Media
             fill
             compact
             thumbSrc={image.src}
             label={t('imageGroup.cell', { index: index + 1, total: images.length })}
-            onOpen={() => onSelect(image)}
           />
+          {image.isDamaged && <ImageOff className="vq-icon" role="img" aria-label={t('media.failed')} />}
         </span>
       ))}
       <button

@@ -44,14 +44,20 @@ export function useImageSendFlow(target: SendTarget, { onSent }: { onSent: () =>
   const [sending, setSending] = useState(false);
   const held = useRef(images);
   const show = (next: PreviewImage[]) => {
-    prepareChatPictures(next.map(({ file }) => file));
     held.current = next;
     setImages(next);
+    void prepareChatPictures(next.map(({ file }) => file)).then((damaged) => {
+      if (damaged.length === 0 || held.current !== next) return;
+      held.current = next.map((image) => ({ ...image, isDamaged: damaged.includes(image.file) }));
+      setImages(held.current);
+    });
   };
   useEffect(() => () => release(held.current), []);
 
   const open = (files: File[]) => {
+    // a photo that the phone has not fetched from its cloud is empty
     const readable = files.filter(({ size }) => size > 0);
+    if (readable.length < files.length) showToast(tMobile('mediaPick.error.decodeFailed'), 'error');
     if (readable.length === 0) return;
     release(held.current);
     show(keepMax(readable.map(previewOf)));
@@ -91,8 +97,9 @@ export function useImageSendFlow(target: SendTarget, { onSent }: { onSent: () =>
     }
     const tooLargeKey = original ? 'imageSend.originalTooLarge' : 'imageSend.tooLarge';
     const isTooLarge = result.reason === 'tooLarge';
-    const text = isTooLarge ? tMobile(tooLargeKey, { count: result.tooLargeCount }) : tMobile('chat.sendFailed');
-    showToast(text, 'error');
+    const hasDamaged = held.current.some(({ isDamaged }) => isDamaged);
+    const failedKey = hasDamaged ? 'mediaPick.error.decodeFailed' : 'chat.sendFailed';
+    showToast(isTooLarge ? tMobile(tooLargeKey, { count: result.tooLargeCount }) : tMobile(failedKey), 'error');
   };
 
   const isOpen = images.length > 0;

@@ -8,10 +8,11 @@ import { fileExtension } from '@/format/fileNames';
 import { t, tMobile } from '@/i18n/i18n';
 import { armCameraCapture, clearCameraCaptureArm } from '@/media/cameraMarks';
 import { onCameraDenied } from '@/media/cameraRestore';
-import { UPLOAD_ACCEPT, UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS } from '@/media/mediaFormats';
+import { UPLOAD_ACCEPT, UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS, withUsualEnding } from '@/media/mediaFormats';
 import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
+import { saveWithToast } from '@/media/saveWithToast';
 import type { ChatKind } from '@/messages/chatKind';
-import { showToast } from '@/ui/feedback';
+import { showConfirm, showToast } from '@/ui/feedback';
 import { DiceIcon, PacketIcon, RpsIcon, TransferIcon } from '@/ui/Icons';
 import { runMoneySend } from '@/wallet/runMoneySend';
 import { IMAGE_PICK_EXTENSIONS } from './ImageSendSheet';
@@ -46,23 +47,36 @@ export async function sendMedia({ target, onSent }: PlusChat, input: SendInput):
 
 /** A picked or captured file: a video is sent, a photo is looked at first. */
 export async function sendCaptured(chat: PlusChat, file: File): Promise<void> {
-  if (file.type.startsWith('video/')) await sendMedia(chat, { kind: 'video', file });
-  else chat.openImages([file]);
+  if (!file.type.startsWith('video/')) chat.openImages([file]);
+  else if (isTooLarge(file)) await offerToKeep(file);
+  else await sendMedia(chat, { kind: 'video', file });
+}
+
+const isTooLarge = ({ size }: File) => size > ATTACH_MAX_MB * MB;
+
+/** What was filmed from here lies in no album. */
+async function offerToKeep(film: File): Promise<void> {
+  const title = tMobile('uirComposeVideoSizeExceeded');
+  if (!(await showConfirm({ title, okText: tMobile('viewer.saveToGallery') }))) return;
+  const url = URL.createObjectURL(film);
+  await saveWithToast(url, 'video');
+  URL.revokeObjectURL(url);
 }
 
 async function sendVideo(chat: PlusChat, file: File): Promise<void> {
-  if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('uirComposeVideoSizeExceeded'), 'error');
+  if (isTooLarge(file)) showToast(tMobile('uirComposeVideoSizeExceeded'), 'error');
   else await sendMedia(chat, { kind: 'video', file });
 }
 
 async function sendFile(chat: PlusChat, file: File): Promise<void> {
   if (!UPLOAD_EXTENSIONS.includes(fileExtension(file.name))) showToast(t('errCode.fileTypeNotAllowed'), 'error');
-  else if (file.size > ATTACH_MAX_MB * MB) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
+  else if (isTooLarge(file)) showToast(tMobile('sendFileSizeLimit', { v1: ATTACH_MAX_MB }), 'error');
   else await sendMedia(chat, { kind: 'file', file });
 }
 
 /** Pasted or dropped files: photos are looked at first, all else is sent. */
-export async function sendDropped(chat: PlusChat, files: readonly File[]): Promise<void> {
+export async function sendDropped(chat: PlusChat, dropped: readonly File[]): Promise<void> {
+  const files = await Promise.all(dropped.map(withUsualEnding));
   const isOneOf = (extensions: readonly string[]) => (file: File) => extensions.includes(fileExtension(file.name));
   const photos = files.filter(isOneOf(IMAGE_PICK_EXTENSIONS));
   if (photos.length > 0) chat.openImages(photos);

@@ -97,6 +97,7 @@ export class VoicePlayer {
       if (document.visibilityState === 'hidden') this.stop();
     });
     window.addEventListener('pagehide', () => this.stop());
+    document.addEventListener('play', ({ target }) => target instanceof HTMLVideoElement && this.stop(), true);
     useCallStore.subscribe(({ ui }, { ui: former }) => {
       if (ui && !former) this.stop();
     });
