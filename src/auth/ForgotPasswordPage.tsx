@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, finiteOf } from '@/base/records';
 import { formatDuration } from '@/format/duration';
-import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
+import { DEFAULT_COUNTRY_CODE, splitInternational } from '@/format/phone';
 import { formatDateTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
@@ -42,12 +42,17 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
   const { busy, run } = useExclusive();
   const isSignInBusy = useSignInBusy();
   const closeSettings = useClosePage('/settings/password');
-  const [form, setForm] = useState<SecurityForm>(() => ({
-    areaCode: (fromSettings && useUserStore.getState().selfInfo.areaCode) || DEFAULT_COUNTRY_CODE,
-    phoneNumber: fromSettings ? '' : useAuthFlowStore.getState().forgotPhone,
-    questionID: undefined,
-    answer: '',
-  }));
+  const [form, setForm] = useState<SecurityForm>(() => {
+    const typed = fromSettings ? '' : useAuthFlowStore.getState().forgotPhone;
+    const { areaCode, number = typed } = splitInternational(typed) ?? {};
+    const ownArea = fromSettings && useUserStore.getState().selfInfo.areaCode;
+    return {
+      areaCode: areaCode || ownArea || DEFAULT_COUNTRY_CODE,
+      phoneNumber: number,
+      questionID: undefined,
+      answer: '',
+    };
+  });
   const [identity, setIdentity] = useState<Identity>();
   const [failure, setFailure] = useState('');
   const [lockedUntil, setLockedUntil] = useState(0);

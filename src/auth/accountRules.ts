@@ -1,6 +1,7 @@
 import { codePointCount, countGraphemes } from '@/format/graphemes';
-import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
+import { isPhoneNumber } from '@/format/phone';
 import { hasBidiControl, isInvisibleOnly } from '@/format/text';
+import { plainTyped } from '@/format/typed';
 
 /** 6 to 20 characters without a blank, among them an ASCII letter and a digit. */
 const PASSWORD_RULE = /^(?=.*[0-9])(?=.*[A-Za-z])\S{6,20}$/;
@@ -43,22 +44,21 @@ export function isValidSecurityAnswer(text: string): boolean {
 }
 
 export const normalizeInviteCode = (text: string) =>
-  text
-    .normalize('NFKC')
+  plainTyped(text)
     .replace(/[^A-Za-z0-9]/g, '')
     .slice(0, INVITE_CODE_MAX);
 
-export const stripPhoneSeparators = (text: string) => text.normalize('NFKC').replace(PHONE_SEPARATORS, '');
+export const stripPhoneSeparators = (text: string) => plainTyped(text).replace(PHONE_SEPARATORS, '');
 
 export function isValidPhone(countryCode: string, text: string): boolean {
   if (LEADING_DASH.test(text.normalize('NFKC').trim())) return false;
   const digits = stripPhoneSeparators(text);
-  const isChina = countryCode.trim().replace(/^\+?/, '+') === DEFAULT_COUNTRY_CODE;
-  return isChina ? /^1[3-9][0-9]{9}$/.test(digits) : /^[0-9]{4,14}$/.test(digits);
+  if (!/^[0-9]+$/.test(digits)) return false;
+  return isPhoneNumber(countryCode.trim().replace(/^\+?/, '+'), digits);
 }
 
 /** Whether what was typed as a login name may be a phone number. */
-export const isPlausiblePhone = (text: string) => /^[0-9]{4,15}$/.test(stripPhoneSeparators(text));
+export const isPlausiblePhone = (text: string) => /^\+?[0-9]{4,15}$/.test(stripPhoneSeparators(text));
 
 /** A phone number loses what people put between its digits; a user name stays as typed. */
 export function normalizeAccount(text: string): string {

@@ -1,4 +1,5 @@
 import { clamp } from '@/base/numbers';
+import { plainTyped } from './typed';
 
 /** Most integer digits of an amount, unless a field says otherwise. */
 export const AMOUNT_INT_DIGITS = 8;
@@ -8,11 +9,10 @@ export const MONEY_INT_DIGITS = 13;
 /** What this device puts before the fraction, and its keyboard has for amounts. */
 const hasDecimalComma = () => (1.5).toLocaleString().includes(',');
 
-/** Full-width digits and points as plain ones, Chinese full stops as points, no blanks. */
+/** Chinese full stops and the Arabic decimal mark as points, no blanks. */
 const plainAmountText = (text: string) =>
-  text
-    .normalize('NFKC')
-    .replace(/[\u3002\uff61]/g, '.')
+  plainTyped(text)
+    .replace(/[\u3002\uff61\u066b]/g, '.')
     .replace(/\s+/g, '');
 
 const normalizeAmountText = (text: string) =>

@@ -1,3 +1,5 @@
+import { digitsOnly, plainTyped } from './typed';
+
 export const DEFAULT_COUNTRY_CODE = '+86';
 
 /** The country codes to choose from, with the text keys of their countries. */
@@ -22,5 +24,37 @@ export const AREA_CODES = [
   { code: '+33', labelKey: 'country.FR' },
 ] as const;
 
-/** Full-width digits count as digits. */
-export const digitsOnly = (text: string) => text.normalize('NFKC').replace(/\D+/g, '');
+/**
+ * What people dial before a national number, or write there a second time; no number itself begins with it. All other
+ * countries have a zero for it, or nothing.
+ */
+const TRUNK_PREFIXES: Readonly<Record<string, RegExp>> = {
+  '+1': /^1(?=\d{10}$)/,
+  '+7': /^[78](?=\d{10}$)/,
+  '+86': /^(?:0|86)(?=1\d{10}$)/,
+};
+
+/** The one form of a phone number, by which it is stored, compared and looked for. */
+export const nationalNumber = (areaCode: string, text: string): string =>
+  digitsOnly(text).replace(TRUNK_PREFIXES[areaCode] ?? /^0+/, '');
+
+/** Mobile numbers of the Chinese mainland are checked closely, others by their length. */
+export const isPhoneNumber = (areaCode: string, text: string): boolean =>
+  (areaCode === DEFAULT_COUNTRY_CODE ? /^1[3-9]\d{9}$/ : /^\d{4,14}$/).test(nationalNumber(areaCode, text));
+
+interface InternationalNumber {
+  areaCode: string;
+  /** as typed */
+  number: string;
+}
+
+/** A number that was typed or pasted with its country code, if that is one to choose from. */
+export function splitInternational(text: string): InternationalNumber | undefined {
+  const digits = /^\s*(?:\(?\+|00)(.*)/s.exec(plainTyped(text))?.[1]?.replace(/\D+/g, '') ?? '';
+  const area = AREA_CODES.find(({ code }) => digits.startsWith(code.slice(1)));
+  return area && { areaCode: area.code, number: digits.slice(area.code.length - 1) };
+}
+
+/** Whether the country code that somebody begins to type may become one to choose from. */
+export const isCountryCodeBegun = (text: string): boolean =>
+  text.startsWith('+') && AREA_CODES.some(({ code }) => code.startsWith(text));

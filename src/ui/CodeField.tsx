@@ -1,4 +1,5 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { digitsOnly } from '@/format/typed';
 import './field.css';
 import { type Markers, markersOf } from './markers';
 
@@ -21,12 +22,8 @@ interface CodeFieldProps extends Markers {
   id?: string;
 }
 
-/** The digits of a typed or pasted code; full-width ones count. */
-export const codeDigits = (text: string, length: number) =>
-  text
-    .replace(/[０-９]/g, (digit) => String.fromCharCode(digit.charCodeAt(0) - 0xfee0))
-    .replace(/[^0-9]/g, '')
-    .slice(0, Math.max(0, length));
+/** The digits of a typed or pasted code. */
+export const codeDigits = (text: string, length: number) => digitsOnly(text).slice(0, Math.max(0, length));
 
 export function CodeField(props: CodeFieldProps) {
   const { length, ariaLabel, busy, disabled, error } = props;

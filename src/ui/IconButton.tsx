@@ -13,12 +13,14 @@ interface IconButtonProps extends Markers {
   pressed?: boolean;
   /** leaves the focus, and so the keyboard, where it is */
   keepsFocus?: boolean;
+  /** for a button that goes when its field loses the focus */
+  skipsTab?: boolean;
   /** the icon */
   children: ReactNode;
 }
 
 export function IconButton(props: IconButtonProps) {
-  const { label, onClick, disabled, badge, pressed, keepsFocus, children } = props;
+  const { label, onClick, disabled, badge, pressed, keepsFocus, skipsTab, children } = props;
   return (
     <button
       type="button"
@@ -26,6 +28,7 @@ export function IconButton(props: IconButtonProps) {
       aria-label={label}
       aria-pressed={pressed}
       disabled={disabled}
+      tabIndex={skipsTab ? -1 : undefined}
       onMouseDown={keepsFocus ? (event) => event.preventDefault() : undefined}
       onClick={onClick}
       {...markersOf(props)}

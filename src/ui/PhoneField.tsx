@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type Ref, useImperativeHandle, useRef } from 'react';
-import { AREA_CODES, digitsOnly } from '@/format/phone';
+import { AREA_CODES, isCountryCodeBegun, splitInternational } from '@/format/phone';
+import { digitsOnly } from '@/format/typed';
 import type { Markers } from './markers';
 import { showPicker } from './showPicker';
 import { type EnterKeyHint, TextField, type TextFieldHandle } from './TextField';
@@ -34,6 +35,16 @@ export function PhoneField({ ref, areaCode, onAreaCodeChange, onChange, onSubmit
     setValue: (text) => input.current?.setValue(text),
   }));
 
+  /** The country code of a typed or pasted number goes where it belongs. */
+  const takeText = (text: string) => {
+    const international = splitInternational(text);
+    const digits = international?.number ?? digitsOnly(text);
+    if (international) onAreaCodeChange(international.areaCode);
+    if (isCountryCodeBegun(text) && !international) onChange?.('');
+    else if (digits === text) onChange?.(digits);
+    else input.current?.setValue(digits);
+  };
+
   const chooseArea = () =>
     showPicker({
       title: t('register.countryCode.label'),
@@ -61,11 +72,7 @@ export function PhoneField({ ref, areaCode, onAreaCodeChange, onChange, onSubmit
           <ChevronDown className="vq-icon vq-icon--xs vq-field__chevron" />
         </button>
       }
-      onChange={(text) => {
-        const digits = digitsOnly(text);
-        if (digits === text) onChange?.(digits);
-        else input.current?.setValue(digits);
-      }}
+      onChange={takeText}
       onSubmit={onSubmit && ((text) => onSubmit(digitsOnly(text)))}
     />
   );

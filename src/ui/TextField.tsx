@@ -1,6 +1,7 @@
 import { CircleX, Eye, EyeOff } from 'lucide-react';
 import { type CSSProperties, type ReactNode, type Ref, useId, useState } from 'react';
 import { countGraphemes, truncateGraphemes } from '@/format/graphemes';
+import { plainPassword, plainTyped } from '@/format/typed';
 import './field.css';
 import { FieldBox } from './FieldBox';
 import { IconButton } from './IconButton';
@@ -55,6 +56,8 @@ const FIELD_KINDS = {
   number: { type: 'text', inputMode: 'numeric', ...NO_HELP },
   email: { type: 'email', inputMode: 'email', ...NO_HELP },
 } as const;
+/** What the texts of all kinds but "text" stand for. */
+const readTyped = (kind: keyof typeof FIELD_KINDS) => (kind === 'password' ? plainPassword : plainTyped);
 
 export function TextField(props: TextFieldProps) {
   const { label, kind = 'text', defaultValue = '', maxLength, unit = 'codepoint', counter = true, multiline } = props;
@@ -68,6 +71,7 @@ export function TextField(props: TextFieldProps) {
     ref: props.ref,
     defaultValue,
     fit: (value) => truncateGraphemes(value, maxLength, unit),
+    read: kind === 'text' ? undefined : readTyped(kind),
     autoFocus: props.autoFocus,
     onChange: props.onChange,
     onSubmit,
@@ -110,7 +114,7 @@ export function TextField(props: TextFieldProps) {
           <input {...shared} {...kindProps} type={isRevealed ? 'text' : kindProps.type} onKeyDown={submitOnEnter} />
         )}
         {clearable && text && !disabled && hasFocus && (
-          <IconButton label={t('input.clear')} keepsFocus onClick={() => setValue('')} vqId={props.clearVqId}>
+          <IconButton label={t('input.clear')} keepsFocus skipsTab onClick={() => setValue('')} vqId={props.clearVqId}>
             <CircleX className="vq-icon vq-icon--sm" />
           </IconButton>
         )}

@@ -15,6 +15,8 @@ interface TextControlOptions {
   defaultValue: string;
   /** what the control may hold of a text; never asked while an input method is composing */
   fit: (text: string) => string;
+  /** what the text in the control stands for, if not for itself */
+  read?: (text: string) => string;
   autoFocus?: boolean;
   onChange?: (text: string) => void;
   onSubmit?: (text: string) => void;
@@ -33,13 +35,14 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
   const composition = useRef(createCompositionState());
   const [text, setText] = useState(options.defaultValue);
   const latest = useLatest(options);
+  const read = (value: string) => latest.current.read?.(value) ?? value;
 
   const takeInput = () => {
     const element = control.current;
     if (!element) return;
     if (!composition.current.composing) writeControl(element, latest.current.fit(element.value));
     setText(element.value);
-    latest.current.onChange?.(element.value);
+    latest.current.onChange?.(read(element.value));
   };
 
   /** True when the event released a text for the control. */
@@ -57,7 +60,7 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
 
   useImperativeHandle(options.ref, () => ({
     focus: () => control.current?.focus(),
-    getValue: () => control.current?.value ?? '',
+    getValue: () => read(control.current?.value ?? ''),
     setValue,
   }));
 
@@ -87,7 +90,7 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
       const { onSubmit } = latest.current;
       if (!onSubmit || !enterSubmits(event.nativeEvent, composition.current, performance.now())) return;
       event.preventDefault();
-      onSubmit(event.currentTarget.value);
+      onSubmit(read(event.currentTarget.value));
     },
   };
 }
