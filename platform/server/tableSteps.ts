@@ -1,4 +1,18 @@
+import { nationalNumber } from '@/format/phone';
 import type { Db } from './database';
+
+/** Phone numbers are stored in their national form, and of an answer only its letters count. */
+export function oneFormForEach(db: Db): void {
+  const phones = db.all<{ userID: string; areaCode: string; phoneNumber: string }>(
+    "select userID, areaCode, phoneNumber from users where phoneNumber <> ''",
+  );
+  for (const { userID, areaCode, phoneNumber } of phones) {
+    const number = nationalNumber(areaCode, phoneNumber) || phoneNumber;
+    // of two accounts with one number, each keeps it as it was written
+    if (number !== phoneNumber) db.run('update or ignore users set phoneNumber = ? where userID = ?', number, userID);
+  }
+  addColumn(db, 'security', 'isLettersOnly integer not null default 0');
+}
 
 /**
  * What existing data folders need so that their tables are those of this version, oldest first. Whoever changes a
@@ -40,6 +54,7 @@ const STEPS: readonly ((db: Db) => void)[] = [
     addColumn(db, 'users', "verifiedNickname text not null default ''");
     db.run('update users set verifiedNickname = nickname where verifiedAt > 0');
   },
+  oneFormForEach,
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

@@ -7,7 +7,7 @@ import { deletionBlockers, requestDeletion } from './deletion';
 import { type DeviceFacts, deviceFields, platformField } from './deviceFacts';
 import { requireSettledDevice } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
-import { isAccountName, isPhone } from './names';
+import { isAccountName, requirePhone } from './names';
 import { requireOwnPassword } from './passwords';
 import { register } from './registration';
 import { hashAnswer, hasSecurityQuestion, requireAnswer, SECURITY_QUESTIONS, storeAnswer } from './security';
@@ -109,9 +109,9 @@ export function addAccountEndpoints(platform: Platform, { open, user }: Endpoint
         const isPhoneMissing = findUser(db, userID)?.phoneNumber === '';
         if (hasSecurityQuestion(db, userID) && !isPhoneMissing) throw notAllowed('Phone number and question are set');
         if (isPhoneMissing) {
-          if (!isPhone(areaCode, phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
-          if (findByPhone(db, areaCode, phoneNumber)) throw new Refusal(20022, 'This phone number is registered');
-          db.run('update users set areaCode = ?, phoneNumber = ? where userID = ?', areaCode, phoneNumber, userID);
+          const number = requirePhone(areaCode, phoneNumber);
+          if (findByPhone(db, areaCode, number)) throw new Refusal(20022, 'This phone number is registered');
+          db.run('update users set areaCode = ?, phoneNumber = ? where userID = ?', areaCode, number, userID);
         }
         storeAnswer(db, userID, questionID, answerHash);
       });

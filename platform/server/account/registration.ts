@@ -3,9 +3,10 @@ import type { Db } from '@platform/server/database';
 import type { Visitor } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
+import { plainTyped } from '@/format/typed';
 import type { DeviceFacts } from './deviceFacts';
 import { findDevice, triedBy } from './devices';
-import { isAccountName, isPhone } from './names';
+import { isAccountName, requirePhone } from './names';
 import { sendNotice } from './notices';
 import { isPassword } from './passwords';
 import { hashSecret, newReadableCode } from './secrets';
@@ -29,7 +30,7 @@ export const openInvitation = (db: Db) =>
   db.get<{ code: string }>('select code from invitations where uses < maxUses order by maxUses - uses desc')?.code;
 
 function requireInvitation(db: Db, typed: string) {
-  const code = typed.normalize('NFKC').replace(/[^A-Za-z0-9]/g, '');
+  const code = plainTyped(typed).replace(/[^A-Za-z0-9]/g, '');
   const row = db.get<{ maxUses: number; uses: number }>('select maxUses, uses from invitations where code = ?', code);
   if (!row) throw new Refusal(20011, 'Unknown invitation');
   return { code, ...row };
@@ -102,14 +103,14 @@ async function findRegistered(db: Db, { account, ...user }: Registration['user']
 
 export async function register(
   platform: Platform,
-  { user, ...form }: Registration,
+  { user: typed, ...form }: Registration,
   device: DeviceFacts,
   visitor: Visitor,
 ): Promise<LoginReply> {
   const { db } = platform;
   requireInvitation(db, form.invitationCode);
-  if (!isAccountName(user.account)) throw badRequest('Malformed user name');
-  if (!isPhone(user.areaCode, user.phoneNumber)) throw new Refusal(20016, 'Malformed phone number');
+  if (!isAccountName(typed.account)) throw badRequest('Malformed user name');
+  const user = { ...typed, phoneNumber: requirePhone(typed.areaCode, typed.phoneNumber) };
   const answerHash = await hashAnswer(form.securityQuestionID, form.securityAnswer);
   const pwHash = await hashSecret(user.password);
 

@@ -1,4 +1,6 @@
 import type { Db } from '@platform/server/database';
+import { nationalNumber } from '@/format/phone';
+import { digitsOnly } from '@/format/typed';
 
 export const userTables = `
   create table if not exists users (
@@ -77,20 +79,42 @@ export const findUsers = (db: Db, userIDs: string[]) =>
 export const countUnknownUsers = (db: Db, userIDs: string[]): number =>
   db.all('select 1 from json_each(?) where value not in (select userID from users)', JSON.stringify(userIDs)).length;
 
-/** A user name, '+' with country code and number, or the national number alone: several accounts may fit. */
-export const findByAccount = (db: Db, account: string) =>
-  db.all<UserRow>(
-    `select * from users where state <> 'deleted' and kind = 'person'
-     and (account = ?1 or (phoneNumber <> '' and (phoneNumber = ?1 or areaCode || phoneNumber = ?1))) limit 10`,
-    account,
+/** Two accounts that were registered with one number, written differently, are still found by what each of them wrote. */
+export const findByPhone = (db: Db, areaCode: string, typed: string) =>
+  db.get<UserRow>(
+    `select * from users where areaCode = ? and phoneNumber in (?, ?) and phoneNumber <> ''
+     order by phoneNumber = ? desc`,
+    areaCode,
+    digitsOnly(typed),
+    nationalNumber(areaCode, typed),
+    digitsOnly(typed),
   );
 
-export const findByPhone = (db: Db, areaCode: string, phoneNumber: string) =>
-  db.get<UserRow>(
-    "select * from users where areaCode = ? and phoneNumber = ? and phoneNumber <> ''",
-    areaCode,
-    phoneNumber,
-  );
+/** Whose phone number `typed` is, with its country code or alone. */
+function findByAnyPhone(db: Db, typed: string): UserRow[] {
+  const digits = digitsOnly(typed);
+  const [, international] = /^(?:\+|00)(\d+)$/.exec(typed) ?? [];
+  if (international) {
+    return [1, 2, 3, 4].flatMap(
+      (length) => findByPhone(db, `+${international.slice(0, length)}`, international.slice(length)) ?? [],
+    );
+  }
+  if (!digits || digits !== typed) return [];
+  // how much of it is no part of the number depends on the country
+  const endings = [digits.replace(/^0+/, ''), ...[0, 1, 2].map((length) => digits.slice(length))];
+  return db
+    .all<UserRow>(
+      "select * from users where phoneNumber in (select value from json_each(?)) and phoneNumber <> ''",
+      JSON.stringify(endings),
+    )
+    .filter(({ areaCode, phoneNumber }) => [digits, nationalNumber(areaCode, digits)].includes(phoneNumber));
+}
+
+/** A user name, '+' with country code and number, or the national number alone: several accounts may fit. */
+export const findByAccount = (db: Db, account: string) =>
+  [...db.all<UserRow>('select * from users where account = ?', account), ...findByAnyPhone(db, account)]
+    .filter(({ state, kind }) => state !== 'deleted' && kind === 'person')
+    .slice(0, 10);
 
 export const isAccountTaken = (db: Db, account: string) =>
   db.get('select 1 from users where account = ?', account) !== undefined;
