@@ -44,8 +44,8 @@ export interface ImPort {
   friendsOf(userID: string): { userID: string; remark: string }[];
   /** Friends who hold this user for a friend too. Neither has blocked the other. */
   mutualFriendsOf(userID: string): string[];
-  /** Whom the user has blocked, and who has blocked the user. */
-  blocksAround(userID: string): string[];
+  /** Whom the user has blocked or removed as a friend, and who has done so with the user. */
+  estrangedFrom(userID: string): string[];
 
   group(
     groupID: string,

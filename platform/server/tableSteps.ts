@@ -55,6 +55,14 @@ const STEPS: readonly ((db: Db) => void)[] = [
     db.run('update users set verifiedNickname = nickname where verifiedAt > 0');
   },
   oneFormForEach,
+  (db) =>
+    db.run(
+      `update moments set content =
+         replace(replace(content, 'only your friends see.',
+           'only your friends see. Comments are read by all friends of whoever posted.'),
+           '只有好友能看到。', '只有好友能看到；评论则会被发布者的所有好友看到。')
+       where requestID = 'first-0' and userID = '10000' and pinned = 1`,
+    ),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

@@ -13,7 +13,7 @@ import { CODE } from './codes';
 import { serveConnection } from './connection';
 import { conversationRow, lastSeqOf, sideRow } from './conversations';
 import { befriend } from './friendActions';
-import { blocksAround, mutualFriendsOf } from './friends';
+import { estrangedFrom, mutualFriendsOf } from './friends';
 import { dismissGroup, setRole } from './groupActions';
 import { enter } from './groupRequests';
 import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './groups';
@@ -146,7 +146,7 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
         userID,
       ),
     mutualFriendsOf: (userID) => mutualFriendsOf(im, userID),
-    blocksAround: (userID) => blocksAround(im, userID),
+    estrangedFrom: (userID) => estrangedFrom(im, userID),
 
     group: (groupID) => groupRow(im, groupID) ?? null,
     roleOf: (groupID, userID) => memberRow(im, groupID, userID)?.roleLevel ?? 0,

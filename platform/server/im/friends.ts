@@ -41,22 +41,25 @@ export const isBlocked = (im: Im, byUserID: string, userID: string) =>
   im.db.get('select 1 from im_blacks where ownerUserID = ? and userID = ? and gone = 0', byUserID, userID) !==
   undefined;
 
-export const blocksAround = (im: Im, userID: string): string[] =>
+/** Everybody with whom there is a block or a friendship that has ended, whoever of the two did it. */
+export const estrangedFrom = (im: Im, userID: string): string[] =>
   im.db
     .all<{ userID: string }>(
       `select userID from im_blacks where ownerUserID = ?1 and gone = 0
-       union select ownerUserID from im_blacks where userID = ?1 and gone = 0`,
+       union select ownerUserID from im_blacks where userID = ?1 and gone = 0
+       union select userID from im_friends where ownerUserID = ?1 and gone = 1
+       union select ownerUserID from im_friends where userID = ?1 and gone = 1`,
       userID,
     )
     .map((row) => row.userID);
 
 export function mutualFriendsOf(im: Im, userID: string): string[] {
-  const blocked = new Set(blocksAround(im, userID));
+  const estranged = new Set(estrangedFrom(im, userID));
   return im.db
     .all<{ userID: string }>(
       `select f.userID from im_friends f join im_friends b on b.ownerUserID = f.userID and b.userID = f.ownerUserID
        where f.ownerUserID = ? and f.gone = 0 and b.gone = 0`,
       userID,
     )
-    .flatMap((row) => (blocked.has(row.userID) ? [] : row.userID));
+    .flatMap((row) => (estranged.has(row.userID) ? [] : row.userID));
 }

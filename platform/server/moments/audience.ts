@@ -10,12 +10,12 @@ export function createAudience(im: ImPort, readerID: string) {
     circles.set(userID, circle);
     return circle;
   };
-  const blocked = new Set(im.blocksAround(readerID));
+  const estranged = new Set(im.estrangedFrom(readerID));
   return {
     authors: () => [...circleOf(readerID)],
     sees: (authorID: string) => authorID === OFFICIAL_ACCOUNT_ID || circleOf(readerID).has(authorID),
     /** a like or comment under a post that the reader sees */
-    hears: (authorID: string, speakerID: string) => circleOf(authorID).has(speakerID) && !blocked.has(speakerID),
+    hears: (authorID: string, speakerID: string) => circleOf(authorID).has(speakerID) && !estranged.has(speakerID),
   };
 }
 

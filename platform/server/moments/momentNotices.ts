@@ -19,10 +19,10 @@ interface NewNotice {
   at: number;
 }
 
-/** Tells a person once of a like or comment, unless one of the two has blocked the other. */
+/** Tells a person once of a like or comment, unless one of the two has blocked or removed the other. */
 export function notify(platform: Platform, { userID, type, actorID, momentID, commentID = '', at }: NewNotice) {
   const { db, im } = platform;
-  if (im.blocksAround(userID).includes(actorID)) return;
+  if (im.estrangedFrom(userID).includes(actorID)) return;
   const { changes } = db.run(
     `insert into momentNotices (id, userID, type, actorID, momentID, commentID, createdAt) values (?, ?, ?, ?, ?, ?, ?)
      on conflict do nothing`,

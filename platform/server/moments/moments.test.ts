@@ -71,6 +71,16 @@ test('whom one side removed or blocked sees nothing more, and is not heard eithe
   expect(await actors()).not.toContain(idOf('chen'));
   expect(await commentsFor('alice', id)).toEqual([]);
 
+  // under the post of a friend of both they are as good as strangers to each other, in both directions
+  await as('alice')('/publish', { content: 'Tea', requestID: 'tea' });
+  const tea = (await as('alice')('/list', { authorID: idOf('alice') })).data.moments[0].id;
+  await as('ben')('/comment/add', { momentID: tea, content: 'Green', requestID: 'c3' });
+  expect(await commentsFor('chen', tea)).toEqual([]);
+  const [green] = await commentsFor('alice', tea);
+  await as('chen')('/comment/add', { momentID: tea, content: `[[re:${green.id}]]Black`, requestID: 'c4' });
+  expect(await commentsFor('ben', tea)).toHaveLength(1);
+  expect(await actors()).not.toContain(idOf('chen'));
+
   const alice = await screen('alice');
   await alice.request('addBlack', { toUserID: idOf('ben') });
   expect(await feedOf('alice')).not.toContain('Only for friends');

@@ -7,7 +7,7 @@ const POSTS = [
   {
     pinned: true,
     content:
-      'Welcome to Moments! What you post here, only your friends see.\n欢迎！你在这里发布的内容，只有好友能看到。',
+      'Welcome to Moments! What you post here, only your friends see. Comments are read by all friends of whoever posted.\n欢迎！你在这里发布的内容，只有好友能看到；评论则会被发布者的所有好友看到。',
   },
   {
     pinned: true,
