@@ -34,10 +34,19 @@ export type RoomRelayFrame =
   /** asks the side that offers for a new offer */
   | { t: 'restart'; to: string };
 
+/** Passed on as well: there is no way between the two, and both give up. */
+interface UnreachableFrame {
+  t: 'unreachable';
+  to: string;
+}
+
 export type RoomClientFrame =
   | { t: 'join'; token: string; id: string; state: RoomMediaState }
   | { t: 'state'; state: RoomMediaState }
+  /** the two hear each other */
+  | { t: 'connected' }
   | { t: 'ping' }
+  | UnreachableFrame
   | RoomRelayFrame;
 
 export type RoomServerFrame =
@@ -46,6 +55,7 @@ export type RoomServerFrame =
   | { t: 'peer'; peer: RoomPeer }
   | { t: 'gone'; id: string; hasHungUp: boolean }
   | { t: 'pong' }
+  | UnreachableFrame
   | RoomRelayFrame;
 
 /** The person's side has left; a page that closes says 1001. Any other end only means that the connection was lost. */

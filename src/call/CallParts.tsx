@@ -22,10 +22,10 @@ export interface CallViewProps {
 
 const LOADING_PHASES: readonly CallPhase[] = ['dialing', 'connecting'];
 /** Behind an incoming video call there is one's own picture instead. */
-const hasRings = ({ phase, mediaType }: CallUi) =>
-  phase === 'ringingOut' || (phase === 'ringingIn' && mediaType === 'audio');
+const hasRings = ({ phase, mediaType, isAnswered }: CallUi) =>
+  (phase === 'ringingOut' && !isAnswered) || (phase === 'ringingIn' && mediaType === 'audio');
 
-export function useCallStatusTexts({ phase, mediaType, reconnect, durationSec }: CallUi) {
+export function useCallStatusTexts({ phase, mediaType, isAnswered, reconnect, durationSec }: CallUi) {
   const { t } = useTranslation(MOBILE_NS);
   const isVoice = mediaType === 'audio';
   const statusOf = (): string => {
@@ -33,7 +33,7 @@ export function useCallStatusTexts({ phase, mediaType, reconnect, durationSec }:
       case 'ringingIn':
         return t(isVoice ? 'uirCallIncomingVoice' : 'uirCallIncomingVideo');
       case 'ringingOut':
-        return t('uirCallRingingOut');
+        return t(isAnswered ? 'uirCallConnecting' : 'uirCallRingingOut');
       case 'connecting':
         return t('uirCallConnecting');
       case 'active':

@@ -63,7 +63,7 @@ test('an outgoing call goes its way, and what was muted while it rang stays mute
   expect(controller.state.ui.durationSec).toBe(2);
   controller.dispatch({ type: 'hangUp' });
   await settle();
-  expect(done.slice(4)).toEqual(['mic false', 'uirCallEnded', 'send hangUp', 'report ended', 'leave']);
+  expect(done.slice(4)).toEqual(['mic false', 'leave', 'uirCallEnded', 'send hangUp', 'report ended']);
   expect(vi.getTimerCount()).toBe(0);
 });
 
@@ -91,13 +91,26 @@ test('who is called by the very person they call reads of no failure', async () 
   expect(done).toEqual([]);
 });
 
+test('whoever hangs up is heard no more, however silent the server is', async () => {
+  const { controller, done, signaling, settle } = makeCall();
+  controller.startOutgoing(ben, 'c1', 'video');
+  await settle();
+  controller.dispatch({ type: 'peerJoined' });
+  vi.mocked(signaling.send).mockImplementation(() => new Promise(() => {}));
+  controller.dispatch({ type: 'toggleMic' });
+  controller.dispatch({ type: 'hangUp' });
+  expect(done).toContain('leave');
+  await settle();
+  expect(done).not.toContain('mic false');
+});
+
 test('"cancel" does not wait for an open question of the browser', async () => {
   const { controller, done, settle } = makeCall({ ensureMic: () => new Promise(() => {}) });
   controller.startOutgoing(ben, 'c1', 'audio');
   await settle();
   controller.dispatch({ type: 'cancel' });
   await settle();
-  expect(done).toEqual(['register', 'send invite', 'token', 'send cancel', 'report cancelled', 'leave']);
+  expect(done).toEqual(['register', 'send invite', 'token', 'leave', 'send cancel', 'report cancelled']);
 });
 
 test('a refused microphone ends the call before it is heard, a refused camera makes it a voice call', async () => {
@@ -130,7 +143,7 @@ test('a missed caller is mentioned when the call ends; after its end a controlle
   controller.noteDroppedBusy();
   controller.dispose();
   await settle();
-  expect(done.slice(-4)).toEqual(['uirCallDroppedBusy', 'send cancel', 'report cancelled', 'leave']);
+  expect(done.slice(-4)).toEqual(['leave', 'uirCallDroppedBusy', 'send cancel', 'report cancelled']);
   expect(controller.dispatch({ type: 'peerAccepted' })).toBe(false);
   expect(vi.getTimerCount()).toBe(0);
 });

@@ -25,7 +25,6 @@ const CALL_QUEUED_EFFECTS = [
   'sendSignal',
   'fetchToken',
   'joinRoom',
-  'leaveRoom',
   'applyMic',
   'applySpeaker',
   'applyCamera',
@@ -153,7 +152,14 @@ export class CallController {
     else if (effect.kind === 'startTimer') this.startTimer(effect.timer, effect.seconds * 1000);
     else if (effect.kind === 'stopTimer') this.stopTimer(effect.timer);
     else if (effect.kind === 'userMessage') this.tellUser(effect);
+    else if (effect.kind === 'leaveRoom') this.leaveRoom();
     else this.ports.log(`call[${effect.phase}] ignored ${effect.event}`);
+  }
+
+  /** Nobody hears or sees anything more, however long the server takes to learn of the end. */
+  private leaveRoom(): void {
+    this.dropRoomEvents();
+    this.ports.room.disconnect().catch((error) => this.ports.log(`call room not left: ${errorText(error)}`));
   }
 
   private tellUser(message: CallUserMessage): void {
@@ -206,6 +212,8 @@ export class CallController {
 
   private async runQueued(effect: QueuedEffect): Promise<unknown> {
     const { room } = this.ports;
+    const isDeviceSwitch = effect.kind.startsWith('apply') || effect.kind === 'flipCamera';
+    if (isDeviceSwitch && this.ended) return;
     switch (effect.kind) {
       case 'registerCall':
         return this.registerCall();
@@ -217,9 +225,6 @@ export class CallController {
         return this.fetchToken();
       case 'joinRoom':
         return this.joinRoom();
-      case 'leaveRoom':
-        this.dropRoomEvents();
-        return room.disconnect();
       case 'applyMic':
         this.micInRoom = effect.on;
         return room.applyMic(effect.on);

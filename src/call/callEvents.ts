@@ -30,6 +30,8 @@ export type PlainEventType =
   | 'peerJoined'
   | 'peerLeft'
   | 'peerRejoined'
+  /** both are in the room, and find no way to each other */
+  | 'peerUnreachable'
   | 'roomReconnecting'
   | 'roomReconnected'
   | 'micPermissionDenied'
@@ -64,7 +66,8 @@ export type CallUserMessage =
   | { message: 'tokenFailed' | 'connectFailed'; args?: string };
 
 export type CallEffect =
-  | { kind: 'registerCall' | 'fetchToken' | 'joinRoom' | 'leaveRoom' | 'flipCamera' }
+  | { kind: 'registerCall' | 'fetchToken' | 'joinRoom' | 'flipCamera' }
+  | { kind: 'leaveRoom' }
   | { kind: 'reportFinish'; reason: CallFinishReason; durationSec: number }
   /** without `to` and `callId` it concerns this call and goes to the other side */
   | { kind: 'sendSignal'; signal: CallSignal; to?: string; callId?: string }

@@ -88,6 +88,13 @@ test.each<[string, keyof typeof WAYS, CallEvent, string, string[]]>([
     ['reportFinish missed', 'userMessage connectFailed', 'leaveRoom'],
   ],
   [
+    'answered, but out of reach',
+    'ringingOut',
+    { type: 'peerUnreachable' },
+    'networkError',
+    ['ring off', 'stopTimer ringOut', 'reportFinish missed', 'userMessage connectFailed', 'leaveRoom'],
+  ],
+  [
     'no microphone',
     'ringingOut',
     { type: 'micPermissionDenied' },

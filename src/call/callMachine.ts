@@ -150,7 +150,11 @@ const RULES: Rules = {
   cancel: giveUp,
   hangUp: giveUp,
 
-  peerAccepted: (step) => step.run(ring('off')),
+  peerAccepted(step) {
+    step.setUi({ isAnswered: true });
+    // whoever answers in the last moment has time to arrive
+    step.run(ring('off'), { kind: 'startTimer', timer: 'ringOut', seconds: ringTimeoutSeconds });
+  },
   peerRejected(step) {
     step.end('rejected');
     step.finish('rejected');
@@ -173,6 +177,11 @@ const RULES: Rules = {
   peerRejoined(step) {
     step.setDown({ peerDown: false });
     step.run({ kind: 'stopTimer', timer: 'peerReconnect' });
+  },
+  peerUnreachable(step) {
+    step.end('networkError');
+    step.finish('missed');
+    step.run(tell({ message: 'connectFailed', args: 'unreachable' }));
   },
   roomReconnecting(step) {
     step.setDown({ localDown: true });

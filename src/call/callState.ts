@@ -55,6 +55,8 @@ export interface CallUi {
   role: CallRole;
   /** the call was placed with */
   mediaType: CallMediaType;
+  /** the other side has accepted */
+  isAnswered: boolean;
   endReason: CallEndReason | null;
   durationSec: number;
   /** whose connection is down */
@@ -90,6 +92,7 @@ const initialCallUi: CallUi = {
   phase: 'idle',
   role: 'caller',
   mediaType: 'audio',
+  isAnswered: false,
   endReason: null,
   durationSec: 0,
   reconnect: 'none',

@@ -31,6 +31,7 @@ const CALL_TRANSITIONS: Readonly<Record<CallEventType, Row>> = {
   peerJoined:           ['-',         '-',          'active',   '-',          'active',   '-',     '-'],
   peerLeft:             ['-',         '-',          '-',        '-',          '-',        'stay',  '-'],
   peerRejoined:         ['-',         '-',          '-',        '-',          '-',        'stay',  '-'],
+  peerUnreachable:      ['-',         '-',          'ended',    '-',          'ended',     '-',     '-'],
   roomReconnecting:     ['-',         '-',          '-',        '-',          '-',        'stay',  '-'],
   roomReconnected:      ['-',         '-',          '-',        '-',          '-',        'stay',  '-'],
   roomDisconnected:     ['-',         'ended',      'ended',    '-',          'ended',    'ended', '-'],

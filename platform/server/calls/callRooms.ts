@@ -9,6 +9,7 @@ import { type CallSide, markTogether, partEverybody, roomOf, stopRinging } from 
 const JOIN_WITHIN_MS = 10_000;
 /** The page speaks every ten seconds. */
 const SILENCE_MS = 30_000;
+const REPORT_WITHIN_MS = 3000;
 const FRAME_LIMIT = 64 * 1024;
 /** Two pages find each other with a few KB. */
 const BACKLOG_LIMIT = 1024 * 1024;
@@ -20,6 +21,7 @@ const n = z.number().int();
 const clientFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('join'), token: z.string().max(100), id: z.string().min(1).max(64), state }),
   z.object({ t: z.literal('state'), state }),
+  z.object({ t: z.literal('connected') }),
   z.object({ t: z.literal('ping') }),
   z.object({
     t: z.literal('sdp'),
@@ -39,6 +41,7 @@ const clientFrame = z.discriminatedUnion('t', [
     }),
   }),
   z.object({ t: z.literal('restart'), to }),
+  z.object({ t: z.literal('unreachable'), to }),
 ]);
 type ClientFrame = z.infer<typeof clientFrame>;
 
@@ -51,7 +54,10 @@ interface Seat {
   socket: WebSocket | null;
 }
 
-type Room = Partial<Record<CallSide, Seat>>;
+type Room = Partial<Record<CallSide, Seat>> & {
+  /** the two have heard each other */
+  hasMet?: boolean;
+};
 const OTHER: Record<CallSide, CallSide> = { caller: 'callee', callee: 'caller' };
 
 function readFrame(data: RawData): ClientFrame | undefined {
@@ -82,14 +88,12 @@ const introduce = ({ id, state, arrival }: Seat, toSeat: Seat | undefined) => ({
 export function createCallRooms(platform: Platform) {
   const { db } = platform;
   const rooms = new Map<string, Room>();
+  /** Calls whose caller has left the room, and since when. The report that follows says why. */
+  const givenUp = new Map<string, number>();
   let arrivals = 0;
   partEverybody(db);
 
-  /** Whether both sides are there. */
-  const isTalking = (callID: string) => {
-    const { caller, callee } = rooms.get(callID) ?? {};
-    return Boolean(caller?.socket && callee?.socket);
-  };
+  const areBothThere = ({ caller, callee }: Room) => Boolean(caller?.socket && callee?.socket);
 
   const accept = (socket: WebSocket, stream: Duplex) => {
     const trust = limitStranger(socket, stream);
@@ -111,7 +115,7 @@ export function createCallRooms(platform: Platform) {
       room[side] = seat;
       place = { callID, side, seat };
       former?.socket?.close(former.id === id ? ROOM_LEFT_CODE : ROOM_CLOSED_CODE);
-      if (isTalking(callID)) markTogether(db, callID, true);
+      if (areBothThere(room)) markTogether(db, callID, true);
       const peer = room[OTHER[side]];
       send(seat, { t: 'joined', peer: peer && introduce(peer, seat) });
       send(peer, { t: 'peer', peer: introduce(seat, peer) });
@@ -124,8 +128,13 @@ export function createCallRooms(platform: Platform) {
       if (frame.t === 'join') return join(frame);
       if (!place) return;
       const { callID, side, seat } = place;
-      const peer = rooms.get(callID)?.[OTHER[side]];
+      const room = rooms.get(callID);
+      const peer = room?.[OTHER[side]];
       if (frame.t === 'ping') return send(seat, { t: 'pong' });
+      if (frame.t === 'connected') {
+        if (room) room.hasMet = true;
+        return;
+      }
       if (frame.t === 'state') {
         seat.state = frame.state;
         return send(peer, { t: 'peer', peer: introduce(seat, peer) });
@@ -148,7 +157,9 @@ export function createCallRooms(platform: Platform) {
       const peer = room[OTHER[side]];
       send(peer, { t: 'gone', id: seat.id, hasHungUp: code === ROOM_LEFT_CODE });
       if (!peer) rooms.delete(callID);
-      if (side === 'caller') stopRinging(platform, callID);
+      if (side !== 'caller') return;
+      if (code === PAGE_CLOSED_CODE) stopRinging(platform, callID);
+      else givenUp.set(callID, Date.now());
     };
 
     /** A fault in one connection ends that one, not the server. */
@@ -168,9 +179,18 @@ export function createCallRooms(platform: Platform) {
 
   return {
     accept,
-    isTalking,
-    /** Closes the rooms of calls that are over; who was in them has had time to leave. */
+    /** Whether the two hear each other. */
+    isTalking(callID: string): boolean {
+      const room = rooms.get(callID);
+      return room?.hasMet === true && areBothThere(room);
+    },
+    /** Ends calls that were given up without a word, and closes the rooms of calls that are over; who was in them has had time to leave. */
     sweep() {
+      for (const [callID, since] of givenUp) {
+        if (since > Date.now() - REPORT_WITHIN_MS) continue;
+        givenUp.delete(callID);
+        stopRinging(platform, callID);
+      }
       const open = new Set(
         db
           .all<{ callID: string }>(

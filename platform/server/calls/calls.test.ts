@@ -132,6 +132,15 @@ test('what nobody reports ends by itself: a call that rang out, and one whose tw
   await invite(alice, ben, 'c3');
   (await joinRoom(server, (await alice.openRoom('c3')).data.token, 'a')).socket.close(1001);
   expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c3', status: 'cancelled' });
+
+  // the caller leaves the room, and says a moment later why
+  await alice.start('c4', ben.userID);
+  await invite(alice, ben, 'c4');
+  const leaving = await joinRoom(server, (await alice.openRoom('c4')).data.token, 'a');
+  leaving.socket.close(1000);
+  await leaving.closed;
+  await alice.finish('c4', 'busy');
+  expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c4', status: 'busy' });
 });
 
 async function joinRoom(server: TestPlatform, token: string, id: string) {
@@ -191,7 +200,10 @@ test('the room passes on what is meant for the other side as it is now', async (
   expect(await other.next()).toEqual({ t: 'joined', peer: { id: 'a1', state, offers: true } });
   expect(await one.next()).toEqual({ t: 'peer', peer: { id: 'b1', state, offers: false } });
 
-  // another window of Ben's device wakes up
+  // another window of Ben's device wakes up while the two hear each other
+  one.send({ t: 'connected' });
+  one.send({ t: 'ping' });
+  expect(await one.next()).toEqual({ t: 'pong' });
   expect(await ben.finish('c1', 'missed')).toBe(0);
   expect((await ben.openRoom('c1')).errCode).toBe(0);
 

@@ -25,7 +25,10 @@ export function createVideos<Track extends object>(attach: (track: Track, elemen
 export const NO_VIDEOS: RoomVideos = { local: null, remote: null };
 
 export type RoomSignal =
+  /** sound and picture find their way from now on */
   | { type: 'peerArrived' }
+  /** both are in the room, and there is no way between them */
+  | { type: 'peerUnreachable' }
   /** `hasHungUp`: for good, and not because its page or network has gone */
   | { type: 'peerGone'; hasHungUp?: boolean }
   /** this side's connection to the room */
@@ -57,6 +60,7 @@ export interface MediaRoom {
   /** For good, also while it is still connecting. */
   leave(): Promise<void>;
   isConnected(): boolean;
+  /** the other side has arrived and not gone */
   hasPeer(): boolean;
   videos(): RoomVideos;
   health(): Promise<RoomHealth>;

@@ -16,6 +16,8 @@ interface PeerConnectionOptions {
   tracks(): Tracks;
   send(frame: RoomClientFrame): void;
   onTrack(track: MediaStreamTrack): void;
+  /** The two have found a way to each other. */
+  onConnected(): void;
 }
 
 export type PeerConnection = ReturnType<typeof createPeerConnection>;
@@ -33,7 +35,8 @@ async function limitVideo(sender: RTCRtpSender): Promise<void> {
  * Sound and picture between two pages. One line for each exists from the first offer on, so that muting, cameras and
  * the step from voice to video need no further one; only a lost connection does.
  */
-export function createPeerConnection({ peerID, offers, iceServers, tracks, send, onTrack }: PeerConnectionOptions) {
+export function createPeerConnection(options: PeerConnectionOptions) {
+  const { peerID, offers, iceServers, tracks, send, onTrack, onConnected } = options;
   const pc = new RTCPeerConnection({ iceServers });
   /** of the latest offer: what belongs to an older one is dropped */
   let n = 0;
@@ -42,6 +45,9 @@ export function createPeerConnection({ peerID, offers, iceServers, tracks, send,
     if (candidate) send({ t: 'ice', to: peerID, n, candidate: candidate.toJSON() as IceCandidate });
   };
   pc.ontrack = ({ track }) => onTrack(track);
+  pc.onconnectionstatechange = () => {
+    if (pc.connectionState === 'connected') onConnected();
+  };
 
   const describe = () => {
     const { type, sdp } = pc.localDescription ?? {};
@@ -108,7 +114,7 @@ export function createPeerConnection({ peerID, offers, iceServers, tracks, send,
       return counts;
     },
     close() {
-      pc.onicecandidate = pc.ontrack = null;
+      pc.onicecandidate = pc.ontrack = pc.onconnectionstatechange = null;
       pc.close();
     },
   };

@@ -2,6 +2,7 @@ import type { RoomMediaState, RoomPeer, RoomServerFrame } from '@platform/roomWi
 import { createListeners } from '@/base/emitter';
 import { randomUuid } from '@/base/ids';
 import { afterPaint } from '@/base/timers';
+import { CALL_TIMEOUTS } from '@/call/callState';
 import { diagLog } from '@/diagnostics/diagLog';
 import { createLocalDevices } from './localDevices';
 import { createVideos, type MediaRoom, type RoomSignal } from './mediaRoom';
@@ -27,6 +28,9 @@ export function createPeerRoom(): MediaRoom {
   let id = randomUuid();
   let iceServers: RTCIceServer[] = [];
   let peer: RoomPeer | undefined;
+  /** the other side is not only in the room, but can be heard */
+  let hasArrived = false;
+  let searching: ReturnType<typeof setTimeout> | undefined;
   let connection: PeerConnection | undefined;
   let remotePicture: MediaStreamTrack | undefined;
   let work: Promise<unknown> = Promise.resolve();
@@ -54,6 +58,20 @@ export function createPeerRoom(): MediaRoom {
     remotePicture = undefined;
   };
 
+  const arrive = () => {
+    clearTimeout(searching);
+    if (hasArrived) return;
+    hasArrived = true;
+    link?.send({ t: 'connected' });
+    tell({ type: 'peerArrived' });
+  };
+
+  /** Two networks may have no way to each other; both sides give up together. */
+  const giveUp = () => {
+    if (peer) link?.send({ t: 'unreachable', to: peer.id });
+    tell({ type: 'peerUnreachable' });
+  };
+
   const meet = (next: RoomPeer) => {
     const known = peer;
     peer = next;
@@ -63,6 +81,7 @@ export function createPeerRoom(): MediaRoom {
     }
     dropConnection();
     watch.begin();
+    searching ??= setTimeout(giveUp, CALL_TIMEOUTS.reconnectTimeoutSeconds * 1000);
     const made = createPeerConnection({
       peerID: next.id,
       offers: !next.offers,
@@ -74,11 +93,10 @@ export function createPeerRoom(): MediaRoom {
         remotePicture = track;
         tell({ type: 'videosChanged' });
       },
+      onConnected: arrive,
     });
     connection = made;
     inTurn(made.start);
-    // a side that only began anew was never away
-    if (!known) tell({ type: 'peerArrived' });
   };
 
   const part = (hasHungUp: boolean) => {
@@ -86,18 +104,22 @@ export function createPeerRoom(): MediaRoom {
     peer = undefined;
     dropConnection();
     watch.begin();
-    tell({ type: 'peerGone', hasHungUp });
+    if (hasArrived) tell({ type: 'peerGone', hasHungUp });
+    hasArrived = false;
   };
 
   const receive = (frame: RoomServerFrame) => {
     switch (frame.t) {
       case 'joined':
+        if (hasArrived) link?.send({ t: 'connected' });
         // sound may flow on while the other side's connection to the server is lost too
         return frame.peer && meet(frame.peer);
       case 'peer':
         return meet(frame.peer);
       case 'gone':
         return frame.id === peer?.id ? part(frame.hasHungUp) : undefined;
+      case 'unreachable':
+        return hasArrived ? undefined : tell({ type: 'peerUnreachable' });
       case 'pong':
         return;
       default: {
@@ -133,6 +155,7 @@ export function createPeerRoom(): MediaRoom {
 
   const close = () => {
     hasLeft = true;
+    clearTimeout(searching);
     watch.stop();
     devices.close();
     dropConnection();
@@ -165,7 +188,7 @@ export function createPeerRoom(): MediaRoom {
       close();
     },
     isConnected: () => link?.isJoined() ?? false,
-    hasPeer: () => peer !== undefined,
+    hasPeer: () => hasArrived,
     videos() {
       const own = devices.track('cam');
       return {

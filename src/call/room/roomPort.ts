@@ -53,6 +53,8 @@ function followRoom(room: MediaRoom, sink: Sink, phase: () => CallPhase): () => 
     switch (signal.type) {
       case 'peerArrived':
         return greetPeer();
+      case 'peerUnreachable':
+        return sink({ type: 'peerUnreachable' });
       case 'peerGone':
         // the signal that says so may come later, or never
         return signal.hasHungUp ? sink({ type: 'peerHangUp' }) : peerBanner.update({ isGone: true });
@@ -67,7 +69,7 @@ function followRoom(room: MediaRoom, sink: Sink, phase: () => CallPhase): () => 
         if (signal.of === 'self') {
           isQualityLost = signal.isLost;
           updateLocal();
-        } else if (!peerBanner.isGone()) {
+        } else if (wasPeerSeen && !peerBanner.isGone()) {
           peerBanner.update({ isSelfDown: isSelfDown(), isLost: signal.isLost });
         }
         return;
