@@ -64,8 +64,9 @@ export interface MomentPublishRequest {
   requestID: string;
 }
 
-export const fetchMomentList = (cursorCreatedAt = 0, cursorID = '', authorID = '') =>
-  businessApi.post<Partial<MomentPage>>('/moment/list', { cursorCreatedAt, cursorID, authorID });
+/** `fromID`: begins with that post */
+export const fetchMomentList = (cursorCreatedAt = 0, cursorID = '', authorID = '', fromID?: string) =>
+  businessApi.post<Partial<MomentPage>>('/moment/list', { cursorCreatedAt, cursorID, authorID, fromID });
 
 export const likeMoment = (id: string) => businessApi.post<unknown>('/moment/like', { id }, { isRepeatable: true });
 

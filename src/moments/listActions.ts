@@ -1,7 +1,7 @@
 import type { Moment, MomentPage } from '@/api/momentsApi';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { type MomentsContext, warn } from './momentsContext';
-import { authorOfList, FEED_KEY, type MomentList, withList, withoutAuthor, withoutMoment } from './momentsState';
+import { FEED_KEY, type MomentList, originOfList, withList, withoutAuthor, withoutMoment } from './momentsState';
 
 /** Pages that are loaded to find a post. */
 const LOCATE_MAX_PAGES = 4;
@@ -29,7 +29,8 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     const isRetry = getState().lists[key]?.phase === 'error';
     update((state) => withList(state, key, isRetry ? { phase: 'loading' } : {}));
     try {
-      const page = await api.list(0, '', authorOfList(key));
+      const { authorID, fromID } = originOfList(key);
+      const page = await api.list(0, '', authorID, fromID);
       if (!isCurrent()) return;
       const ids = receive(page.moments);
       update((state) => ({
@@ -67,7 +68,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     const isStale = () => !isCurrent() || getState().lists[key]?.cursorID !== cursorID;
     update((state) => withList(state, key, { more: 'loading' }));
     try {
-      const page = await api.list(cursorAt, cursorID, authorOfList(key));
+      const page = await api.list(cursorAt, cursorID, originOfList(key).authorID);
       if (isStale()) return;
       const received = receive(page.moments);
       const shown = getState().lists[key]?.ids ?? [];
@@ -184,6 +185,13 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     return true;
   }
 
+  /** Who wrote a post that is too far down the feed; nothing when it is gone. Fails as the server does. */
+  async function authorFarDown(id: string): Promise<string | undefined> {
+    if (getState().lists[FEED_KEY]?.more === 'end') return undefined;
+    const { moments } = await api.list(0, '', '', id);
+    return moments[0]?.id === id ? moments[0].author.userID : undefined;
+  }
+
   return {
     refreshList,
     refreshListAnew,
@@ -193,6 +201,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     retryMore,
     checkNewPosts,
     loadUpTo,
+    authorFarDown,
     reset: () => {
       refreshes.clear();
       pages.clear();

@@ -3,8 +3,8 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import type { MomentsState } from './momentsState';
 
 export interface MomentsApi {
-  /** without an author: what friends post */
-  list(cursorAt: number, cursorID: string, authorID?: string): Promise<MomentPage>;
+  /** Without an author: what friends post. `fromID`: begins with that post, or fails when it is gone. */
+  list(cursorAt: number, cursorID: string, authorID?: string, fromID?: string): Promise<MomentPage>;
   like(id: string): Promise<unknown>;
   unlike(id: string): Promise<unknown>;
   remove(id: string): Promise<unknown>;

@@ -49,10 +49,14 @@ export const NO_MOMENTS: MomentsState = {
 export const FEED_KEY = 'feed';
 const USER_KEY_START = 'user:';
 
-export const userListKey = (userID: string) => `${USER_KEY_START}${userID}`;
+/** `fromID`: without what this person posted after that post */
+export const userListKey = (userID: string, fromID = '') => `${USER_KEY_START}${userID}/${fromID}`;
 
-/** Nothing for the feed. */
-export const authorOfList = (key: string) => (key === FEED_KEY ? undefined : key.slice(USER_KEY_START.length));
+/** Whose posts a list holds, and with which of them it begins: nothing for the feed. */
+export function originOfList(key: string): { authorID?: string; fromID?: string } {
+  const [authorID, fromID] = key === FEED_KEY ? [] : key.slice(USER_KEY_START.length).split('/');
+  return { authorID, fromID: fromID || undefined };
+}
 
 /** A post never changes what it says; what others say about it does. */
 export function withReceived(

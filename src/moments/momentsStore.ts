@@ -123,13 +123,8 @@ export function createMomentsStore(server: MomentsApi) {
 }
 
 export const momentsStore = createMomentsStore({
-  list: async (cursorAt, cursorID, authorID) => {
-    const {
-      moments,
-      nextCursorAt = 0,
-      nextCursorID = '',
-      hasMore,
-    } = (await fetchMomentList(cursorAt, cursorID, authorID)).data ?? {};
+  list: async (...question) => {
+    const { moments, nextCursorAt = 0, nextCursorID = '', hasMore } = (await fetchMomentList(...question)).data ?? {};
     return { moments: moments ?? [], nextCursorAt, nextCursorID, hasMore: hasMore === true };
   },
   like: likeMoment,

@@ -2,15 +2,33 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { NETWORK_TEXT_KEY } from '@/api/errorText';
+import { isMomentNotFound } from '@/api/momentsApi';
 import { readCssTime } from '@/base/cssValues';
 import { afterFrames } from '@/base/timers';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { usePageContext, useRouteQuery } from '@/mobile/shell/frame/pageContext';
+import { noteTopPage, pushPage } from '@/mobile/shell/frame/useNavStore';
 import { showToast } from '@/ui/feedback';
 import { EMPTY_LIST, FEED_KEY } from './momentsState';
 import { momentsStore, takePendingMomentFocus } from './momentsStore';
 
 const HIGHLIGHT_MS = 1500;
+
+/** In the feed, or among its author's posts when it is far down; gives the key of the text that says why not. */
+async function openPost(id: string): Promise<string | undefined> {
+  const isStillOnTop = noteTopPage();
+  if (await momentsStore.locate(id)) return undefined;
+  const { offline, more } = momentsStore.getState().lists[FEED_KEY] ?? EMPTY_LIST;
+  if (offline || more === 'error') return NETWORK_TEXT_KEY;
+  try {
+    const authorID = await momentsStore.authorFarDown(id);
+    if (!authorID) return 'uirMomentsNotifyMomentGone';
+    if (isStillOnTop()) pushPage(`/moments/user/${encodeURIComponent(authorID)}?from=${encodeURIComponent(id)}`);
+    return undefined;
+  } catch (error) {
+    return isMomentNotFound(error) ? 'uirMomentsNotifyMomentGone' : NETWORK_TEXT_KEY;
+  }
+}
 
 /** Looks for the post that another page has asked for, and marks it for a moment; gives its ID. */
 export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isReady: boolean): string {
@@ -24,11 +42,7 @@ export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isRead
     const id = takePendingMomentFocus() || askedByPath.current;
     askedByPath.current = '';
     if (!id) return;
-    void momentsStore.locate(id).then((isFound) => {
-      if (isFound) return;
-      const { offline, more } = momentsStore.getState().lists[FEED_KEY] ?? EMPTY_LIST;
-      showToast(t(offline || more === 'error' ? NETWORK_TEXT_KEY : 'uirMomentsNotifyMomentGone'), 'error');
-    });
+    void openPost(id).then((failure) => failure && showToast(t(failure), 'error'));
   }, [active, isReady, t]);
 
   useEffect(() => {

@@ -14,6 +14,7 @@ import { createAudience } from './audience';
 import { listNotices, markNoticesRead, noticeSummary } from './momentNotices';
 import {
   countMomentsSince,
+  cursorBefore,
   deleteMoment,
   isPublished,
   listMoments,
@@ -69,10 +70,11 @@ function requireRoomToPost(db: Db, userID: string, now: number) {
 export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
   const { db, im, settings } = platform;
 
-  user('/moment/list', z.object({ ...cursor, authorID: id.default('') }), ({ authorID, ...from }, { userID }) => {
+  const listBody = z.object({ ...cursor, authorID: id.default(''), fromID: id.default('') });
+  user('/moment/list', listBody, ({ authorID, fromID, ...page }, { userID }) => {
     const audience = createAudience(im, userID);
     const authors = authorID ? [authorID].filter(audience.sees) : audience.authors();
-    const { rows, next } = listMoments(db, authors, from);
+    const { rows, next } = listMoments(db, authors, fromID ? cursorBefore(requireMoment(db, fromID)) : page);
     return { moments: momentRecords(db, rows, userID, audience), ...next };
   });
 

@@ -43,6 +43,10 @@ test('friends talk under a post and hear of it; nobody else sees any of it', asy
   await chen.nextCustom('moments_notify_new');
   const { notifications } = (await as('chen')('/notify/list', {})).data;
   expect(notifications[0]).toMatchObject({ type: 'reply', content: 'Always', momentID: id, momentDigest: 'Bread day' });
+  // a notice leads to its post, however far down that is by now
+  await post('Later');
+  expect((await as('chen')('/list', { fromID: id })).data.moments[0].id).toBe(id);
+  expect((await as('chen')('/list', { fromID: 'gone' })).errCode).toBe(20304);
   const told = (await as('ben')('/notify/list', {})).data.notifications.slice(0, 3);
   expect(told.map(({ type }: { type: string }) => type)).toEqual(['comment', 'comment', 'like']);
 

@@ -74,6 +74,12 @@ export interface Cursor {
   cursorID: string;
 }
 
+/** The page after it begins with this post. */
+export const cursorBefore = ({ createdAt, id }: MomentRow): Cursor => ({
+  cursorCreatedAt: createdAt,
+  cursorID: `${id}~`,
+});
+
 export type MomentVideo = NonNullable<Moment['video']>;
 
 interface NewMoment {
