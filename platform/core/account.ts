@@ -1,6 +1,6 @@
 import type { ByeFrame, EventFrame, WelcomeFrame } from '@platform/wire';
 import { createLane } from '@/base/lane';
-import type { ImUser } from '@/im/types';
+import type { ImMessage, ImUser } from '@/im/types';
 import type { PickedFile } from './attachments';
 import { createBackfill } from './backfill';
 import { createChatActions } from './chatActions';
@@ -16,6 +16,7 @@ import { createHistory } from './history';
 import { createIncoming } from './incoming';
 import { createLocalDatabase } from './localDatabase';
 import { createMembers } from './members';
+import { type MessageRow, toMessage } from './messageRows';
 import { createMessageTables } from './messageTables';
 import { createOpenConversation } from './openConversation';
 import { createOutbox } from './outbox';
@@ -237,6 +238,11 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     /** The app can work with what is stored, without a connection. */
     isSynced: sync.isSynced,
     sendsSettled: outbox.settled,
+    /** What this user has written and the server does not have, without a connection too. */
+    async unsentMessages(): Promise<ImMessage[]> {
+      const rows = await db.list<MessageRow & { conversationID: string }>('getUnsentMessages');
+      return rows.filter(({ sendID }) => sendID === selfID).map((row) => toMessage(row.conversationID, row));
+    },
     connect(next: Credentials, told: SessionHandlers) {
       credentials = next;
       handlers = told;

@@ -177,5 +177,14 @@ export function createCore(env: CoreEnvironment) {
     await inTurn(closeAccount);
   }
 
-  return { login, logout, opening, operations: () => (state === 'out' ? null : (account?.operations ?? null)) };
+  /** Also when the server has just refused the login. */
+  const getUnsentMessages = async () => (await account?.unsentMessages()) ?? [];
+
+  return {
+    login,
+    logout,
+    getUnsentMessages,
+    opening,
+    operations: () => (state === 'out' ? null : (account?.operations ?? null)),
+  };
 }

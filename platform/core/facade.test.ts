@@ -11,7 +11,8 @@ function facadeOver(core: Partial<Core>) {
   let emit: CoreEnvironment['emit'] = () => {};
   const sdk = createFacade((given) => {
     emit = given;
-    return { login: async () => {}, logout: async () => {}, opening: () => null, operations: () => null, ...core };
+    const idle = { login: async () => {}, logout: async () => {}, getUnsentMessages: async () => [] };
+    return { ...idle, opening: () => null, operations: () => null, ...core };
   });
   return { sdk, emit: (...event: Parameters<CoreEnvironment['emit']>) => emit(...event) };
 }

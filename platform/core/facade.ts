@@ -6,8 +6,9 @@ import type { CoreEnvironment } from './environment';
 import type { Sdk, SdkEventHandler, SdkEventPayload, SdkOperation } from './sdkTypes';
 
 /** How many arguments each operation takes before the operation ID. What only this core understands comes after that. */
-const ARGUMENTS: Record<keyof Operations | 'login' | 'logout', 0 | 1> = {
+const ARGUMENTS: Record<keyof Operations | 'login' | 'logout' | 'getUnsentMessages', 0 | 1> = {
   logout: 0,
+  getUnsentMessages: 0,
   networkStatusChanged: 0,
   getSelfUserInfo: 0,
   getAllConversationList: 0,
@@ -119,7 +120,7 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
   const core = createCoreWith((event, data, failure) =>
     sdk.emit(event, { errCode: 0, errMsg: '', data, operationID: '', ...failure }),
   );
-  const { login, logout } = core;
+  const { login, logout, getUnsentMessages } = core;
 
   function operationOf(name: string): SdkOperation {
     return async (...args) => {
@@ -128,7 +129,7 @@ export function createFacade(createCoreWith: (emit: CoreEnvironment['emit']) => 
       try {
         const opening = WAITING.test(name) ? core.opening() : null;
         if (opening) await opening;
-        const operations: Record<string, unknown> = { ...core.operations(), login, logout };
+        const operations: Record<string, unknown> = { ...core.operations(), login, logout, getUnsentMessages };
         const operation = operations[name];
         if (typeof operation !== 'function') throw new CoreError(CODE.NotLoggedIn, 'not logged in');
         return { data: await operation(...args.slice(0, count), ...args.slice(count + 1)), operationID };

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearFormerChats, keepChatsOfExpired, takeOverChats } from './formerChats';
+import { clearFormerChats, keepForReturn, takeOverChats } from './formerChats';
 
 const deleteSdkDatabases = vi.hoisted(() => vi.fn(async () => 1));
-vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases }));
+vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases, deleteIndexedDbQuietly: vi.fn() }));
 
 const UNSENT = 'vrel:unstoredtexts:alice:1';
 
@@ -16,18 +16,20 @@ beforeEach(() => {
 test('who signs out leaves nothing of his chats behind, but what only this browser has', () => {
   const kept = ['vrel.theme', 'alice_quickReplies'];
   for (const key of ['vrel:draftledger:alice', 'vq.openPayments', ...kept]) localStorage.setItem(key, '[]');
-  keepChatsOfExpired('');
   clearFormerChats();
-  expect(Object.keys(localStorage).sort()).toEqual(['alice_quickReplies', 'vrel.theme', 'vrel_expired_user']);
+  expect(Object.keys(localStorage).sort()).toEqual(['alice_quickReplies', 'vrel.theme']);
   expect(deleteSdkDatabases).toHaveBeenCalled();
 });
 
-test('what was not sent when a session expired waits for its writer alone', () => {
-  keepChatsOfExpired('alice');
+test.each(['chats', 'unsent'] as const)('%s that wait after the end of a session wait for one person alone', (what) => {
+  localStorage.setItem('vq.openPayments', '[]');
+  keepForReturn('alice', what);
   clearFormerChats();
+  expect(deleteSdkDatabases).toHaveBeenCalledTimes(what === 'chats' ? 0 : 1);
+  expect(localStorage.getItem('vq.openPayments')).toBe(what === 'chats' ? '[]' : null);
   takeOverChats('alice');
   expect(localStorage.getItem(UNSENT)).toBe('a text');
-  keepChatsOfExpired('alice');
+  keepForReturn('alice', what);
   takeOverChats('ben');
   expect(localStorage.getItem(UNSENT)).toBeNull();
 });

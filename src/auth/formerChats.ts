@@ -1,25 +1,32 @@
 import { readLocal, removeLocal, removeLocalLives, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
+import { deleteIndexedDbQuietly, deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
+import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
 
 /**
- * The messages that this browser has kept of somebody who is no longer signed in. They go, unless his session merely
- * expired: then the texts that he has not sent wait for him there.
+ * What this browser has kept of somebody who is no longer signed in. Who signs out leaves nothing. When a session merely
+ * expired, all waits for the same person; when it was ended from outside, only the texts that were not sent do.
  */
 const EXPIRED_USER_KEY = 'vrel_expired_user';
+const UNSENT_USER_KEY = 'vrel_unsent_user';
 
-let clearing: Promise<void> = Promise.resolve();
+let clearing: Promise<unknown> = Promise.resolve();
 
 function clearChats(): void {
-  removeLocalLives('chats', 'unsent');
-  clearing = deleteSdkDatabases().then(
+  removeLocalLives('chats');
+  if (!readLocal(UNSENT_USER_KEY)) removeLocalLives('unsent');
+  const deleting = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),
   );
+  clearing = Promise.all([deleting, deleteIndexedDbQuietly(UNSENT_FILES_DATABASE)]);
 }
 
-/** '' = nobody's. */
-export const keepChatsOfExpired = (userID: string) => void writeLocal(EXPIRED_USER_KEY, userID);
+/** Says what waits for this person. */
+export function keepForReturn(userID: string, what: 'chats' | 'unsent' | 'nothing'): void {
+  writeLocal(EXPIRED_USER_KEY, what === 'chats' ? userID : '');
+  writeLocal(UNSENT_USER_KEY, what === 'nothing' ? '' : userID);
+}
 
 /** Whether they wait for somebody. */
 export const areChatsKept = () => Boolean(readLocal(EXPIRED_USER_KEY));
@@ -31,9 +38,10 @@ export function clearFormerChats(): void {
 
 /** Somebody has signed in. */
 export function takeOverChats(userID: string): void {
-  const expired = readLocal(EXPIRED_USER_KEY);
+  const former = readLocal(UNSENT_USER_KEY) || readLocal(EXPIRED_USER_KEY);
+  removeLocal(UNSENT_USER_KEY);
   removeLocal(EXPIRED_USER_KEY);
-  if (expired && expired !== userID) clearChats();
+  if (former && former !== userID) clearChats();
 }
 
 /** New messages are stored after this, or they would go with the old ones. */

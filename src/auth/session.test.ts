@@ -7,7 +7,8 @@ const startImSession = vi.hoisted(() => vi.fn());
 const leaveServer = vi.hoisted(() => vi.fn());
 const deleteSdkDatabases = vi.hoisted(() => vi.fn(async () => 1));
 vi.mock('@/diagnostics/localDbCleanup', () => ({ deleteSdkDatabases, deleteIndexedDbQuietly: vi.fn() }));
-vi.mock('@/im/imsdk', () => ({ IMSDK: { logout: sdkLogout } }));
+const getUnsentMessages = vi.hoisted(() => vi.fn(async () => ({ data: [] as object[] })));
+vi.mock('@/im/imsdk', () => ({ IMSDK: { logout: sdkLogout, getUnsentMessages } }));
 vi.mock('@/im/session/startImSession', () => ({ startImSession }));
 vi.mock('@/im/session/conversationSnapshot', () => ({
   hydrateConversationSnapshot: vi.fn(),
@@ -89,6 +90,18 @@ test.each([
   const atStart = deleteSdkDatabases.mock.calls.length;
   page.completeSignIn(page.beginFormSignIn() ?? 0, reply(next));
   expect([atStart, deleteSdkDatabases.mock.calls.length]).toEqual(deletions);
+});
+
+test('texts that were not sent wait for their writer when the session is ended from outside', async () => {
+  const page = await signIn('7');
+  const unsent = { clientMsgID: 'm1', conversationID: 'si_7_8', recvID: '8', status: 1, createTime: Date.now() };
+  getUnsentMessages.mockResolvedValue({ data: [{ ...unsent, textElem: { content: 'from the tunnel' } }] });
+  page.terminateSession('passwordChanged');
+  await vi.waitFor(() => expect(localStorage.getItem('vrel:unstoredtexts:7:m1')).toContain('from the tunnel'));
+  const next = await openPage();
+  expect(deleteSdkDatabases).toHaveBeenCalled();
+  next.completeSignIn(next.beginFormSignIn() ?? 0, reply('7'));
+  expect(localStorage.getItem('vrel:unstoredtexts:7:m1')).toContain('from the tunnel');
 });
 
 test('nobody signs in while the former user is being wiped', async () => {

@@ -5,11 +5,11 @@ import { type SessionEndReason, setSessionTerminator, terminateSession } from '@
 import { unsubscribeWebPush } from '@/api/webPush';
 import { dropPictures } from '@/base/pictureCache';
 import { sealLocal } from '@/base/storage';
+import { raceWithDefault } from '@/base/timers';
+import { keepUnsentTexts } from '@/conversations/unstoredTexts';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { deleteIndexedDbQuietly } from '@/diagnostics/localDbCleanup';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
-import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
 import { hydrateConversationSnapshot, stopSnapshotWriter } from '@/im/session/conversationSnapshot';
 import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession, waitForStoredCredentials } from '@/im/session/storedSession';
@@ -31,7 +31,7 @@ import {
 } from './accountMemory';
 import { useAuthFlowStore } from './authFlow';
 import { signOutThisDevice } from './deviceTrust';
-import { areChatsKept, clearFormerChats, formerChatsCleared, keepChatsOfExpired, takeOverChats } from './formerChats';
+import { areChatsKept, clearFormerChats, formerChatsCleared, keepForReturn, takeOverChats } from './formerChats';
 import { finishLeftSessions } from './leftSessions';
 import { createSessionController } from './sessionMachine';
 import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
@@ -64,12 +64,7 @@ export const forgetUnansweredEnd = () => {
 const formerUserID = () => getUserID() || selfUserID();
 
 /** What the former user left in this browser, outside of the local storage, and the next one must not see. */
-const USER_TRACES: (() => unknown)[] = [
-  stopSnapshotWriter,
-  dropPictures,
-  () => postDisplayNamesToServiceWorker({}),
-  () => deleteIndexedDbQuietly(UNSENT_FILES_DATABASE),
-];
+const USER_TRACES: (() => unknown)[] = [stopSnapshotWriter, dropPictures, () => postDisplayNamesToServiceWorker({})];
 
 function clearUserTraces(): Promise<unknown> {
   const clearing = USER_TRACES.map((clear) => {
@@ -100,14 +95,30 @@ const wipeSession = createWipe({
   log: (line) => diagLog(line, 'warn'),
 });
 
-const keepChatsIfExpired = (reason: SessionEndReason) =>
-  keepChatsOfExpired(SESSION_END_TEXT_KEYS[reason] === 'errCodeSessionExpired' ? formerUserID() : '');
+/** Who removes a device has perhaps lost it: nothing is to be read there. */
+const LEAVES_NOTHING: readonly SessionEndReason[] = ['accountDeleted', 'deviceRemoved'];
+const UNSENT_READ_WITHIN_MS = 3000;
+
+/** The texts that were not sent are copied before the messages go. */
+let copyingUnsent: Promise<unknown> = Promise.resolve();
+
+function keepWhatWaits(reason: SessionEndReason): void {
+  const userID = formerUserID();
+  if (LEAVES_NOTHING.includes(reason)) keepForReturn(userID, 'nothing');
+  else if (SESSION_END_TEXT_KEYS[reason] === 'errCodeSessionExpired') keepForReturn(userID, 'chats');
+  else {
+    keepForReturn(userID, 'unsent');
+    copyingUnsent = raceWithDefault(keepUnsentTexts(userID), UNSENT_READ_WITHIN_MS, undefined).catch((error) =>
+      diagLog(`session end: unsent texts not kept - ${describeError(error)}`, 'warn'),
+    );
+  }
+}
 
 const sessionController = createSessionController({
   onPhase: (phase, generation) => useSessionPhaseStore.setState({ phase, generation }),
   showSessionEnd: (reason) => {
     // A better reason than the first may have come.
-    keepChatsIfExpired(reason);
+    keepWhatWaits(reason);
     return showSessionEnd({
       title: tMobile(`session.end.${reason}.title`),
       content: tMobile(SESSION_END_TEXT_KEYS[reason]),
@@ -115,15 +126,16 @@ const sessionController = createSessionController({
     });
   },
   onTerminated: (reason) => {
-    keepChatsIfExpired(reason);
+    keepWhatWaits(reason);
     useConnectionStore.getState().onSessionInvalid();
     useDeviceProtectionStore.getState().clearProtection();
     void clearUserTraces();
     // The server takes the device off its list of pushes only for who is still signed in.
     void unsubscribeWebPush().then(clearProfile);
   },
-  clearSession: (reason) => {
+  clearSession: async (reason) => {
     if (reason === 'deviceRemoved') writeLoginNotice(reason);
+    await copyingUnsent;
     return wipeSession(false);
   },
   onError: (error, where) => diagLog(`session terminate: ${where} failed - ${describeError(error)}`, 'error'),
@@ -158,6 +170,7 @@ export async function runLocalSessionEnd<T>(
   try {
     const result = await work();
     const isCommitted = end.commit();
+    if (isCommitted) keepWhatWaits(reason);
     if (isCommitted) useConnectionStore.getState().onSessionInvalid();
     return [result, isCommitted];
   } catch (error) {
@@ -172,9 +185,10 @@ export async function runLocalSessionEnd<T>(
 /** The app itself ends the session; the credentials go at once, the rest when the returned function is called. */
 export function endSessionLocally(): () => Promise<void> {
   clearProfile();
-  return () => {
+  return async () => {
     sessionController.signOut();
-    return wipeSession(false);
+    await copyingUnsent;
+    await wipeSession(false);
   };
 }
 

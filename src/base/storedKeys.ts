@@ -23,13 +23,14 @@ export const STORED_KEYS = {
     'vrel_last_login_account',
     'vrel_left_sessions',
     'vrel_signing_out',
+    'vrel_unsent_user',
     'vrelmoot:diag:ring',
     'vrelmoot:pwa:notif-dismissed',
   ],
   /** Waits for the same person, also when they sign out: no server could give it back. */
   person: ['*_quickReplies', 'vrel_security_setup_skips_*'],
   /** Was not sent yet. It waits for the same person for as long as the chats do. */
-  unsent: ['vrel:builtmedia:*', 'vrel:unstoredtexts:*'],
+  unsent: ['vrel:unstoredtexts:*'],
   /** Goes with the messages in this browser: they stay only for somebody whose session has expired. */
   chats: [
     'VREL_MOMENTS_SEEN_AT_*',
@@ -39,6 +40,7 @@ export const STORED_KEYS = {
     'vq.unreadMarks.*',
     'vrel.groupGone.*',
     'vrel.moments.aiComment',
+    'vrel:builtmedia:*',
     'vrel:draftbase:*',
     'vrel:draftledger:*',
     'vrel:emoji:recent',

@@ -2,9 +2,14 @@ import { getUserID } from '@/api/credentials';
 import { randomUuid } from '@/base/ids';
 import { isRecord, parseRecord } from '@/base/records';
 import { localKeysLike, readLocal, removeLocal, writeLocal } from '@/base/storage';
-import type { ImMessage } from '@/im/types';
+import { raceWithDefault } from '@/base/timers';
+import { IMSDK } from '@/im/imsdk';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { SendTarget, TextInput } from './buildMessages';
 import { leftByEndedPages, PAGE_ID } from './endedPages';
+
+/** A core that does not answer keeps nobody from signing out. */
+const COUNTED_WITHIN_MS = 1000;
 
 /** A text that was sent and that the IM core has not written down yet: it would go with the page. */
 export interface UnstoredText {
@@ -25,7 +30,7 @@ export interface HeldText {
 }
 
 /** An entry for each text: windows that write one list at the same time would lose each other's. */
-const keyOf = (id: string) => `vrel:unstoredtexts:${getUserID()}:${id}` as const;
+const keyOf = (id: string, userID = getUserID()) => `vrel:unstoredtexts:${userID}:${id}` as const;
 
 const keep = (text: UnstoredText) => writeLocal(keyOf(text.id), JSON.stringify(text));
 const forget = (id: string) => removeLocal(keyOf(id));
@@ -42,11 +47,39 @@ export function holdText(target: SendTarget, input: TextInput): HeldText {
   };
 }
 
-const readAll = (): UnstoredText[] =>
-  localKeysLike(keyOf('*'))
+/** The IM core's messages are about to be deleted: what it could not send waits here until this person is back. */
+export async function keepUnsentTexts(userID: string): Promise<void> {
+  const held = new Set(readAll(userID).map(({ message }) => message?.clientMsgID));
+  for (const message of (await IMSDK.getUnsentMessages()).data) {
+    const { clientMsgID, conversationID = '', recvID, groupID, textElem, atTextElem, quoteElem } = message;
+    const text = textElem?.content || atTextElem?.text || quoteElem?.text;
+    if (!text || held.has(clientMsgID)) continue;
+    const kept: UnstoredText = {
+      id: clientMsgID,
+      pageID: PAGE_ID,
+      // What has failed is sent by nobody but its writer.
+      sentAt: message.status === MESSAGE_STATUS.sending ? message.createTime : 0,
+      target: { conversationID, userID: recvID, groupID },
+      input: { kind: 'text', text },
+      message,
+    };
+    writeLocal(keyOf(clientMsgID, userID), JSON.stringify(kept));
+  }
+}
+
+const readAll = (userID = getUserID()): UnstoredText[] =>
+  localKeysLike(keyOf('*', userID))
     .map((key): unknown => parseRecord(readLocal(key)))
     .filter(isUnstoredText);
 
+/** How many messages would be lost with what this device has stored. */
+export const countUnsentMessages = (): Promise<number> =>
+  raceWithDefault(
+    IMSDK.getUnsentMessages().then(({ data }) => data.length),
+    COUNTED_WITHIN_MS,
+    0,
+  ).catch(() => 0);
+
 /** What earlier pages have left, oldest first. */
-export const leftTexts = (): Promise<UnstoredText[]> => leftByEndedPages(readAll);
+export const leftTexts = (): Promise<UnstoredText[]> => leftByEndedPages(() => readAll());
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);

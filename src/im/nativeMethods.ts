@@ -95,6 +95,7 @@ export const NATIVE_SDK_METHODS: Record<keyof SdkOperations, NativeMethod> = {
   getAdvancedHistoryMessageList: asJson,
   getAdvancedHistoryMessageListReverse: asJson,
   findMessageList: asJson,
+  getUnsentMessages: nothing,
   searchLocalMessages: asJson,
   deleteMessage: fields(({ conversationID, clientMsgID }) => [conversationID, clientMsgID]),
   createTextMessage: asGiven,

@@ -208,6 +208,8 @@ export interface SdkOperations {
     { conversationID: string; clientMsgIDList: string[] }[],
     { findResultItems: { conversationID: string; messageList: ImMessage[] }[] | null }
   >;
+  /** One's own of all chats that no server has; only our core knows them. */
+  getUnsentMessages: Ask<ImMessage[]>;
   searchLocalMessages: Call<SearchMessagesQuery, SearchMessagesResult>;
   deleteMessage: Call<{ conversationID: string; clientMsgID: string }>;
   createTextMessage: Call<string, ImMessage>;

@@ -5,11 +5,12 @@ import { signOut } from '@/auth/session';
 import { openProfile } from '@/contacts/profilePath';
 import { useContactIndex } from '@/contacts/useContactIndex';
 import { openSingleChat } from '@/conversations/openChat';
+import { countUnsentMessages } from '@/conversations/unstoredTexts';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { noteTopPage, pushPage } from '@/mobile/shell/frame/useNavStore';
 import { markMomentsSeen, useMomentsHasNew } from '@/moments/momentsBadge';
 import { useDisplayName } from '@/store/displayNames';
 import { useSelfInfo } from '@/store/entityViews';
@@ -39,14 +40,18 @@ async function openSavedMessages(): Promise<void> {
   }
 }
 
-const confirmSignOut = () =>
-  void showConfirm({
+async function confirmSignOut(): Promise<void> {
+  const isStillOnTop = noteTopPage();
+  const count = await countUnsentMessages();
+  if (!isStillOnTop()) return;
+  await showConfirm({
     title: tMobile('logoutHint'),
-    content: tMobile('uirLogoutKeepLocalHistory'),
+    content: count > 0 ? tMobile('me.logoutLosesUnsent', { count }) : tMobile('uirLogoutKeepLocalHistory'),
     okText: tMobile('logout'),
     danger: true,
     onConfirm: signOut,
   });
+}
 
 function ProfileCard() {
   const { t } = useTranslation(MOBILE_NS);
@@ -193,7 +198,7 @@ export default function MinePage() {
               centered
               chevron={false}
               label={t('logout')}
-              onClick={confirmSignOut}
+              onClick={() => void confirmSignOut()}
               testId="mine-sign-out"
             />
           </ListSection>
