@@ -7,9 +7,13 @@ const BLOCKS_HELD = 4;
 function completed(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error ?? new Error('storing was aborted'));
+    transaction.onabort = () => reject(transaction.error ?? new DOMException('storing was aborted', 'AbortError'));
   });
 }
+
+/** How it shows that the browser has closed the connection: its disk was short, or a phone had paused the app. */
+const CLOSED = ['InvalidStateError', 'AbortError', 'UnknownError'];
+const isClosed = (failure: unknown) => failure instanceof DOMException && CLOSED.includes(failure.name);
 
 export class FileLocked extends Error {}
 
@@ -37,6 +41,7 @@ export async function deletePageFile(name: string): Promise<void> {
  * What is written stays in memory until `sync`, which stores all of it or nothing.
  */
 export class PageFile {
+  #name: string;
   #database: IDBDatabase;
   #unlock: () => void;
   #written = new Map<number, Uint8Array>();
@@ -47,7 +52,8 @@ export class PageFile {
   #blocks = new Map<number, Map<number, Uint8Array>>();
   size: number;
 
-  private constructor(database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
+  private constructor(name: string, database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
+    this.#name = name;
     this.#database = database;
     this.#unlock = unlock;
     this.#storedSize = size;
@@ -61,10 +67,23 @@ export class PageFile {
       const database = await openObjectStore(name, STORE);
       const last = await resultOf(database.transaction(STORE).objectStore(STORE).openCursor(null, 'prev'));
       const pageSize: number = last?.value.byteLength ?? 0;
-      return new PageFile(database, unlock, last ? Number(last.key) + pageSize : 0, pageSize);
+      return new PageFile(name, database, unlock, last ? Number(last.key) + pageSize : 0, pageSize);
     } catch (failure) {
       unlock();
       throw failure;
+    }
+  }
+
+  /** Begins again over a new connection when the browser has closed this one. */
+  async #use<T>(mode: IDBTransactionMode, work: (pages: IDBObjectStore) => Promise<T>): Promise<T> {
+    const run = () => work(this.#database.transaction(STORE, mode, { durability: 'relaxed' }).objectStore(STORE));
+    try {
+      return await run();
+    } catch (failure) {
+      if (!isClosed(failure)) throw failure;
+      this.#database.close();
+      this.#database = await openObjectStore(this.#name, STORE);
+      return run();
     }
   }
 
@@ -96,8 +115,9 @@ export class PageFile {
 
   async #loadBlock(first: number): Promise<Map<number, Uint8Array>> {
     const range = IDBKeyRange.bound(first, first + BLOCK_PAGES * this.#pageSize, false, true);
-    const store = this.#database.transaction(STORE).objectStore(STORE);
-    const [offsets, pages] = await Promise.all([resultOf(store.getAllKeys(range)), resultOf(store.getAll(range))]);
+    const [offsets, pages] = await this.#use('readonly', (stored) =>
+      Promise.all([resultOf(stored.getAllKeys(range)), resultOf(stored.getAll(range))]),
+    );
     return new Map(offsets.map((offset, index) => [Number(offset), pages[index]]));
   }
 
@@ -121,12 +141,12 @@ export class PageFile {
     this.#blocks.clear();
     if (this.#written.size === 0 && this.size === this.#storedSize) return;
     try {
-      const transaction = this.#database.transaction(STORE, 'readwrite', { durability: 'relaxed' });
-      const pages = transaction.objectStore(STORE);
-      if (this.size < this.#storedSize) pages.delete(IDBKeyRange.lowerBound(this.size));
-      for (const [offset, page] of this.#written) pages.put(page, offset);
-      transaction.commit();
-      await completed(transaction);
+      await this.#use('readwrite', (pages) => {
+        if (this.size < this.#storedSize) pages.delete(IDBKeyRange.lowerBound(this.size));
+        for (const [offset, page] of this.#written) pages.put(page, offset);
+        pages.transaction.commit();
+        return completed(pages.transaction);
+      });
       this.#storedSize = this.size;
       this.#hasFailed = false;
     } catch (failure) {
@@ -148,7 +168,7 @@ export class PageFile {
 
   /** The whole file as last synced. */
   async image(): Promise<Blob> {
-    return new Blob(await resultOf(this.#database.transaction(STORE).objectStore(STORE).getAll()));
+    return new Blob(await this.#use('readonly', (pages) => resultOf(pages.getAll())));
   }
 
   close(): void {

@@ -75,6 +75,25 @@ test('a full storage is told, and what was stored stays', async ({ tab, context 
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: (stored + 1) * BATCH });
 });
 
+test('a connection that the browser closes is opened anew', async ({ tab }) => {
+  await tab.call('initDB', 'ann', '');
+  await tab.call('batchInsertMessageList', CHAT, batch(0));
+  const loseConnection = () =>
+    tab.page.workers()[0]?.evaluate(() => {
+      const begin = IDBDatabase.prototype.transaction;
+      IDBDatabase.prototype.transaction = function (...given) {
+        IDBDatabase.prototype.transaction = begin;
+        this.close();
+        return begin.apply(this, given);
+      };
+    });
+  await loseConnection();
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(1))).toMatchObject({ errCode: 0 });
+  await loseConnection();
+  const history = await tab.call('getMessageListNoTime', CHAT, 1e6, true);
+  expect(history?.data).toHaveLength(2 * BATCH);
+});
+
 test('a damaged file is told, and can be replaced', async ({ tab }) => {
   await tab.call('initDB', 'ann', '');
   await tab.call('close');
