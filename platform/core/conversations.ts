@@ -24,6 +24,8 @@ const isShown = (conversation: ImConversation | undefined) => !!conversation && 
 /** All conversations of the user, in memory and written through. */
 export function createConversations(db: LocalDatabase, emit: CoreEnvironment['emit']): Conversations {
   const known = new Map<string, ImConversation>();
+  /** Shown as they are here, though the storage, full perhaps, has none or an older state of them. */
+  const unwritten = new Map<string, 'added' | 'changed'>();
   let unreadTold = 0;
 
   const unreadTotal = () =>
@@ -66,22 +68,19 @@ export function createConversations(db: LocalDatabase, emit: CoreEnvironment['em
       const changed: ImConversation[] = [];
       for (const conversation of latest.values()) {
         const before = known.get(conversation.conversationID);
-        if (!before) added.push(conversation);
-        else if (!isSameConversation(before, conversation)) changed.push(conversation);
+        const missing = unwritten.get(conversation.conversationID);
+        if (!before || missing === 'added') added.push(conversation);
+        else if (missing || !isSameConversation(before, conversation)) changed.push(conversation);
       }
-      const before = changed.flatMap(({ conversationID }) => known.get(conversationID) ?? []);
       const writes: Promise<void>[] = [];
       if (added.length > 0) writes.push(db.run('batchInsertConversationList', added));
       if (changed.length > 0) writes.push(db.run('batchUpdateConversationList', changed));
       remember([...changed, ...added], held);
-      try {
-        await Promise.all(writes);
-      } catch (error) {
-        // What is not stored counts as unknown, so that the next sync stores it.
-        for (const { conversationID } of added) known.delete(conversationID);
-        for (const conversation of before) known.set(conversation.conversationID, conversation);
-        throw error;
-      }
+      // The next sync writes it then.
+      for (const { conversationID } of changed) unwritten.set(conversationID, 'changed');
+      for (const { conversationID } of added) unwritten.set(conversationID, 'added');
+      await Promise.all(writes);
+      for (const { conversationID } of [...changed, ...added]) unwritten.delete(conversationID);
     },
     announceChanged(conversationIDs) {
       const changed = [...conversationIDs].flatMap((id) => known.get(id) ?? []);
@@ -97,6 +96,7 @@ export function createConversations(db: LocalDatabase, emit: CoreEnvironment['em
     async clear() {
       await db.run('deleteAllConversation');
       known.clear();
+      unwritten.clear();
     },
     announceUnread() {
       const total = unreadTotal();

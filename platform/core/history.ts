@@ -4,7 +4,7 @@ import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
 import { CODE, CoreError, isNoConnection } from './coreError';
-import type { LocalDatabase } from './localDatabase';
+import { isStorageFull, type LocalDatabase } from './localDatabase';
 import { type StoredRow, toMessage } from './messageRows';
 import type { MessageTables } from './messageTables';
 
@@ -141,7 +141,7 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
         const next = await fetchGap(conversationID, newer, gapAt, missing);
         if (next !== gapAt) walk.want = next;
       } catch (error) {
-        if (!isNoConnection(error)) throw error;
+        if (!isNoConnection(error) && !isStorageFull(error)) throw error;
         if (found.length > 0) break;
         // What is newer than all that is stored comes with the connection: until then the chat shows what it has.
         const [newest] = newer || walk.from ? [] : await readRows(conversationID, walk, 1);

@@ -16,6 +16,8 @@ function toParameter(value: unknown): unknown {
   return typeof value === 'object' && value !== null ? JSON.stringify(value, withoutNul) : withoutNul('', value);
 }
 
+export const isStorageFull = (error: unknown): boolean => error instanceof CoreError && isFull(error.message);
+
 export interface LocalDatabase {
   /** Fails with 10001 when the method does. */
   run(...call: DatabaseCall): Promise<void>;

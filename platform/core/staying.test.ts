@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import {
   createTestDevice,
+  latestOf,
   type newest,
   say,
   startStoredServer,
@@ -365,6 +366,32 @@ test('what was done although its answer got lost is neither done twice nor calle
   expect(groups.map((group) => group.groupID)).toEqual([groupID]);
   ada.end();
   bob.end();
+});
+
+test('while the storage is full the chats list goes on, and all is there once there is room', async () => {
+  await makeFriends('fay', 'gus');
+  const chat = 'si_fay_gus';
+  const fay = await createTestDevice(server, 'fay');
+  await fay.login();
+  await fay.seen('OnSyncServerFinish');
+  const write = (content: string) =>
+    server.port().post({ sendID: 'gus', recvID: 'fay', contentType: 101, content: { content } });
+  const row = async () => {
+    const [conversation] = await fay.call('getMultipleConversation', [chat]);
+    return [conversation && latestOf(conversation).textElem?.content, conversation?.unreadCount];
+  };
+  fay.isFull = true;
+  write('one');
+  await fay.seen('OnSyncServerFailed');
+  write('two');
+  await expect.poll(row).toEqual(['two', 2]);
+  fay.isFull = false;
+  await fay.seen('OnSyncServerFinish');
+  expect(textsOf(await wholeHistory(fay, chat))).toEqual(['one', 'two']);
+  const next = fay.reload();
+  await next.login();
+  expect((await next.call('getMultipleConversation', [chat]))[0]).toMatchObject({ unreadCount: 2 });
+  next.end();
 });
 
 test('a message that could not be stored is fetched again', async () => {

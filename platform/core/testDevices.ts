@@ -98,6 +98,8 @@ export interface TestDevice {
   isDeaf: boolean;
   /** How far the device's clock is ahead. */
   clockMs: number;
+  /** The database stores nothing more. */
+  isFull: boolean;
   /** The next call of this database method fails. */
   failNext: string;
   /** The page is gone as soon as this database method has done its work. */
@@ -185,6 +187,9 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
         if (device.databaseMs > 0) await new Promise((resolve) => setTimeout(resolve, device.databaseMs));
         // What a page that is gone had still to do is never done.
         if (isGone) return new Promise(() => {});
+        if (device.isFull && /^(batch)?(insert|update|set)/i.test(method)) {
+          return { data: '{}', errCode: 10001, errMsg: '"database or disk is full"' };
+        }
         if (method === device.failNext) {
           device.failNext = '';
           return { data: '{}', errCode: 10001, errMsg: 'no space' };
@@ -231,6 +236,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     failNext: '',
     endAfter: '',
     databaseMs: 0,
+    isFull: false,
     databaseCalls: [],
     call: ((name, ...args) => operate(name, ...args.slice(0, 1), '', ...args.slice(1))) as Call,
     login: (token = userID, signedIn = userID) =>

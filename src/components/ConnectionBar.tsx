@@ -1,3 +1,4 @@
+import { CircleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -37,12 +38,18 @@ export function createConnectionBarGate(onChange: (isShown: boolean) => void) {
   };
 }
 
-function ConnectionBarView({ state }: { state: LostPhase }) {
+const BAR_TEXTS = {
+  connecting: 'uirBannerConnecting',
+  disconnected: 'session.bar.offline',
+  storageFull: 'upgradeStorageFailed',
+} as const;
+
+function ConnectionBarView({ state }: { state: keyof typeof BAR_TEXTS }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
     <div className="vq-connbar" role="status" aria-live="polite" data-vq-role="connection-bar" data-state={state}>
-      <Spinner size="sm" />
-      <span className="vq-cut">{t(state === 'connecting' ? 'uirBannerConnecting' : 'session.bar.offline')}</span>
+      {state === 'storageFull' ? <CircleAlert className="vq-icon" /> : <Spinner size="sm" />}
+      <span className="vq-cut">{t(BAR_TEXTS[state])}</span>
     </div>
   );
 }
@@ -50,9 +57,12 @@ function ConnectionBarView({ state }: { state: LostPhase }) {
 export function ConnectionBar() {
   const state = useConnectionStore((facts) => facts.state);
   const firstSyncSettled = useConnectionStore((facts) => facts.firstSyncSettled);
+  const isStorageFull = useConnectionStore((facts) => facts.isStorageFull);
   const [isShown, setIsShown] = useState(false);
   const [gate] = useState(() => createConnectionBarGate(setIsShown));
   useEffect(() => gate.update(state, firstSyncSettled), [gate, state, firstSyncSettled]);
   useEffect(() => gate.dispose, [gate]);
+  // The core connects again and again to store what it could not.
+  if (isStorageFull) return <ConnectionBarView state="storageFull" />;
   return isShown && isLost(state) ? <ConnectionBarView state={state} /> : null;
 }

@@ -11,6 +11,8 @@ interface ConnectionFacts {
   reinstall: boolean;
   /** the first sync of this session has ended, or was not needed */
   firstSyncSettled: boolean;
+  /** What arrives cannot be stored on this device. */
+  isStorageFull: boolean;
 }
 
 interface ConnectionState extends ConnectionFacts {
@@ -20,7 +22,7 @@ interface ConnectionState extends ConnectionFacts {
   onSyncStart(reinstall: boolean): void;
   onSyncProgress(progress: number): void;
   onSyncFinish(): void;
-  onSyncFailed(): void;
+  onSyncFailed(isStorageFull?: boolean): void;
   onSessionReused(): void;
   onSessionInvalid(): void;
   reset(): void;
@@ -31,6 +33,7 @@ const START: ConnectionFacts = {
   syncProgress: 0,
   reinstall: true,
   firstSyncSettled: false,
+  isStorageFull: false,
 };
 
 const synced = createListeners();
@@ -45,7 +48,8 @@ export const useConnectionStore = create<ConnectionState>()((set) => {
   /** Nothing but the next session leads out of an invalid one. */
   const move = (facts: Partial<ConnectionFacts>) =>
     set((current) => (current.state === 'sessionInvalid' ? current : facts));
-  const settle = () => move({ state: 'connected', syncProgress: 0, firstSyncSettled: true });
+  const settle = (facts: Partial<ConnectionFacts> = {}) =>
+    move({ state: 'connected', syncProgress: 0, firstSyncSettled: true, ...facts });
 
   return {
     ...START,
@@ -55,11 +59,11 @@ export const useConnectionStore = create<ConnectionState>()((set) => {
     onSyncStart: (reinstall) => move({ state: 'syncing', reinstall, syncProgress: 0 }),
     onSyncProgress: (syncProgress) => move({ state: 'syncing', syncProgress }),
     onSyncFinish: () => {
-      settle();
+      settle({ isStorageFull: false });
       synced.tell();
     },
-    onSyncFailed: settle,
-    onSessionReused: settle,
+    onSyncFailed: (isStorageFull = false) => settle(isStorageFull ? { isStorageFull } : {}),
+    onSessionReused: () => settle(),
     onSessionInvalid: () => set({ state: 'sessionInvalid', syncProgress: 0 }),
     reset: () => set(START),
   };

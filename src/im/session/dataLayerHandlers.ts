@@ -34,7 +34,7 @@ import { createImTokenWatchdog, handleKick } from './kickRecovery';
 import { catchUpOpenChat, noteOpenChat } from './openChatCatchUp';
 import { onPresenceConnected } from './presenceFocus';
 import { isSilenced } from './sdkGate';
-import { tellWhenStorageIsFull } from './storageFull';
+import { isStorageFull } from './storageFull';
 
 const SESSION_OVER = 705;
 
@@ -170,7 +170,6 @@ export const dataLayerHandlers = {
   },
   OnSyncServerFailed: () => {
     markCheckpoint('sync:failed');
-    connection().onSyncFailed();
     diagLog('sdk sync failed', 'error');
     endPreventiveRestoreUi('sync failed');
     // Offline too the core knows what it has stored.
@@ -266,7 +265,7 @@ const onConnectFailed: SdkEventHandler<'OnConnectFailed'> = ({ errCode, errMsg }
 export function attachDataLayerHandlers(): void {
   connection().reset();
   IMSDK.on('OnConnectFailed', onConnectFailed);
-  IMSDK.on('OnSyncServerFailed', tellWhenStorageIsFull);
+  IMSDK.on('OnSyncServerFailed', (failure) => connection().onSyncFailed(isStorageFull(failure)));
   for (const [event, handle] of Object.entries(dataLayerHandlers) as [SdkEventName, (data: never) => void][]) {
     IMSDK.on(event, ({ data }) => handle(data as never));
   }
