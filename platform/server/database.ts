@@ -32,9 +32,8 @@ function bindable(values: Value[]): Value[] {
 
 export function openDatabase(file: string): Db {
   const db = new Database(file);
-  db.exec(
-    'PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON',
-  );
+  // FULL: what was answered outlives a power cut. The devices would know more than the server otherwise.
+  db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000; PRAGMA foreign_keys = ON');
   const statements = new Map<string, Database.Statement>();
   let depth = 0;
   let tasks: (() => void)[] = [];

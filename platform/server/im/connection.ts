@@ -41,6 +41,17 @@ const pingFrame = z.object({ t: z.literal('ping'), n: z.number() });
 type RequestFrame = z.infer<typeof requestFrame>;
 const clientFrame = z.discriminatedUnion('t', [helloFrame, requestFrame, pingFrame]);
 
+const reported = new WeakSet<Im>();
+
+/** Once: all devices would say the same. */
+function reportLostData(im: Im): void {
+  if (reported.has(im)) return;
+  reported.add(im);
+  console.error(
+    'im: a device knows more than this server, whose data is older than it was. Run the staff command `backup-restored`.',
+  );
+}
+
 /**
  * Speaks the protocol on one connection. Frames are handled one after another, each to its end.
  * `trust` is called once it is known whose it is. Returns what ends it at once.
@@ -82,7 +93,9 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket, t
     // the app tries again later
     if (im.devices.of(userID).size >= CONNECTIONS_MAX) return bye(CODE.badArgument, 'too many connections');
     const self = selfRecord(requireUser(im, userID));
-    const full = since === 0 || epoch !== im.clock.epoch() || since > im.clock.value();
+    const isAhead = epoch === im.clock.epoch() && since > im.clock.value();
+    if (isAhead) reportLostData(im);
+    const full = since === 0 || epoch !== im.clock.epoch() || isAhead;
     device = { userID, sessionID, platformID, follows: new Set(), send: sendText, bye };
     send({ t: 'welcome', v: 1, now: im.now(), ver: im.clock.value(), epoch: im.clock.epoch(), full, self });
     presence.arrived(device);

@@ -1,5 +1,5 @@
 import type { ConvState, ImEvents } from '@platform/wire';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startTestServer, type TestDevice, text } from './testServer';
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -161,6 +161,12 @@ test('a device that was away learns what changed, and only that', async () => {
   expect(await part('friends')).toMatchObject({ items: [], gone: ['chen'] });
   const elsewhere = await server.connect('alice 2', ver, 'another server');
   expect(elsewhere.welcome?.full).toBe(true);
+
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const ahead = await server.connect('alice 3', 1e9, epoch);
+  expect(ahead.welcome?.full).toBe(true);
+  expect(log).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('backup-restored'));
+  log.mockRestore();
 });
 
 test('conversations of others stay closed', async () => {
