@@ -29,18 +29,11 @@ export const getOnlineStatus = (userIDs: string[]) =>
 
 export const getAiConfig = () => businessApi.post<AiConfigRecord>('/manager/ai_config/get', {});
 
-export const saveAiConfig = (config: AiConfigRecord) =>
-  businessApi.post<unknown>('/manager/ai_config/save', config, { isRepeatable: true });
+/** Only what is to change: another device may have changed the rest meanwhile. */
+export const saveAiConfig = (changes: AiConfigRecord) =>
+  businessApi.post<unknown>('/manager/ai_config/save', changes, { isRepeatable: true });
 
-/** Older configurations hold the switch as a number or a text. */
-const isOn = (value: unknown) => value === true || value === 1 || value === 'true' || value === '1' || value === 'True';
-
-export async function setAiReplyEnabled(enabled: boolean) {
-  const config = (await getAiConfig()).data ?? {};
-  const { proactiveEnabled } = config;
-  if (proactiveEnabled === undefined || proactiveEnabled === null) return saveAiConfig({ ...config, enabled });
-  return saveAiConfig({ ...config, proactiveEnabled: isOn(proactiveEnabled), enabled });
-}
+export const setAiReplyEnabled = (enabled: boolean) => saveAiConfig({ enabled });
 
 export const getReplyPersonaTemplates = <Template>(lang: 'zh' | 'en') =>
   businessApi.post<{ items?: Template[] }>('/manager/reply_persona/templates', { lang });

@@ -89,6 +89,12 @@ const pumpChanges = z
   .partial();
 
 /** Purposes, modes and the like stay as they come: a newer app may know more of them. */
+/** `stored` with what was added to `before`, and without what was taken out of it. */
+function mergeLists(before: string[], after: string[], stored: string[]): string[] {
+  const isKept = (userID: string) => after.includes(userID) || !before.includes(userID);
+  return [...new Set([...stored.filter(isKept), ...after.filter((userID) => !before.includes(userID))])];
+}
+
 const replyConfig = z
   .object({
     enabled: z.boolean(),
@@ -103,6 +109,8 @@ const replyConfig = z
     language: word,
     languageAbility,
     userList: z.array(id).max(USERS_MAX),
+    /** the list that `userList` was made from */
+    userListBefore: z.array(id).max(USERS_MAX),
     personaTemplateID: id,
     personaCore: text(long),
     personaMotivations: text(long),
@@ -242,11 +250,16 @@ export function addAiEndpoints(platform: Platform, { admin }: Endpoints): void {
   );
 
   operator('/manager/ai_config/get', z.object({}), (_, { userID }) => aiSettingsOf(db, userID).replyConfig ?? {});
-  operator('/manager/ai_config/save', replyConfig, (changes, { userID }) => {
+  operator('/manager/ai_config/save', replyConfig, ({ userListBefore, ...changes }, { userID }) => {
     const own = new Set(peopleOf(userID).map((person) => person.userID));
     const invalidUserIDs = changes.userList?.filter((personID) => !own.has(personID)) ?? [];
     if (invalidUserIDs.length > 0) throw new Refusal(1001, 'Not among your users', { invalidUserIDs });
-    storeReplyConfig(db, userID, { ...aiSettingsOf(db, userID).replyConfig, ...changes });
+    const stored = aiSettingsOf(db, userID).replyConfig;
+    const { userList } = changes;
+    if (userList && userListBefore && stored?.userList && stored.mode === changes.mode) {
+      changes.userList = mergeLists(userListBefore, userList, stored.userList);
+    }
+    storeReplyConfig(db, userID, { ...stored, ...changes });
   });
 
   operator('/manager/reply_persona/templates', templateBody.pick({ lang: true }), ({ lang }, { userID }) => ({

@@ -116,6 +116,12 @@ test('a friend gets one answer in the operator’s name, two operators never ans
   expect((await as('olive')('/manager/ai_config/save', { userList: ['nobody'] })).data).toEqual({
     invalidUserIDs: ['nobody'],
   });
+  // one device takes ben out, another one adds alice to the list that it had read before
+  const save = (people: object) => as('olive')('/manager/ai_config/save', { mode: 'exclude', ...people });
+  await save({ userList: [idOf('ben'), idOf('dana')] });
+  await save({ userList: [idOf('dana')], userListBefore: [idOf('ben'), idOf('dana')] });
+  await save({ userList: [idOf('ben'), idOf('dana'), idOf('alice')], userListBefore: [idOf('ben'), idOf('dana')] });
+  expect((await as('olive')('/manager/ai_config/get')).data.userList).toEqual([idOf('dana'), idOf('alice')]);
   await as('olive')('/manager/ai_config/save', { mode: 'include', userList: [idOf('dana')] });
   await write('ben', idOf('olive'), 'And me?');
   await heardFrom(await write('dana', idOf('olive'), 'Still there?'), idOf('olive'));

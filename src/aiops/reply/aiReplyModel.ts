@@ -1,5 +1,5 @@
 import { formatWindowMinute } from '@/aiops/groupPumpRules';
-import { fieldsOf, isRecord, textOf } from '@/base/records';
+import { fieldsOf, isRecord, type JsonRecord, textOf } from '@/base/records';
 import { normalizeLanguageAbility, wireLanguage } from './languageAbility';
 import { normalizeTraits } from './personaCard';
 import type { AiReplyConfig, AiReplyDraft } from './replyConfig';
@@ -66,6 +66,20 @@ export const serializeAiReplyConfig = ({ persona, ...draft }: AiReplyDraft): AiR
   personaRelationshipStage: persona.relationshipStage,
   businessNotes: persona.businessNotes.trim(),
 });
+
+/**
+ * What a save has to change: the fields that differ, and those that `stored` does not have yet. The list of people goes
+ * with the list that it was made from and with what it means.
+ */
+export function aiReplyChanges(stored: JsonRecord, base: AiReplyDraft, draft: AiReplyDraft): JsonRecord {
+  const before: JsonRecord = { ...serializeAiReplyConfig(base) };
+  const changed = Object.entries(serializeAiReplyConfig(draft)).filter(
+    ([name, value]) => stored[name] === undefined || stable(before[name]) !== stable(value),
+  );
+  const changes = Object.fromEntries(changed);
+  if (!('userList' in changes || 'mode' in changes)) return changes;
+  return { ...changes, mode: draft.mode, userList: draft.userList, userListBefore: base.userList };
+}
 
 /** Has never been set up. */
 export const isFreshConfig = ({ enabled, persona }: AiReplyDraft): boolean =>

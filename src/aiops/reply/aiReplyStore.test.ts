@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getAiConfig, saveAiConfig, searchUsersByKeyword } from '@/api/managerApi';
+import { parseAiReplyConfig, serializeAiReplyConfig } from './aiReplyModel';
 import {
   getAiReplyState,
   isAiReplyDirty,
@@ -46,6 +47,25 @@ test('what is changed while a save runs stays unsaved, and a second save does no
   expect(await saveAiReply()).toBe('busy');
   expect(await saving).toBe('ok');
   expect(isAiReplyDirty()).toBe(true);
+});
+
+test('a save says only what was changed here, and then shows what another device has changed', async () => {
+  const stored = { ...serializeAiReplyConfig(parseAiReplyConfig({ enabled: true, userList: ['ben'] })) };
+  config(stored);
+  await loadAiReply();
+  vi.mocked(saveAiConfig).mockReset();
+  updateDraft((draft) => ({ ...draft, purpose: 'comfort' }));
+  config({ ...stored, enabled: false, purpose: 'comfort' });
+  await saveAiReply();
+  expect(saveAiConfig).toHaveBeenLastCalledWith({ purpose: 'comfort' });
+  await vi.waitFor(() => expect(getAiReplyState().draft).toMatchObject({ enabled: false, purpose: 'comfort' }));
+  updateDraft((draft) => ({ ...draft, userList: ['ben', 'dana'] }));
+  await saveAiReply();
+  expect(saveAiConfig).toHaveBeenLastCalledWith({
+    mode: 'exclude',
+    userList: ['ben', 'dana'],
+    userListBefore: ['ben'],
+  });
 });
 
 test('a scope with nobody in it, or with somebody else’s users, is not saved', async () => {

@@ -11,18 +11,18 @@ import {
   searchUsersByKeyword,
   updateReplyPersonaTemplate,
 } from '@/api/managerApi';
-import { fieldsOf, textOf } from '@/base/records';
+import { fieldsOf, type JsonRecord, textOf } from '@/base/records';
 import { createFreshReads, createGenerationCounter } from '@/base/singleFlight';
 import { MAX_LISTED_NAMES } from '@/format/names';
 import { i18n } from '@/i18n/i18n';
 import { resolveDisplayNames } from '@/store/displayNames';
 import {
+  aiReplyChanges,
   draftsDiffer,
   invalidScopeIDs,
   isFreshConfig,
   isScopeIncludeEmpty,
   parseAiReplyConfig,
-  serializeAiReplyConfig,
 } from './aiReplyModel';
 import { personaTemplatePayload } from './personaCard';
 import { type AiReplyDraft, DEFAULT_QUIET_WINDOW, type ReplyPersona, type ReplyPersonaTemplate } from './replyConfig';
@@ -39,6 +39,8 @@ interface PersonaCard {
 interface AiReplyState {
   status: 'loading' | 'data' | 'error';
   permissionDenied: boolean;
+  /** as the server gave it */
+  stored: JsonRecord;
   /** as last loaded or saved */
   base: AiReplyDraft | null;
   draft: AiReplyDraft | null;
@@ -60,6 +62,7 @@ interface AiReplyState {
 const INITIAL: AiReplyState = {
   status: 'loading',
   permissionDenied: false,
+  stored: {},
   base: null,
   draft: null,
   fresh: false,
@@ -106,9 +109,10 @@ export async function loadAiReply(): Promise<void> {
   const load = configLoads.bump();
   setState({ status: 'loading', permissionDenied: false });
   try {
-    const draft = parseAiReplyConfig((await getAiConfig()).data);
+    const stored = fieldsOf((await getAiConfig()).data);
+    const draft = parseAiReplyConfig(stored);
     if (!configLoads.isCurrent(load)) return;
-    setState({ base: draft, draft, fresh: isFreshConfig(draft), invalidIDs: [], status: 'data' });
+    setState({ stored, base: draft, draft, fresh: isFreshConfig(draft), invalidIDs: [], status: 'data' });
     void loadOverviewBits(load);
     if (draft.userList.length > 0) void loadOwnedUsers();
   } catch (error) {
@@ -141,17 +145,32 @@ function refusedIDsOf(error: unknown): string[] {
   return Array.isArray(invalidUserIDs) ? invalidUserIDs.filter((userID) => typeof userID === 'string') : [];
 }
 
+/** Another device may have changed what was not changed here. */
+async function showSaved(saved: AiReplyDraft): Promise<void> {
+  try {
+    const stored = fieldsOf((await getAiConfig()).data);
+    const { base: current, draft: shown } = getState();
+    if (current !== saved || shown !== saved) return;
+    const draft = parseAiReplyConfig(stored);
+    setState({ stored, base: draft, draft });
+  } catch (error) {
+    console.warn('[ai-reply] not read again after the save', error);
+  }
+}
+
 export async function saveAiReply(): Promise<'busy' | 'scopeEmpty' | 'scopeInvalid' | 'ok'> {
   const state = getState();
-  const { draft } = state;
-  if (!draft || state.saving) return 'busy';
+  const { stored, base, draft } = state;
+  if (!draft || !base || state.saving) return 'busy';
   if (isScopeIncludeEmpty(draft)) return 'scopeEmpty';
   if (invalidScopeIDs(draft, state).length > 0) return 'scopeInvalid';
   setState({ saving: true });
   try {
-    await saveAiConfig({ ...serializeAiReplyConfig(draft) });
+    const changes = aiReplyChanges(stored, base, draft);
+    await saveAiConfig(changes);
     invalidateAiOverview();
-    setState({ base: draft });
+    setState({ stored: { ...stored, ...changes }, base: draft });
+    void showSaved(draft);
     return 'ok';
   } catch (error) {
     const refused = refusedIDsOf(error);
