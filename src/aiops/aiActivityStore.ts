@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { type AiActivityItem, deleteAiActivity, invalidateAiOverview, listAiActivity } from '@/api/aiOpsApi';
+import { serverNow } from '@/base/serverClock';
 import { createFreshReads, createGenerationCounter } from '@/base/singleFlight';
 import { isAiPermissionDenied } from './aiOpsStore';
 import { requestZombieList, type ZombieAccount } from './zombieApi';
@@ -130,7 +131,7 @@ const markDeleted = (id: string, deletedAt: number) =>
   setState(({ items }) => ({ items: items.map((item) => (item.id === id ? { ...item, deletedAt } : item)) }));
 
 export async function deleteAiActivityEntry(id: string): Promise<void> {
-  markDeleted(id, Date.now());
+  markDeleted(id, serverNow());
   try {
     await deleteAiActivity(id);
     noteChange();

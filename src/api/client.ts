@@ -1,6 +1,7 @@
 import axios, { type AxiosError, AxiosHeaders, type AxiosResponse } from 'axios';
 import { apiBase, imApiBase } from '@/base/config';
 import { newOperationID } from '@/base/ids';
+import { noteServerDate } from '@/base/serverClock';
 import { diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { getChatToken, getImToken, useMustChangePasswordStore } from './credentials';
@@ -72,9 +73,11 @@ export function createApiClient(baseURL: string, useImToken = true): ApiClient {
   });
 
   async function settle<T>(pending: Promise<AxiosResponse<ApiEnvelope<T>>>): Promise<ApiEnvelope<T>> {
+    const askedAt = Date.now();
     const {
       data: envelope,
       status,
+      headers,
       config,
     } = await pending.catch((error: AxiosError) => {
       if (/timeout|Network Error/.test(error.message)) {
@@ -87,6 +90,7 @@ export function createApiClient(baseURL: string, useImToken = true): ApiClient {
       console.error('request failed:', error.message);
       throw error;
     }
+    noteServerDate(headers?.date, askedAt);
     if (envelope.errCode === 0) return envelope;
     applySessionPolicy(envelope.errCode, config.headers.get('token'));
     throw envelope;

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { readErrCode } from '@/api/errorText';
 import { fieldsOf, finiteOf } from '@/base/records';
+import { serverNow } from '@/base/serverClock';
 import { formatDuration } from '@/format/duration';
 import { DEFAULT_COUNTRY_CODE, splitInternational } from '@/format/phone';
 import { formatDateTime } from '@/format/time';
@@ -57,7 +58,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
   const [failure, setFailure] = useState('');
   const [lockedUntil, setLockedUntil] = useState(0);
   const answer = useRef<TextFieldHandle>(null);
-  const lockSeconds = secondsUntil(lockedUntil, useTickingNow(lockedUntil > Date.now()));
+  const lockSeconds = secondsUntil(lockedUntil, useTickingNow(lockedUntil > serverNow()));
   const isBusy = busy || isSignInBusy;
   useReloadHold(identity !== undefined || form.questionID !== undefined || form.answer !== '');
 
@@ -83,7 +84,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
     const code = readErrCode(error);
     const retryAfterSec = retryAfterOf(error);
     if (code === ANSWER_LOCKED_CODE && retryAfterSec) {
-      setLockedUntil(Date.now() + retryAfterSec * 1000);
+      setLockedUntil(serverNow() + retryAfterSec * 1000);
     } else if (code === ANSWER_WRONG_CODE) {
       setFailure(t('forgot.verifyFailed'));
       answer.current?.setValue('');

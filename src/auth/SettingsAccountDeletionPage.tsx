@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { serverNow } from '@/base/serverClock';
 import { formatRoundedDuration } from '@/format/duration';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -104,7 +105,7 @@ export default function SettingsAccountDeletionPage() {
       const { allowedAt } = failure;
       if (!allowedAt) setIsCalledFresh(true);
       const text = allowedAt
-        ? t('accountDeletion.freshDevice', { v1: formatRoundedDuration(allowedAt - Date.now()) })
+        ? t('accountDeletion.freshDevice', { v1: formatRoundedDuration(allowedAt - serverNow()) })
         : t('errCodeFreshDevice');
       showToast(text, 'error');
     } else if (failure.kind === 'blocked') {

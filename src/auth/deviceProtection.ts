@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { serverNow } from '@/base/serverClock';
 import { useLatest } from '@/base/useLatest';
 import { formatRoundedDuration } from '@/format/duration';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
@@ -81,7 +82,7 @@ export function createProtectionTicker(options: TickerOptions) {
 }
 
 const pageClock = {
-  now: Date.now,
+  now: serverNow,
   setInterval: (task: () => void, ms: number) => window.setInterval(task, ms),
   clearInterval: (handle: unknown) => window.clearInterval(handle as number),
 };
@@ -109,6 +110,6 @@ export function useProtectionCountdown(onExpired?: () => void): { protectedNow: 
     };
   }, []);
 
-  const leftMs = protectionUntil - Date.now();
+  const leftMs = protectionUntil - serverNow();
   return { protectedNow: leftMs > 0, text: leftMs > 0 ? formatRoundedDuration(leftMs) : '' };
 }

@@ -1,4 +1,5 @@
 import type { DeviceEntry } from '@/api/deviceApi';
+import { serverNow } from '@/base/serverClock';
 import { formatAgo } from '@/format/duration';
 
 /* All keys are keys of the `mobile` texts. */
@@ -18,7 +19,7 @@ export const deviceRegion = ({ lastRegion }: DeviceEntry, t: Texts): string =>
   lastRegion || t('settings_devices.region.unknown');
 
 /** How long ago the device was last used, to stand after other words; clocks may differ. */
-export const deviceIdleTime = ({ lastActiveAt }: Pick<DeviceEntry, 'lastActiveAt'>, now = Date.now()): string =>
+export const deviceIdleTime = ({ lastActiveAt }: Pick<DeviceEntry, 'lastActiveAt'>, now = serverNow()): string =>
   formatAgo(Math.max(0, now - (lastActiveAt || 0))).toLowerCase();
 
 export const deviceCaption = (device: DeviceEntry, t: Texts): string =>

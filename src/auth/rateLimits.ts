@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { serverNow } from '@/base/serverClock';
 import { normalizeAccount } from './accountRules';
 
 /** Until when each account may not try to sign in. */
@@ -31,7 +32,7 @@ export function useTickingNow(active: boolean): number {
     const timer = setInterval(() => setTick((tick) => tick + 1), TICK_MS);
     return () => clearInterval(timer);
   }, [active]);
-  return Date.now();
+  return serverNow();
 }
 
 export const secondsUntil = (deadline: number, now: number) => Math.max(0, Math.ceil((deadline - now) / 1000));

@@ -8,6 +8,7 @@ import {
   requestSecurityVerification,
   resendDeviceChallenge,
 } from '@/api/deviceApi';
+import { serverNow } from '@/base/serverClock';
 import { diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { useReloadHold } from '@/store/reloadHold';
@@ -35,7 +36,7 @@ interface VerifyFields {
   answer: RefObject<TextFieldHandle | null>;
 }
 
-const deadlineIn = (seconds = 0) => Date.now() + seconds * 1000;
+const deadlineIn = (seconds = 0) => serverNow() + seconds * 1000;
 
 /** The verification of a new device: its views, their requests, and what follows from each failure. */
 export function useDeviceVerify({ code, answer }: VerifyFields) {
@@ -44,7 +45,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
   useReloadHold(true);
   const [challenge, setChallenge] = useState<DeviceChallenge | null>(() => useAuthFlowStore.getState().challenge);
   const [limit, setLimit] = useState<DeviceLimit | null>(() => useAuthFlowStore.getState().limit);
-  const [view, setView] = useState<DeviceVerifyMode>(() => deviceVerifyMode(challenge, limit !== null, Date.now()));
+  const [view, setView] = useState<DeviceVerifyMode>(() => deviceVerifyMode(challenge, limit !== null, serverNow()));
   const [viewBefore, setViewBefore] = useState<DeviceVerifyMode>(hasCodeTargets(challenge) ? 'code' : 'sq');
   const [notice, setNotice] = useState<VerifyNotice>();
   const [questionID, setQuestionID] = useState<number>();
@@ -63,8 +64,8 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
   }, []);
 
   const isWaiting =
-    Math.max(resendAt, lockedUntil) > Date.now() ||
-    (view === 'recovery' && recoveryState(challenge?.recovery, Date.now()) === 'pending');
+    Math.max(resendAt, lockedUntil) > serverNow() ||
+    (view === 'recovery' && recoveryState(challenge?.recovery, serverNow()) === 'pending');
   const now = useTickingNow(isWaiting);
   const resendSeconds = secondsUntil(resendAt, now);
   const lockSeconds = secondsUntil(lockedUntil, now);

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { serverNow } from '@/base/serverClock';
 import { diagLog } from '@/diagnostics/diagLog';
 import { formatIsoDate } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
@@ -139,7 +140,7 @@ export function useLogin({ account, password }: LoginFields, initialAccount: str
         return undefined;
       } catch (error) {
         diagLog(`login refused: ${failureName(error)}`, 'warn');
-        const failure = classifyLoginError(error, Date.now());
+        const failure = classifyLoginError(error, serverNow());
         const needsDevice = failure.kind === 'verify' || failure.kind === 'limit';
         return settleFormSignIn(generation, needsDevice ? 'needDeviceVerify' : 'signedOut') ? failure : undefined;
       }

@@ -15,6 +15,7 @@ export const STORED_KEYS = {
     'vrel.call.notifyGuideAt',
     'vrel.localDbReconcile',
     'vrel.ownSessionEnd',
+    'vrel.serverAhead',
     'vrel.theme',
     'vrel:perf:did',
     'vrel:perf:q',

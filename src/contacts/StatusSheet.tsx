@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { serverNow } from '@/base/serverClock';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useSelfInfo } from '@/store/entityViews';
 import { Button } from '@/ui/Button';
@@ -36,7 +37,7 @@ function StatusSheet({ current, sheet }: StatusSheetProps) {
     void run(async () => {
       sheet().setBusy(true);
       try {
-        await saveOwnStatus({ status: preset ?? 0, statusExpireAt: expiryTimeOf(expiry, Date.now()) });
+        await saveOwnStatus({ status: preset ?? 0, statusExpireAt: expiryTimeOf(expiry, serverNow()) });
         showToast(t(preset ? 'status.savedToast' : 'status.clearedToast'), 'success');
         sheet().close();
       } catch (error) {

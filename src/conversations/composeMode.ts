@@ -1,3 +1,4 @@
+import { serverNow } from '@/base/serverClock';
 import { GROUP_STATUS, type ImConversation } from '@/im/types';
 import { type ChatKind, chatKindOf } from '@/messages/chatKind';
 import { type ChatGoneStatus, useChatGoneStatus } from '@/store/chatGone';
@@ -59,7 +60,7 @@ export function useComposeMode(conversation: AddressedChat | undefined): Compose
     role,
     groupStatus,
     selfMuteEndTime,
-    now: Date.now(),
+    now: serverNow(),
   });
   useRedrawAt(mode.mode === 'muted' ? mode.mutedUntil : undefined);
   return mode;

@@ -1,3 +1,4 @@
+import { serverNow } from '@/base/serverClock';
 import { delay } from '@/base/timers';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { updateStoredMessage } from '@/messages/useMessageStore';
@@ -27,7 +28,7 @@ async function readStoredCopy(conversationID: string, clientMsgID: string): Prom
 async function pollSeq(conversationID: string, message: ImMessage): Promise<SeqResult> {
   const { clientMsgID } = message;
   const createdAt = message.sendTime || message.createTime || 0;
-  const isFresh = createdAt === 0 || Date.now() - createdAt <= FRESH_MS;
+  const isFresh = createdAt === 0 || serverNow() - createdAt <= FRESH_MS;
   let wait = FIRST_DELAY_MS;
   let waited = 0;
   let waitedNotSending = 0;

@@ -1,4 +1,5 @@
 import { HOUR_MS, MINUTE_MS } from '@/base/durations';
+import { serverNow } from '@/base/serverClock';
 import { clockText, dayNumber, isValidTimestamp, type TimeOptions, timeTextsFor } from './timeTexts';
 
 /** "Aug 5" in the year of `now`, else "2023/8/5". */
@@ -11,7 +12,7 @@ function dateLabel(date: Date, now: number, locale?: string): string {
 /** The clock time for today, then "Yesterday", the weekday, the date; `withTime` adds the clock time to those. */
 export function formatRelativeDay(time: number | null | undefined, options: TimeOptions, withTime: boolean): string {
   if (!isValidTimestamp(time)) return '';
-  const { locale, now = Date.now() } = options;
+  const { locale, now = serverNow() } = options;
   const date = new Date(time);
   const clock = clockText(date, options);
   const daysAgo = dayNumber(now) - dayNumber(time);
@@ -26,7 +27,7 @@ export function formatRelativeDay(time: number | null | undefined, options: Time
 /** The age of a post, a notification or an order. */
 export function formatMomentAge(time: number | null | undefined, options: TimeOptions = {}): string {
   if (!isValidTimestamp(time)) return '';
-  const { locale, now = Date.now() } = options;
+  const { locale, now = serverNow() } = options;
   const texts = timeTextsFor(locale);
   const age = now - time;
   if (age < MINUTE_MS) return texts.justNow;

@@ -1,4 +1,5 @@
 import { DAY_MS } from '@/base/durations';
+import { serverNow } from '@/base/serverClock';
 import { formatRelativeDay } from './dayLabels';
 import { clockText, dayNumber, isValidTimestamp, padTwo, type TimeOptions, timeTextsFor } from './timeTexts';
 
@@ -32,7 +33,7 @@ export const formatDateTime = (time: Time, options: TimeOptions = {}) =>
 /** "Today", "Yesterday", "Aug 5", or the date with its year. */
 export function formatDayLabel(time: Time, options: TimeOptions = {}): string {
   if (!isValidTimestamp(time)) return '';
-  const { locale, now = Date.now() } = options;
+  const { locale, now = serverNow() } = options;
   const texts = timeTextsFor(locale);
   const daysAgo = dayNumber(now) - dayNumber(time);
   if (daysAgo === 0) return texts.today;

@@ -1,4 +1,5 @@
 import { DAY_MS } from '@/base/durations';
+import { serverNow } from '@/base/serverClock';
 
 /** How times read in each language. These texts need no pack: they are wanted before one has loaded. */
 interface TimeTexts {
@@ -75,7 +76,7 @@ const CLOCK_STYLE_KEPT_MS = 60_000;
 let clockStyle = { is24h: true, readAt: Number.NEGATIVE_INFINITY };
 
 function uses24HourClock(): boolean {
-  const now = Date.now();
+  const now = serverNow();
   if (now - clockStyle.readAt >= CLOCK_STYLE_KEPT_MS) {
     let hourCycle: string | undefined;
     try {

@@ -1,5 +1,6 @@
 import { DAY_MS } from '@/base/durations';
 import { createListeners } from '@/base/emitter';
+import { serverNow } from '@/base/serverClock';
 import { resolveMediaUrl } from '@/format/mediaUrl';
 import type { ImMessage } from '@/im/types';
 
@@ -28,7 +29,7 @@ const mediaUrlsOf = ({ pictureElem, videoElem, fileElem, soundElem }: ImMessage)
   ].map(resolveMediaUrl);
 
 export const isMediaExpired = (message: ImMessage): boolean =>
-  isOlderThanDays(message.sendTime ?? 0, MEDIA_EXPIRE_DAYS, Date.now()) || hasExpiredUrl(mediaUrlsOf(message));
+  isOlderThanDays(message.sendTime ?? 0, MEDIA_EXPIRE_DAYS, serverNow()) || hasExpiredUrl(mediaUrlsOf(message));
 
 /** Grows with every object that was found gone. */
 export const expiredVersion = (): number => expiredUrls.size;

@@ -1,5 +1,6 @@
 import { ACCOUNT_DELETION_REJECTED, DELETION_BLOCKER_KEYS, parseDeletionBlockers } from '@/api/deletionNotice';
 import { fieldsOf, textOf } from '@/base/records';
+import { serverNow } from '@/base/serverClock';
 import { padTwo } from '@/format/timeTexts';
 import { t } from '@/i18n/i18n';
 import { isChinese } from '@/i18n/localePreference';
@@ -22,7 +23,7 @@ export function noticeTimeText(timestamp: number, now: number): string {
 /** The server writes times as numbers or as texts that hold one. */
 function timeTextOf(value: unknown): string {
   const time = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof time === 'number' && Number.isFinite(time) && time > 0 ? noticeTimeText(time, Date.now()) : '';
+  return typeof time === 'number' && Number.isFinite(time) && time > 0 ? noticeTimeText(time, serverNow()) : '';
 }
 
 const deviceValues = (params: Record<string, unknown>, time: unknown) => ({

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { fetchMomentNotifyList, type MomentNotification } from '@/api/momentsApi';
+import { serverNow } from '@/base/serverClock';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { useMomentNotifyStore } from '@/store/useMomentNotifyStore';
 
@@ -50,7 +51,7 @@ export function useNotificationList() {
       setList({ ...page, phase: 'ready', offline: false });
       if (isMarkedRead.current) return;
       isMarkedRead.current = true;
-      void useMomentNotifyStore.getState().markAllRead(page.items[0]?.createdAt ?? Date.now());
+      void useMomentNotifyStore.getState().markAllRead(page.items[0]?.createdAt ?? serverNow());
     } catch (error) {
       if (!refreshes.isCurrent(own)) return;
       console.warn('[moments-notify] refresh failed', error);

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { type BusinessUser, findUsersFull } from '@/api/userApi';
+import { serverNow } from '@/base/serverClock';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { BATCH_MAX, createAsker } from './batchFetcher';
 import { sameOr } from './keepUnchanged';
@@ -34,7 +35,7 @@ const newestStep = new Map<string, number>();
 function watchStatusEnd(userID: string, person: BusinessUser | null): void {
   clearTimeout(statusTimers.get(userID));
   statusTimers.delete(userID);
-  const left = (person?.statusExpireAt ?? 0) - Date.now();
+  const left = (person?.statusExpireAt ?? 0) - serverNow();
   if (!person?.status || left <= 0 || left > LONGEST_TIMER_MS) return;
   const end = () => patchPerson(userID, { status: 0, statusExpireAt: 0 });
   statusTimers.set(userID, setTimeout(end, left));

@@ -1,12 +1,13 @@
 import { useSyncExternalStore } from 'react';
+import { serverNow } from '@/base/serverClock';
 
 const localDay = () => {
-  const now = new Date();
+  const now = new Date(serverNow());
   return `${now.toDateString()} ${now.getTimezoneOffset()}`;
 };
 
 function untilMidnight(): number {
-  const now = new Date();
+  const now = new Date(serverNow());
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime() - now.getTime();
 }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { readErrCode } from '@/api/errorText';
 import { setDeviceProtection } from '@/auth/deviceProtection';
+import { serverNow } from '@/base/serverClock';
 import { formatRoundedDuration } from '@/format/duration';
 import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
@@ -25,7 +26,7 @@ function failureText(error: unknown, bookMax: number): string {
   const allowedAt = code === WALLET_ERR.freshDevice ? (walletErrorField(error, 'allowedAt') ?? 0) : 0;
   if (allowedAt <= 0) return tMobile(walletErrorKey(error));
   setDeviceProtection(allowedAt);
-  return tMobile('payPwdPayoutFreshDevice', { v1: formatRoundedDuration(allowedAt - Date.now()) });
+  return tMobile('payPwdPayoutFreshDevice', { v1: formatRoundedDuration(allowedAt - serverNow()) });
 }
 
 interface PayoutAddFormProps {

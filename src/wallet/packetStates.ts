@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { fieldsOf, parseRecord } from '@/base/records';
+import { serverNow } from '@/base/serverClock';
 import { readLocal, writeLocal } from '@/base/storage';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { BatchFetcher } from '@/store/batchFetcher';
@@ -89,7 +90,7 @@ subscribeWalletSignal(() => usePacketStateStore.getState().invalidate());
 export function packetViewSnapshot(card: PacketCard): PacketCardView {
   const { owner, map } = usePacketStateStore.getState();
   const selfID = selfUserID();
-  return describePacketCard(card, owner === selfID ? map[card.packetID] : undefined, selfID, Date.now());
+  return describePacketCard(card, owner === selfID ? map[card.packetID] : undefined, selfID, serverNow());
 }
 
 /** What a card shows; it changes by itself when the packet ends or runs out. */
@@ -99,7 +100,7 @@ export function usePacketView(card: PacketCard): PacketCardView {
   const owner = usePacketStateStore((state) => state.owner);
   const epoch = usePacketStateStore((state) => state.epoch);
   const known = usePacketStateStore((state) => (state.owner === selfID ? state.map[packetID] : undefined));
-  const view = describePacketCard(card, known, selfID, Date.now());
+  const view = describePacketCard(card, known, selfID, serverNow());
   useRedrawAt(view.status === 'open' ? expireAt : undefined);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new epoch means to ask again

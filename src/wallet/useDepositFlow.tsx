@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { readErrCode } from '@/api/errorText';
+import { serverNow } from '@/base/serverClock';
 import { useLatest } from '@/base/useLatest';
 import { formatCryptoAmount, formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
@@ -137,7 +138,7 @@ export function useDepositFlow(options: DepositFlowOptions) {
 
   /** A quote that is old, or not there yet, is waited for. */
   const freshenQuote = async () => {
-    const now = () => quoteReadiness(machine.current, Date.now());
+    const now = () => quoteReadiness(machine.current, serverNow());
     const settled = () =>
       now() === 'awaitInFlight' ? new Promise<void>((resolve) => settledWaiters.current.push(resolve)) : undefined;
     for (let round = 0; round < 2; round += 1) {

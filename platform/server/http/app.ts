@@ -35,7 +35,7 @@ export async function createHttpApp() {
   // Tokens travel in a header, never in cookies, so any page may ask: it gets nothing without a token.
   app.addHook('onRequest', async (_request, reply) => {
     reply.header('access-control-allow-origin', '*');
-    reply.header('access-control-expose-headers', 'Content-Length, Content-Disposition');
+    reply.header('access-control-expose-headers', 'Content-Length, Content-Disposition, Date');
     reply.header('x-content-type-options', 'nosniff');
   });
   app.options('/*', async (_request, reply) => {

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FALLBACK_TEXT_KEY, NETWORK_TEXT_KEY } from '@/api/errorText';
+import { serverNow } from '@/base/serverClock';
 import { formatDate } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
@@ -111,7 +112,7 @@ export function VerificationStatusView() {
   };
 
   const apply = () => pushPage('/verification/apply');
-  const isWaiting = state === 'revoked' && canApplyAt > Date.now();
+  const isWaiting = state === 'revoked' && canApplyAt > serverNow();
   const actions: Record<VerificationState, { labelKey: string; secondary?: boolean; onClick: () => void }> = {
     none: { labelKey: 'uirVerificationCtaApply', onClick: apply },
     pending: { labelKey: 'uirVerificationCtaWithdraw', secondary: true, onClick: () => void withdraw() },

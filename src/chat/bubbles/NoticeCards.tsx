@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import type { MouseEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { serverNow } from '@/base/serverClock';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -16,7 +17,7 @@ function VerifyCodeCard({ params }: { params: VerifyCodeParams }) {
   const { t } = useTranslation(MOBILE_NS);
   const { code, deviceName, region, requestedAt, expiresAt } = params;
   useRedrawAt(expiresAt);
-  const isExpired = isVerifyCodeExpired(params, Date.now());
+  const isExpired = isVerifyCodeExpired(params, serverNow());
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the handler only keeps the browser's own menu away
     <div

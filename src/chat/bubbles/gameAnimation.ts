@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 import { clamp } from '@/base/numbers';
+import { serverNow } from '@/base/serverClock';
 
 /** One throw: faces that change quickly, slow down onto the result, and a small pop. */
 interface GameRun {
@@ -98,7 +99,7 @@ const FRESH_MS = 5000;
 const played = new Set<string>();
 
 /** True once for each message, and only while it is new. */
-export function shouldAnimateGame(messageID: string, sendTime = 0, now = Date.now()): boolean {
+export function shouldAnimateGame(messageID: string, sendTime = 0, now = serverNow()): boolean {
   if (!messageID || now - sendTime >= FRESH_MS || played.has(messageID)) return false;
   played.add(messageID);
   return true;

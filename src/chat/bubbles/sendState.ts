@@ -1,3 +1,4 @@
+import { serverNow } from '@/base/serverClock';
 import { sendingSinceOf } from '@/conversations/sendPrepared';
 import { type ImMessage, MESSAGE_STATUS, SESSION_TYPE } from '@/im/types';
 import { useRedrawAt } from '@/ui/useRedrawAt';
@@ -60,6 +61,6 @@ export function messageSendState(message: ImMessage, clock: SendClock): SendStat
 export function useSendState(message: ImMessage, isSelf: boolean): SendState {
   const clock = { selfUserID: isSelf ? message.sendID : '', sendingSince: sendingSinceOf(message) };
   const left = isSelf && message.status === MESSAGE_STATUS.sending ? leftToSend(message, clock) : 0;
-  useRedrawAt(left > 0 ? Date.now() + left : undefined);
+  useRedrawAt(left > 0 ? serverNow() + left : undefined);
   return messageSendState(message, clock);
 }

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { serverNow } from '@/base/serverClock';
 import { unblock } from '@/contacts/unblock';
 import type { ComposeMode } from '@/conversations/composeMode';
 import { formatListTime } from '@/format/time';
@@ -29,7 +30,7 @@ export function ReadOnlyFooter({ mode, peerID }: ReadOnlyFooterProps) {
     if (mode.mode === 'normal') return '';
     if (mode.mode !== 'muted') return t(TEXT_KEYS[mode.mode]);
     if (mode.allMuted) return t('errCodeGroupMutedAll');
-    return mode.mutedUntil > Date.now()
+    return mode.mutedUntil > serverNow()
       ? t('mutedBar.until', { time: formatListTime(mode.mutedUntil) })
       : t('errCodeMutedInGroup');
   };

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { serverNow } from '@/base/serverClock';
 import { type ConnectionPhase, useConnectionStore } from '@/store/useConnectionStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import type { AsyncStatus } from '@/ui/AsyncView';
@@ -66,7 +67,7 @@ export function useConversationListPhase(): ListPhase {
   const [debouncer] = useState(() => new ListPhaseDebouncer());
 
   const facts = { count, loadFailed, loaded, connection, settled };
-  const now = Date.now();
+  const now = serverNow();
   const { phase, recheckIn } = debouncer.update(conversationListPhaseOf(facts), now);
   useRedrawAt(recheckIn && now + recheckIn);
   return phase;

@@ -1,5 +1,6 @@
 import { checkImTokenValidity } from '@/api/deviceApi';
 import { terminateSession } from '@/api/sessionPolicy';
+import { serverNow } from '@/base/serverClock';
 import { diagLog } from '@/diagnostics/diagLog';
 import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint } from '@/diagnostics/watchdog';
@@ -86,7 +87,7 @@ function onMessageDeleted(message: ImMessage): void {
 function onReadReceipts(data: ReadReceipt | ReadReceipt[]): void {
   const { messageList } = getMessageShard(useMessageStore.getState().activeConversationID);
   const listed = new Map(messageList.map((message) => [message.clientMsgID, message]));
-  for (const { msgIDList = [], readTime = Date.now() } of [data].flat()) {
+  for (const { msgIDList = [], readTime = serverNow() } of [data].flat()) {
     for (const clientMsgID of msgIDList) {
       const attachedInfoElem = { ...listed.get(clientMsgID)?.attachedInfoElem, hasReadTime: readTime };
       updateStoredMessage({ clientMsgID, isRead: true, attachedInfoElem });
