@@ -74,8 +74,12 @@ export const unlikeMoment = (id: string) => businessApi.post<unknown>('/moment/u
 
 export const deleteMoment = (id: string) => businessApi.post<unknown>('/moment/delete', { id }, { isRepeatable: true });
 
-export const publishMomentRequest = (request: MomentPublishRequest) =>
-  businessApi.post<unknown>('/moment/publish', request);
+export const publishMomentRequest = (request: MomentPublishRequest, signal?: AbortSignal) =>
+  businessApi.post<unknown>('/moment/publish', request, { signal });
+
+/** Also for a post that has not come out: it never will. */
+export const withdrawMoment = (requestID: string) =>
+  businessApi.post<unknown>('/moment/withdraw', { requestID }, { isRepeatable: true });
 
 export const fetchMomentComments = (momentID: string, cursorCreatedAt = 0, cursorID = '') =>
   businessApi.post<{ comments?: MomentComment[] }>('/moment/comment/list', { momentID, cursorCreatedAt, cursorID });

@@ -12,6 +12,7 @@ import './commentSheet.css';
 import { useMomentAuthor } from './momentsHooks';
 import { momentsStore } from './momentsStore';
 import { withReplyMarker } from './replyMarker';
+import { keepUnsentText, unsentText } from './unsentText';
 
 /** graphemes */
 const COMMENT_MAX = 500;
@@ -58,14 +59,18 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   const { name } = useMomentAuthor(replyTo?.author);
   const bar = useAnsweredInSight(target);
   const field = useRef<TextFieldHandle>(null);
-  const [isBlank, setIsBlank] = useState(true);
+  const draftKey = `${momentID}.${replyTo?.commentID ?? ''}`;
+  const [keptText] = useState(() => unsentText(draftKey));
+  const [isBlank, setIsBlank] = useState(keptText === '');
   const { busy, run } = useExclusive();
 
   const send = async () => {
     const text = field.current?.getValue().trim();
     if (!text) return;
+    keepUnsentText(draftKey, '');
     const isSent = await momentsStore.addComment(momentID, withReplyMarker(text, replyTo?.commentID));
     const isGone = momentsStore.getState().byId[momentID] === undefined;
+    if (!isSent && !isGone) keepUnsentText(draftKey, text);
     if (isSent || isGone) onClose();
     if (!isSent) showToast(t(isGone ? 'uirMomentsNotifyMomentGone' : 'uirMomentsCommentFailed'), 'error');
   };
@@ -88,10 +93,14 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
         unit="grapheme"
         counter={false}
         autoFocus
+        defaultValue={keptText}
         enterKeyHint="send"
         placeholder={hint}
         ariaLabel={hint}
-        onChange={(text) => setIsBlank(!text.trim())}
+        onChange={(text) => {
+          setIsBlank(!text.trim());
+          keepUnsentText(draftKey, text);
+        }}
       />
       <Button size="sm" loading={busy} disabled={isBlank} onClick={() => void run(send)}>
         {t('uirMomentsCommentSend')}
@@ -100,7 +109,7 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   );
 }
 
-/** The bar at the foot of a page in which a comment is written; every target begins with an empty one. */
+/** The bar at the foot of a page in which a comment is written; every target keeps what was begun there. */
 export function CommentSheet({ target, onClose }: Partial<CommentSheetProps> & Pick<CommentSheetProps, 'onClose'>) {
   if (!target) return null;
   return <CommentBar key={`${target.momentID} ${target.replyTo?.commentID}`} target={target} onClose={onClose} />;

@@ -13,8 +13,9 @@ import { ProgressBar } from '@/ui/ProgressBar';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import './momentsComposePage.css';
-import { type PublishProgress, publishErrorKey, publishMoment } from './publisher';
+import { createPublication, type PublishProgress, publishErrorKey } from './publisher';
 import { UploadGrid } from './UploadGrid';
+import { keepUnsentText, NEW_POST, unsentText } from './unsentText';
 import { useDraftMedia } from './useDraftMedia';
 
 /** code points */
@@ -36,11 +37,15 @@ function PostingProgress({ progress }: { progress: PublishProgress | undefined }
   return <ProgressBar showDetail={false} label={label} received={percent} total={100} />;
 }
 
-/** Where a post is written. Nothing of it is kept when the page is left. */
+/** Where a post is written. Nothing of it is kept when the page is left; the words outlast an app that was closed. */
 export default function MomentsComposePage() {
   const { t } = useTranslation(MOBILE_NS);
   const editor = useRef<TextFieldHandle>(null);
-  const [hasText, setHasText] = useState(false);
+  const [publication] = useState(createPublication);
+  const [keptText] = useState(() => unsentText(NEW_POST));
+  const [hasText, setHasText] = useState(keptText !== '');
+  /** the question whether to discard the post, while it is open */
+  const question = useRef<Promise<boolean>>(undefined);
   const [isPosting, setIsPosting] = useState(false);
   const [progress, setProgress] = useState<PublishProgress>();
   const [errorKey, setErrorKey] = useState<string>();
@@ -55,13 +60,18 @@ export default function MomentsComposePage() {
   const canPost = hasContent && !isPreparing && !isPosting;
   useBarColors({ bottom: '--vrel-bg-page' });
 
+  const close = () => {
+    keepUnsentText(NEW_POST, '');
+    closePage();
+  };
+
   const post = async () => {
     if (!canPost) return;
     setIsPosting(true);
     setErrorKey(undefined);
     setProgress(undefined);
     try {
-      await publishMoment(
+      await publication.publish(
         {
           text: editor.current?.getValue() ?? '',
           images: pictures.map(({ media }) => media),
@@ -70,8 +80,10 @@ export default function MomentsComposePage() {
         },
         setProgress,
       );
+      const isDiscarded = await question.current;
+      if (isDiscarded) return;
       showToast(t('uirComposePosted'), 'success');
-      closePage();
+      close();
     } catch (error) {
       console.warn('[moments-compose] publish failed', error);
       setErrorKey(publishErrorKey(error));
@@ -80,18 +92,18 @@ export default function MomentsComposePage() {
   };
 
   const leave = async () => {
-    if (isPosting) return;
-    const mayGo =
-      !mayLose ||
-      (await showConfirm({
+    if (mayLose || isPosting) {
+      question.current = showConfirm({
         title: t('uirComposeDiscardTitle'),
         content: translate('moments.compose.discard.desc'),
         okText: t('uirComposeDiscardConfirm'),
         cancelText: t('uirComposeKeepEditing'),
         danger: true,
-      }));
-    if (mayGo) closePage();
-    else editor.current?.focus();
+      });
+      if (!(await question.current)) return editor.current?.focus();
+      publication.discard();
+    }
+    close();
   };
   useReloadHold(mayLose || isPosting);
   useBackHandler(BACK_PRIORITY.route + 1, () => void leave(), mayLose || isPosting);
@@ -125,7 +137,7 @@ export default function MomentsComposePage() {
   return (
     <>
       <TopBar
-        cancel={{ label: t('cancel'), onClick: () => void leave(), disabled: isPosting }}
+        cancel={{ label: t('cancel'), onClick: () => void leave() }}
         title={t('uirComposeTitle')}
         action={{
           label: t(isPosting ? 'uirComposePosting' : 'uirComposeSubmit'),
@@ -156,10 +168,14 @@ export default function MomentsComposePage() {
           maxLength={TEXT_MAX}
           counter={false}
           autoFocus
+          defaultValue={keptText}
           disabled={isPosting}
           placeholder={t('uirComposePlaceholder')}
           ariaLabel={t('uirComposePlaceholder')}
-          onChange={(text) => setHasText(text.trim() !== '')}
+          onChange={(text) => {
+            setHasText(text.trim() !== '');
+            keepUnsentText(NEW_POST, text);
+          }}
         />
         <UploadGrid draft={draft} isPosting={isPosting} hasFailed={errorKey !== undefined} onAdd={showAddSheet} />
         {canAiOps && (

@@ -12,16 +12,18 @@ function prepare() {
       return `/object/${file.name}`;
     }),
     publish: vi.fn<(request: { requestID: string }) => Promise<unknown>>(async () => ({})),
+    withdraw: vi.fn(),
     newID: () => `id${++ids}`,
     selfUserID: vi.fn(() => 'alice'),
     sleep: async (ms: number) => void waits.push(ms),
   };
   const reports: PublishProgress[] = [];
-  const { submit } = createMomentsPublisher(deps);
+  const { submit, discard } = createMomentsPublisher(deps);
   return {
     deps,
     waits,
     reports,
+    discard,
     submit: (draft: Parameters<typeof submit>[0]) => submit(draft, (r) => reports.push(r)),
   };
 }
@@ -40,14 +42,14 @@ test('an upload that broke off at one picture goes on with it, as the same post'
   expect(deps.upload.mock.calls.map(([file]) => file.name)).toEqual(['a', 'b', 'b', 'c']);
   expect(deps.upload.mock.calls[1]?.[2]).toBe(deps.upload.mock.calls[2]?.[2]);
   expect(reports.map((report) => 'done' in report && report.done)).toEqual([1, 2, 3]);
-  expect(deps.publish).toHaveBeenCalledWith({
+  expect(deps.publish.mock.calls[0]?.[0]).toEqual({
     content: 'Hi',
     images: ['/object/a', '/object/b', '/object/c'],
     requestID: 'id1',
   });
 });
 
-test('an answer that got lost makes no second post; other words do', async () => {
+test('an answer that got lost makes no second post, whatever is changed before the next try', async () => {
   const { deps, waits, submit } = prepare();
   const requestIDs = () => deps.publish.mock.calls.map(([{ requestID }]) => requestID);
   for (const _ of [1, 2, 3]) deps.publish.mockRejectedValueOnce(new Error('timeout'));
@@ -55,12 +57,36 @@ test('an answer that got lost makes no second post; other words do', async () =>
   expect(waits.map((ms) => Math.floor(ms / 1000))).toEqual([1, 2]);
   await submit({ text: 'Hi', images: [] });
   expect(new Set(requestIDs()).size).toBe(1);
-  await submit({ text: 'Hi', images: [] });
-  expect(new Set(requestIDs()).size).toBe(2);
+  expect(deps.withdraw).not.toHaveBeenCalled();
+  const [first] = requestIDs();
 
   deps.publish.mockRejectedValueOnce({ errCode: 20300 });
-  await expect(submit({ text: 'Again', images: [] })).rejects.toMatchObject({ errCode: 20300 });
-  expect(deps.publish).toHaveBeenCalledTimes(6);
+  await expect(submit({ text: 'Hello', images: [] })).rejects.toMatchObject({ errCode: 20300 });
+  expect(deps.publish).toHaveBeenCalledTimes(5);
+  await submit({ text: 'Hello!', images: [] });
+  // what was refused is not out
+  expect(deps.withdraw.mock.calls).toEqual([[first]]);
+});
+
+test('nothing of a discarded post goes out, and what was sent is taken back', async () => {
+  const early = prepare();
+  early.deps.upload.mockImplementationOnce(async () => {
+    early.discard();
+    return '/object/a';
+  });
+  await expect(early.submit({ text: 'Hi', images: [media('a'), media('b')] })).rejects.toThrow();
+  expect(early.deps.upload).toHaveBeenCalledTimes(1);
+  expect(early.deps.publish).not.toHaveBeenCalled();
+  expect(early.deps.withdraw).not.toHaveBeenCalled();
+
+  const late = prepare();
+  late.deps.publish.mockImplementationOnce(async () => {
+    late.discard();
+    throw new Error('timeout');
+  });
+  await expect(late.submit({ text: 'Hi', images: [] })).rejects.toThrow();
+  expect(late.deps.publish).toHaveBeenCalledTimes(1);
+  expect(late.deps.withdraw).toHaveBeenCalledWith('id1');
 });
 
 test('the progress of a video never goes back', async () => {
@@ -69,9 +95,8 @@ test('the progress of a video never goes back', async () => {
   await submit({ text: '', images: [], video });
   const fractions = reports.map((report) => 'fraction' in report && report.fraction);
   expect(fractions).toEqual([0, 0.05, 0.55, 1]);
-  expect(deps.publish).toHaveBeenCalledWith(
-    expect.objectContaining({ video: '/object/film', videoCoverURL: '/object/cover', durationSec: 6 }),
-  );
+  const posted = { video: '/object/film', videoCoverURL: '/object/cover', durationSec: 6 };
+  expect(deps.publish.mock.calls[0]?.[0]).toMatchObject(posted);
 });
 
 test('what one person wrote is not posted by the next', async () => {

@@ -1,4 +1,4 @@
-import { isUnanswered, readErrCode } from '@/api/errorText';
+import { isUnanswered, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
 import { withRetry } from '@/api/withRetry';
 import { newOperationID } from '@/base/ids';
@@ -7,6 +7,7 @@ import { raceWithDefault } from '@/base/timers';
 import { selfUserID } from '@/store/useUserStore';
 import { momentsStore } from './momentsStore';
 import { uploadMomentMedia } from './uploadMomentMedia';
+import { withdrawPost } from './withdrawnPosts';
 
 /** The post is out: nobody waits longer than this for the feed to show it. */
 const FEED_WAIT_MS = 3000;
@@ -32,28 +33,40 @@ export type PublishProgress = { kind: 'images'; done: number; total: number } | 
 
 interface PublisherDeps {
   upload(file: File, onProgress: (fraction: number) => void, uploadKey: string): Promise<string>;
-  publish(request: MomentPublishRequest): Promise<unknown>;
+  publish(request: MomentPublishRequest, signal: AbortSignal): Promise<unknown>;
+  /** for a post of which nobody knows whether it is out */
+  withdraw(requestID: string): void;
   newID(): string;
   selfUserID(): string;
   sleep?: (ms: number) => Promise<void>;
 }
 
-export function createMomentsPublisher({ upload, publish, newID, selfUserID, sleep }: PublisherDeps) {
-  let current: { content: string; requestID: string } | undefined;
+/** Publishes what is written on one page. */
+export function createMomentsPublisher({ upload, publish, withdraw, newID, selfUserID, sleep }: PublisherDeps) {
+  const writing = new AbortController();
+  /** `mayBeOut`: it was sent, and not refused */
+  let current: { content: string; requestID: string; mayBeOut: boolean } | undefined;
 
-  /** The same post sent again keeps its ID, so that it is not there twice. */
-  function requestIDFor({ text, images, video, aiComment }: MomentDraft): string {
+  const giveUpCurrent = () => {
+    if (current?.mayBeOut) withdraw(current.requestID);
+    current = undefined;
+  };
+
+  /** The same post sent again keeps its ID, so that it is not there twice; another one takes its place. */
+  function publicationOf({ text, images, video, aiComment }: MomentDraft) {
     const idsOfVideo = video && [video.file.localID, video.cover.localID];
     const content = JSON.stringify([text.trim(), images.map(({ localID }) => localID), idsOfVideo, aiComment]);
-    if (current?.content !== content) current = { content, requestID: newID() };
-    return current.requestID;
+    if (current?.content !== content) giveUpCurrent();
+    current ??= { content, requestID: newID(), mayBeOut: false };
+    return current;
   }
 
   async function submit(draft: MomentDraft, onProgress: (progress: PublishProgress) => void): Promise<void> {
-    const requestID = requestIDFor(draft);
+    const publication = publicationOf(draft);
     const author = selfUserID();
-    /** What one person wrote never goes out in another's name. */
+    /** What one person wrote never goes out in another's name, nor once it is discarded. */
     const asAuthor = <T>(work: () => Promise<T>) => {
+      writing.signal.throwIfAborted();
       if (selfUserID() !== author) throw new Error('moment publish: somebody else has signed in');
       return work();
     };
@@ -100,29 +113,46 @@ export function createMomentsPublisher({ upload, publish, newID, selfUserID, sle
       images,
       ...video,
       ...(aiComment !== undefined && { aiComment }),
-      requestID,
+      requestID: publication.requestID,
     };
-    await withRetry(async () => asAuthor(() => publish(request)), { isRetryable: isUnanswered, sleep });
-    current = undefined;
+    const send = () => {
+      publication.mayBeOut = true;
+      return publish(request, writing.signal);
+    };
+    try {
+      await withRetry(async () => asAuthor(send), { isRetryable: isUnanswered, sleep });
+    } catch (error) {
+      if (!isUnanswered(error)) publication.mayBeOut = false;
+      throw error;
+    }
   }
 
-  return { submit, requestIDFor };
+  return {
+    submit,
+    /** Nothing of it goes out any more, and what may be out is taken back. */
+    discard() {
+      writing.abort();
+      giveUpCurrent();
+    },
+  };
 }
 
-const publisher = createMomentsPublisher({
-  upload: uploadMomentMedia,
-  publish: publishMomentRequest,
-  newID: newOperationID,
-  selfUserID,
-});
-
-/** Fails only when the post is not out. */
-export async function publishMoment(
-  draft: MomentDraft,
-  onProgress: (progress: PublishProgress) => void,
-): Promise<void> {
-  await publisher.submit(draft, onProgress);
-  await raceWithDefault(momentsStore.showOwnPost(), FEED_WAIT_MS, undefined);
+export function createPublication() {
+  const { submit, discard } = createMomentsPublisher({
+    upload: uploadMomentMedia,
+    publish: publishMomentRequest,
+    withdraw: withdrawPost,
+    newID: newOperationID,
+    selfUserID,
+  });
+  return {
+    discard,
+    /** Fails when the post is not out, or when nobody knows. */
+    async publish(draft: MomentDraft, onProgress: (progress: PublishProgress) => void): Promise<void> {
+      await submit(draft, onProgress);
+      await raceWithDefault(momentsStore.showOwnPost(), FEED_WAIT_MS, undefined);
+    },
+  };
 }
 
 const ERROR_KEYS: Readonly<Record<number, string>> = {
@@ -131,4 +161,6 @@ const ERROR_KEYS: Readonly<Record<number, string>> = {
   20306: 'errCodeMomentPostingBanned',
 };
 
-export const publishErrorKey = (error: unknown): string => ERROR_KEYS[readErrCode(error) ?? 0] ?? 'uirComposeError';
+/** Without an answer nobody can say that it failed. */
+export const publishErrorKey = (error: unknown): string =>
+  isUnanswered(error) ? NETWORK_TEXT_KEY : (ERROR_KEYS[readErrCode(error) ?? 0] ?? 'uirComposeError');

@@ -103,4 +103,28 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await expect(post(chen, 'Tea at four')).toHaveCount(1);
   await comment(chen, 'Tea at four', 'Bring cups');
   await expect(post(chen, 'Tea at four').getByText('Bring cups')).toHaveCount(1);
+
+  // a tap beside the bar loses nothing
+  await post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }).click();
+  await chen.getByPlaceholder('Add a comment…').fill('And a');
+  await chen.goBack();
+  await post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }).click();
+  await expect(chen.getByPlaceholder('Add a comment…')).toHaveValue('And a');
+  await chen.goBack();
+
+  // the answer hangs: whoever discards the post by then finds it nowhere
+  const isSent = new Promise<void>((resolve) => {
+    void chen.route('**/api/moment/publish', (route) => route.fetch().then(() => resolve()), { times: 1 });
+  });
+  const isWithdrawn = chen.waitForResponse('**/api/moment/withdraw');
+  await startPost(chen, 'Never mind');
+  await submit(chen);
+  await isSent;
+  await chen.getByRole('button', { name: 'Cancel' }).click();
+  await chen.getByRole('button', { name: 'Discard' }).click();
+  await isWithdrawn;
+  await chen.reload();
+  await openMoments(chen);
+  await expect(post(chen, 'Tea at four')).toBeVisible();
+  await expect(post(chen, 'Never mind')).toHaveCount(0);
 });

@@ -22,6 +22,7 @@ import {
   momentRecords,
   requireMoment,
   storeMoment,
+  withdrawMoment,
 } from './moments';
 import { addComment, deleteComment, likeMoment, listComments, unlikeMoment } from './momentTalk';
 
@@ -100,6 +101,13 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
       if (aiComment && isAdmin) planComments(platform, userID, momentID);
     });
   });
+
+  user(
+    '/moment/withdraw',
+    z.object({ requestID }),
+    ({ requestID }, { userID }) => withdrawMoment(platform, userID, requestID),
+    TALK_BUDGET,
+  );
 
   user('/moment/delete', z.object({ id }), ({ id }, { userID }) => {
     const moment = requireMoment(db, id);

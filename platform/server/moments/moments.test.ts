@@ -112,6 +112,12 @@ test('a request that is repeated does its work once', async () => {
   expect((await as('ben')('/delete', { id })).errCode).toBe(20304);
   await as('ben')('/publish', { content: 'Once', requestID: 'Once' });
   expect(await feedOf('ben')).not.toContain('Once');
+  // a post is taken back, also before it comes
+  await as('ben')('/publish', { content: 'Oops', requestID: 'late' });
+  for (const requestID of ['late', 'later', 'later'])
+    expect((await as('ben')('/withdraw', { requestID })).errCode).toBe(0);
+  await as('ben')('/publish', { content: 'Oops', requestID: 'later' });
+  expect(await feedOf('chen')).not.toContain('Oops');
   expect(await unread()).toBe(before - 1);
 });
 

@@ -154,6 +154,17 @@ export function deleteMoment(platform: Platform, { id, userID }: MomentRow) {
   });
 }
 
+/** Deletes what was published under this request ID, or keeps it from being published when it comes later. */
+export function withdrawMoment(platform: Platform, userID: string, requestID: string) {
+  const { db } = platform;
+  db.transact(() => {
+    const find = () => db.get<MomentRow>('select * from moments where userID = ? and requestID = ?', userID, requestID);
+    if (!find()) storeMoment(db, { userID, content: '', requestID, at: 0 });
+    const moment = find();
+    if (moment) deleteMoment(platform, moment);
+  });
+}
+
 /** `rows` hold at least one more than the page when there is a next one. */
 export function pageOf<Row extends { id: string; createdAt: number }>(rows: Row[], size = PAGE_SIZE) {
   const items = rows.slice(0, size);
