@@ -68,10 +68,11 @@ interface CallButtonProps {
   label: string;
   kind?: 'neutral' | 'accept' | 'danger';
   on?: boolean;
+  disabled?: boolean;
   onClick(): void;
 }
 
-export function CallButton({ icon, label, kind = 'neutral', on, onClick }: CallButtonProps) {
+export function CallButton({ icon, label, kind = 'neutral', on, disabled, onClick }: CallButtonProps) {
   const press = (event: MouseEvent) => {
     if (kind !== 'neutral') ignoreSecondTap(event);
     onClick();
@@ -83,6 +84,7 @@ export function CallButton({ icon, label, kind = 'neutral', on, onClick }: CallB
       data-kind={kind}
       data-on={on ? 'true' : undefined}
       aria-pressed={kind === 'neutral' ? on : undefined}
+      disabled={disabled}
       onClick={press}
     >
       <span className="vq-call-btn__face">{icon}</span>
@@ -216,13 +218,14 @@ export function CallMinimizeButton({ onCommand }: Pick<ControlProps, 'onCommand'
 
 interface EndButtonProps {
   labelKey: 'uirCallDecline' | 'uirCallCancel' | 'uirCallHangUp';
+  disabled?: boolean;
   onClick(): void;
 }
 
-export function CallEndButton({ labelKey, onClick }: EndButtonProps) {
+export function CallEndButton({ labelKey, disabled, onClick }: EndButtonProps) {
   const { t } = useTranslation(MOBILE_NS);
   const icon = <Phone className="vq-icon vq-icon--panel" />;
-  return <CallButton kind="danger" icon={icon} label={t(labelKey)} onClick={onClick} />;
+  return <CallButton kind="danger" icon={icon} label={t(labelKey)} disabled={disabled} onClick={onClick} />;
 }
 
 export function CallActiveControls({ ui, canRouteAudio, onCommand }: CallViewProps) {

@@ -21,11 +21,24 @@ import { isVideoCall } from './callState';
 import { DragFloat } from './DragFloat';
 import { useCallPreview } from './useCallStore';
 
+const UNNOTICED_MS = 600;
+
+/** A call comes while somebody types: what they tap before they have seen it is meant for the keyboard. */
+function useHasBeenSeen(): boolean {
+  const [hasBeenSeen, setHasBeenSeen] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setHasBeenSeen(true), UNNOTICED_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return hasBeenSeen;
+}
+
 function CallIncomingScreen(props: CallViewProps) {
   const { ui, onCommand } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { status, kind } = useCallStatusTexts(ui);
   const preview = useCallPreview();
+  const disabled = !useHasBeenSeen();
   const background = preview && (
     <>
       <CallVideo stream={preview} mirror />
@@ -39,11 +52,12 @@ function CallIncomingScreen(props: CallViewProps) {
       place={ui.mediaType === 'video' ? 'top' : 'center'}
       actions={
         <CallActions wide>
-          <CallEndButton labelKey="uirCallDecline" onClick={() => onCommand({ type: 'reject' })} />
+          <CallEndButton labelKey="uirCallDecline" disabled={disabled} onClick={() => onCommand({ type: 'reject' })} />
           <CallButton
             kind="accept"
             icon={<Phone className="vq-icon vq-icon--panel" />}
             label={t('uirCallAccept')}
+            disabled={disabled}
             onClick={() => onCommand({ type: 'accept' })}
           />
         </CallActions>
