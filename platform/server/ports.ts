@@ -139,6 +139,9 @@ export interface HostPort {
   passesCallSignal(signal: { callID: string; senderID: string; receiverID: string; isInvite: boolean }): boolean;
   /** After every message that a client has sent, never for what the server posts. */
   stored(message: ImMessage): void;
-  /** Asked for each receiver who has not muted the chat. The count costs a query: ask only to send it. */
+  /**
+   * Asked for each receiver who has not muted the chat, and for whoever is being called. The count costs a query: ask
+   * only to send it.
+   */
   push(userID: string, message: ImMessage, unreadTotal: () => number): void;
 }

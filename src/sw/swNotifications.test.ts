@@ -65,6 +65,16 @@ beforeEach(async () => {
   await saveDisplayNames({ 7: 'Ann', 10000: 'Not the official one', 8: '' });
 });
 
+test('a missed call takes the place of the one that rang', async () => {
+  const call = { senderID: '7', contentType: 110, customType: 205, conversationID: 'si_1_7' };
+  await push({ ...call, isRinging: true });
+  expect(texts()).toEqual([['Ann', '[Call]']]);
+  await push(call);
+  expect(texts()).toEqual([['Ann', '[Call]']]);
+  await push(call);
+  expect(shown[0]?.data.mergedCount).toBe(2);
+});
+
 test.each([
   ['a known person', { senderID: '7', text: 'hi' }, {}, ['Ann', 'hi']],
   ['the official account', { senderID: '10000', contentType: 105 }, {}, ['Vrelmoot Official', '[File]']],

@@ -18,6 +18,8 @@ interface PushData {
   customType?: number | string;
   contentType?: number;
   url?: string;
+  /** no message yet: a call that rings, and leaves one if it is missed */
+  isRinging?: boolean;
   /** how many messages a shown notification stands for */
   mergedCount?: number;
 }
@@ -36,8 +38,8 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 const tagOf = (conversationID: unknown) => `conv-${isText(conversationID) ? conversationID : 'general'}`;
 const dataOf = ({ data }: Notification) => (data ?? {}) as PushData;
 const countOf = (notification: Notification) => {
-  const count = dataOf(notification).mergedCount ?? 0;
-  return count > 0 ? count : 1;
+  const { mergedCount: count = 0, isRinging } = dataOf(notification);
+  return (count > 0 ? count : 1) - (isRinging ? 1 : 0);
 };
 
 function readPayload({ data }: PushEvent): PushPayload {

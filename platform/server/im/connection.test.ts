@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startTestServer, text } from './testServer';
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -83,7 +83,7 @@ test('a call waits two minutes for devices that are away, unless it was answered
   const sent = call('alice', 'ben', 200, 'first');
   expect(sent.message.seq).toBe(0);
   expect(sent.conversation).toBeUndefined();
-  expect(server.pushed).toEqual([]);
+  await vi.waitFor(() => expect(server.pushed).toEqual(['ben 110 0']));
   call('alice', 'ben', 200, 'second');
   call('ben', 'alice', 201, 'second');
 

@@ -162,7 +162,7 @@ function setAtType(im: Im, side: SideRow, groupAtType: number, ver: number): voi
 }
 
 /** What the badge of the app shows: muted chats do not count. */
-function totalUnread(im: Im, userID: string): number {
+export function totalUnread(im: Im, userID: string): number {
   const chats = im.db.all<SideRow & { maxSeq: number }>(
     `select s.*, min(c.maxSeq, coalesce(s.endSeq, c.maxSeq)) as maxSeq from im_user_conversations s
      join im_conversations c on c.conversationID = s.conversationID

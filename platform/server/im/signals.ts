@@ -5,13 +5,15 @@ import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
 import type { Caller } from './caller';
 import { CODE } from './codes';
-import { type Im, tell } from './im';
+import { afterwards, type Im, tell } from './im';
 import { ImError } from './imError';
 import { type MessageRow, messageWriter } from './messageRecords';
+import { totalUnread } from './messages';
 
 const KEPT_MS = 120_000;
 /** More than any call has: a device that comes back reads them all before it shows anything. */
 const KEPT_OF_CALL = 50;
+const CALL_INVITE = 200;
 const CALL_ACCEPT = 201;
 const CALL_REJECT = 202;
 
@@ -75,6 +77,9 @@ export function sendCallSignal(
   if (kept >= KEPT_OF_CALL) throw new ImError(CODE.tooFrequent, 'too many signals for one call');
   const ver = keepForLater(im, recvID, signal, callID);
   tell(im, [sender.userID, recvID], 'message', { message: signal }, { ver, except: sender.device });
+  if (customType === CALL_INVITE && kept === 0) {
+    afterwards(im, 'web push', () => im.host.push(recvID, signal, () => totalUnread(im, recvID)));
+  }
   return signal;
 }
 

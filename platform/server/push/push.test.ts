@@ -17,6 +17,12 @@ test.each([
     { conversationID: 'si_1_2', senderID: '2', contentType: 110, customType: 930 },
   ],
   [
+    'a call',
+    { ...from, ...packet, customElem: { ...packet.customElem, data: '{"customType":200}' } },
+    'Ben',
+    { conversationID: 'si_1_2', senderID: '2', contentType: 110, customType: 205, isRinging: true },
+  ],
+  [
     'a group',
     { ...from, ...text, groupID: '7' },
     'Walks',

@@ -2,11 +2,14 @@ import type { Platform } from '@platform/server/platform';
 import { sendNotification, WebPushError } from 'web-push';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import type { ImMessage } from '@/im/types';
+import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { pushAgent } from './pushAddress';
 import type { PushKeys } from './pushKeys';
 
 const CONTACT = 'mailto:push@vrelmoot.example';
 const TEXT_MAX = 300;
+/** Nobody is to hear of a ringing call when it has ended. */
+const RINGING = { TTL: 60, urgency: 'high' } as const;
 
 interface Subscription {
   endpoint: string;
@@ -32,6 +35,8 @@ export function pushPayload(userID: string, message: ImMessage, groupName: strin
   const { groupID, sendID, senderNickname, contentType } = message;
   const text = writtenText(message)?.slice(0, TEXT_MAX);
   const title = groupID ? groupName : senderNickname;
+  const customType = customTypeOf(message);
+  const isRinging = customType === CUSTOM_MESSAGE_TYPE.CallInvite;
   return {
     title,
     body: '',
@@ -39,7 +44,8 @@ export function pushPayload(userID: string, message: ImMessage, groupName: strin
     data: {
       conversationID: groupID ? groupConversationID(groupID) : pairConversationID(sendID, userID),
       contentType,
-      customType: customTypeOf(message),
+      customType: isRinging ? CUSTOM_MESSAGE_TYPE.CallRecord : customType,
+      ...(isRinging && { isRinging }),
       // the worker titles by the sender first, which would hide the group's name
       ...(!groupID && { senderID: sendID }),
       ...(!title && { titleI18nKey: 'newMessagePush' }),
@@ -52,12 +58,13 @@ export function createPushSender(platform: Platform, keys: PushKeys) {
   const { db } = platform;
   const vapidDetails = { subject: CONTACT, publicKey: keys.publicKey, privateKey: keys.privateKey };
 
-  const send = async ({ endpoint, p256dh, auth }: Subscription, payload: string) => {
+  const send = async ({ endpoint, p256dh, auth }: Subscription, payload: string, isRinging?: boolean) => {
     try {
       await sendNotification({ endpoint, keys: { p256dh, auth } }, payload, {
         vapidDetails,
         timeout: 10_000,
         agent: pushAgent,
+        ...(isRinging && RINGING),
       });
     } catch (error) {
       const isGone = error instanceof WebPushError && (error.statusCode === 404 || error.statusCode === 410);
@@ -75,7 +82,7 @@ export function createPushSender(platform: Platform, keys: PushKeys) {
     );
     if (subscriptions.length === 0) return;
     const groupName = message.groupID ? (platform.im.group(message.groupID)?.groupName ?? '') : '';
-    const payload = JSON.stringify(pushPayload(userID, message, groupName, unreadTotal()));
-    for (const subscription of subscriptions) void send(subscription, payload);
+    const payload = pushPayload(userID, message, groupName, unreadTotal());
+    for (const subscription of subscriptions) void send(subscription, JSON.stringify(payload), payload.data.isRinging);
   };
 }
