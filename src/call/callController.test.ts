@@ -70,7 +70,7 @@ test('an outgoing call goes its way, and what was muted while it rang stays mute
 test.each([
   ['not a friend', [20602], ['uirCallNotFriend']],
   ['blocked by a friend', [1302], ['callFail']],
-  ['somebody else rings there', [20604], ['callRegisterFailedHint']],
+  ['somebody else rings there', [20604], ['uirCallPeerBusy']],
   ['a server in trouble', [500, 500, 500], ['wait 500', 'wait 1000', 'callRegisterFailedHint']],
   ['a server that recovers', [500, 500], ['wait 500', 'wait 1000', 'register', 'send invite']],
 ])('registration: %s', async (_, codes, expected) => {
@@ -111,6 +111,17 @@ test('"cancel" does not wait for an open question of the browser', async () => {
   controller.dispatch({ type: 'cancel' });
   await settle();
   expect(done).toEqual(['register', 'send invite', 'token', 'leave', 'send cancel', 'report cancelled']);
+});
+
+test('of two devices that accept, the slower one reads that the other has the call', async () => {
+  const getToken = () => refusal(20605);
+  const { controller, done, signaling, settle } = makeCall();
+  signaling.getToken = getToken;
+  const facts = { inviteeUserIDList: ['alice'], groupID: '', timeout: 60, sessionType: 1, platformID: 5 };
+  controller.receiveInvite({ ...facts, inviterUserID: 'ben', roomID: 'c1', mediaType: 'audio' }, ben);
+  controller.dispatch({ type: 'accept' });
+  await settle();
+  expect(done).toEqual(['send accept', 'otherCallAnswered', 'leave']);
 });
 
 test('a refused microphone ends the call before it is heard, a refused camera makes it a voice call', async () => {

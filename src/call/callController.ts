@@ -7,8 +7,8 @@ import { buildCallInvitation, type CallInvitation, signalPeerOf } from './callSi
 import { type CallMachineState, type CallMediaType, type CallPeer, initialCallMachineState } from './callState';
 import { callEndToast, callMessageToast } from './callTexts';
 
-const CALL_ERROR_CODES = { alreadyRinging: 20604, notPeersFriend: 1303 } as const;
-const REFUSALS: Readonly<Record<number, CallRefusal>> = { 20602: 'notFriend', 1302: 'blocked' };
+const CALL_ERROR_CODES = { alreadyRinging: 20604, takenByOtherDevice: 20605, notPeersFriend: 1303 } as const;
+const REFUSALS: Readonly<Record<number, CallRefusal>> = { 20602: 'notFriend', 1302: 'blocked', 20604: 'busy' };
 const CALL_REGISTER_RETRY_DELAYS_MS = [500, 1000];
 
 interface ControllerInit {
@@ -263,9 +263,8 @@ export class CallController {
         return;
       } catch (error) {
         const code = readErrCode(error) ?? 0;
-        const isFinal = code in REFUSALS || code === CALL_ERROR_CODES.alreadyRinging;
         const wait = CALL_REGISTER_RETRY_DELAYS_MS[attempt];
-        if (isFinal || wait === undefined || this.ended) throw error;
+        if (code in REFUSALS || wait === undefined || this.ended) throw error;
         await this.ports.timers.sleep(wait);
       }
     }
@@ -301,7 +300,9 @@ export class CallController {
       this.auth = (await this.unlessOver(this.ports.signaling.getToken(this.callId, this.init.selfUserID))) ?? null;
     } catch (error) {
       this.ports.log(`call token failed: ${errorText(error)}`);
-      this.dispatch({ type: 'roomDisconnected', stage: 'token', error: errorText(error) });
+      const isTaken = readErrCode(error) === CALL_ERROR_CODES.takenByOtherDevice;
+      if (isTaken) this.dispatch({ type: 'takenByOtherDevice' });
+      else this.dispatch({ type: 'roomDisconnected', stage: 'token', error: errorText(error) });
     }
   }
 

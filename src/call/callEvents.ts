@@ -7,6 +7,8 @@ export type RingMode = 'off' | 'outgoing' | 'incoming';
 export type PlainEventType =
   // the controller, about the registration
   | 'registerOk'
+  /** both were answered, and the other one was faster */
+  | 'takenByOtherDevice'
   // the person
   | 'accept'
   | 'reject'
@@ -44,7 +46,7 @@ export type PlainEventType =
   | 'dispose';
 
 /** why somebody cannot be called at all */
-export type CallRefusal = 'notFriend' | 'blocked';
+export type CallRefusal = 'notFriend' | 'blocked' | 'busy';
 
 export type CallEvent =
   | { type: PlainEventType }

@@ -102,6 +102,11 @@ class Step {
     }
   }
 
+  leaveToOtherDevice(isAccepted: boolean): void {
+    this.end('handledElsewhere');
+    this.run(tell({ message: 'handledElsewhere', args: isAccepted }));
+  }
+
   loseRoom(phase: CallPhase, { stage, error }: Extract<CallEvent, { type: 'roomDisconnected' }>): void {
     this.end(phase === 'active' ? 'disconnected' : 'networkError');
     if (phase === 'ringingOut') {
@@ -165,10 +170,8 @@ const RULES: Rules = {
     step.end('busy');
     step.finish('busy');
   },
-  handledElsewhere(step, { accepted }) {
-    step.end('handledElsewhere');
-    step.run(tell({ message: 'handledElsewhere', args: accepted }));
-  },
+  handledElsewhere: (step, { accepted }) => step.leaveToOtherDevice(accepted),
+  takenByOtherDevice: (step) => step.leaveToOtherDevice(true),
 
   peerLeft(step) {
     step.setDown({ peerDown: true });

@@ -22,7 +22,11 @@ const CALLER_END_TOASTS: Partial<Record<CallEndReason, CallToast>> = {
   busy: error('uirCallPeerBusy'),
 };
 
-const REFUSAL_TEXTS: Record<CallRefusal, string> = { notFriend: 'uirCallNotFriend', blocked: 'callFail' };
+const REFUSAL_TEXTS: Record<CallRefusal, string> = {
+  notFriend: 'uirCallNotFriend',
+  blocked: 'callFail',
+  busy: 'uirCallPeerBusy',
+};
 
 /** What a person reads when the call is over; nothing when they ended it themselves or know already. */
 export const callEndToast = (reason: CallEndReason | null, role: CallRole): CallToast | undefined =>

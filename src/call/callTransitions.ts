@@ -28,6 +28,7 @@ const CALL_TRANSITIONS: Readonly<Record<CallEventType, Row>> = {
   peerHangUp:           ['-',         '-',          '-',        '-',          'ended',    'ended', '-'],
   peerBusy:             ['-',         '-',          'ended',    '-',          '-',        '-',     '-'],
   handledElsewhere:     ['-',         '-',          'ended',    'ended',      '-',        '-',     '-'],
+  takenByOtherDevice:   ['-',         '-',          '-',        '-',          'ended',     '-',     '-'],
   peerJoined:           ['-',         '-',          'active',   '-',          'active',   '-',     '-'],
   peerLeft:             ['-',         '-',          '-',        '-',          '-',        'stay',  '-'],
   peerRejoined:         ['-',         '-',          '-',        '-',          '-',        'stay',  '-'],

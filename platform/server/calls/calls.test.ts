@@ -59,7 +59,7 @@ test('a call belongs to the device that answered, and leaves one record', async 
   expect(await invite(alice, ben, 'c1')).toBe(0);
   expect((await alice.openRoom('c1')).data).toMatchObject({ serverUrl: '/ws/room', iceServers: [] });
   expect((await ben.openRoom('c1')).errCode).toBe(0);
-  expect((await benAtHome.openRoom('c1')).errCode).toBe(1002);
+  expect((await benAtHome.openRoom('c1')).errCode).toBe(20605);
 
   // the tablet slept through it all
   expect(await benAtHome.finish('c1', 'missed')).toBe(0);
@@ -105,7 +105,8 @@ test('who calls whom at the same moment: the first one rings, and a call given u
   const refused = ben.start('b1', alice.userID);
   await invite(alice, ben, 'a1');
   expect(await refused).toBe(20604);
-  expect(await olive.start('d1', ben.userID)).toBe(20604);
+  for (const _ of [1, 2]) expect(await olive.start('d1', ben.userID)).toBe(20604);
+  expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'd1', status: 'busy' });
   // Alice tries again: her former call is over
   expect(await alice.start('a2', ben.userID)).toBe(0);
   expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'a1', status: 'cancelled' });

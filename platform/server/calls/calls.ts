@@ -106,6 +106,8 @@ const obstacle = (db: Db, callerID: string, calleeID: string) =>
     Date.now() - INVITE_WITHIN_MS,
   );
 
+const otherCall = () => new Refusal(20604, 'There is a call already');
+
 /** Registers a call before anything rings. */
 export async function startCall(
   platform: Platform,
@@ -116,6 +118,7 @@ export async function startCall(
   const known = findCall(db, callID);
   if (known) {
     if (known.callerID !== userID || known.calleeID !== calleeID) throw notAllowed('Somebody else has this call');
+    if (known.state === 'ended') throw otherCall();
     return;
   }
   if (calleeID === userID) throw badRequest('Nobody calls themselves');
@@ -132,19 +135,27 @@ export async function startCall(
     await delay(50);
     other = obstacle(db, userID, calleeID);
   }
-  if (other) throw new Refusal(20604, 'There is a call already');
+  // two people who call each other meet in the call that rings
+  if (other?.callerID === calleeID) throw otherCall();
   const now = Date.now();
   db.run(
-    `insert or ignore into registeredCalls (callID, callerID, calleeID, type, startedAt, apartSince, callerSession)
-     values (?, ?, ?, ?, ?, ?, ?)`,
+    `insert or ignore into registeredCalls
+       (callID, callerID, calleeID, type, startedAt, invitedAt, apartSince, callerSession)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
     callID,
     userID,
     calleeID,
     type,
     now,
+    other ? now : 0,
     now,
     sessionID,
   );
+  if (!other) return;
+  // it never rings there, but is found in the chat
+  const missed = findCall(db, callID);
+  if (missed) endCall(platform, missed, 'busy', 0);
+  throw otherCall();
 }
 
 /** Whether a signal belongs to a registered call between these two; the invitation makes it ring. */
@@ -168,7 +179,8 @@ export function openRoom(db: Db, { userID, sessionID }: Session, callID: string)
   const side = call && sideOf(call, userID);
   if (!call || !side || call.state === 'ended') throw notAllowed('There is no such call');
   const owner = side === 'caller' ? call.callerSession : call.calleeSession;
-  if (owner ? owner !== sessionID : call.invitedAt === 0) throw notAllowed('Another device has this call');
+  if (!owner && call.invitedAt === 0) throw notAllowed('It does not ring yet');
+  if (owner && owner !== sessionID) throw new Refusal(20605, 'Another device has this call');
   const token = newToken();
   db.transact(() => {
     db.run(
