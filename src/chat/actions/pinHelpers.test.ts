@@ -7,7 +7,6 @@ import {
   previousPinIndex,
   sortPins,
 } from './pinHelpers';
-import { createReconnectObserver } from './reconnectObserver';
 
 test('pins stand in the order of their messages', () => {
   const pins = [
@@ -60,19 +59,4 @@ test.each([
   ['saved', true, 0, false],
 ] as const)('in a %s chat with the box %s', (kind, checked, pinType, notify) => {
   expect(pinTypeFor(kind, checked)).toEqual({ pinType, notify });
-});
-
-test('a connection comes back only after it was there', () => {
-  const isBack = createReconnectObserver();
-  const states = [
-    'connecting',
-    'connected',
-    'syncing',
-    'connected',
-    'connecting',
-    'connected',
-    'disconnected',
-  ] as const;
-  expect(states.map(isBack)).toEqual([false, false, false, false, false, true, false]);
-  expect((['sessionInvalid', 'connected', 'disconnected', 'connected'] as const).some(isBack)).toBe(false);
 });

@@ -2,6 +2,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { type PinnedMessage, pinMessage, usePins } from './pinsStore';
 
 const calls = vi.hoisted(() => ({ post: vi.fn() }));
@@ -13,6 +14,7 @@ const idsOf = (pins: PinnedMessage[]) => pins.map(({ messageID }) => messageID).
 
 beforeEach(() => {
   vi.resetAllMocks();
+  useConnectionStore.getState().onConnectSuccess();
 });
 
 test('a late answer does not replace a newer one, and a failed load keeps what is shown', async () => {
@@ -28,6 +30,18 @@ test('a late answer does not replace a newer one, and a failed load keeps what i
   await act(async () => result.current.refresh());
   expect(result.current).toMatchObject({ phase: 'ready', loadFailed: true });
   expect(idsOf(result.current.items)).toBe('a b');
+});
+
+test('without a connection nothing is said of pins, and its return brings them', async () => {
+  const connection = useConnectionStore.getState();
+  connection.onConnectFailed();
+  calls.post.mockRejectedValue(new Error('Network Error'));
+  const { result } = renderHook(() => usePins('away'));
+  await act(async () => {});
+  expect(result.current).toMatchObject({ loadFailed: false, items: [] });
+  calls.post.mockResolvedValue({ data: [pin('a')] });
+  await act(async () => connection.onSyncFinish());
+  expect(idsOf(result.current.items)).toBe('a');
 });
 
 test('a chat that one takes no part in has no pins, which is no failure', async () => {

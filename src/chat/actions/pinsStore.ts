@@ -9,10 +9,9 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { draftEvents } from '@/im/appEvents';
 import type { ImMessage, SessionType } from '@/im/types';
-import { useConnectionStore } from '@/store/useConnectionStore';
+import { onSynced, useConnectionStore } from '@/store/useConnectionStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { type PinChoice, pinTypeFor, sortPins } from './pinHelpers';
-import { createReconnectObserver } from './reconnectObserver';
 
 export interface PinnedMessage {
   /** the message's `clientMsgID` */
@@ -61,6 +60,8 @@ const warn = (what: string, conversationID: string, error: unknown) =>
 
 const { read, noteChange } = createFreshReads();
 
+const isConnected = () => navigator.onLine && useConnectionStore.getState().state === 'connected';
+
 async function refreshPins(conversationID: string): Promise<void> {
   if (!conversationID) return;
   const gen = pinsStateOf(conversationID).gen + 1;
@@ -72,8 +73,9 @@ async function refreshPins(conversationID: string): Promise<void> {
     items = sortPins(Array.isArray(data) ? data : []);
   } catch (error) {
     warn('get_pins', conversationID, error);
-    // Who takes no part in the chat has no pins to miss: another try would be refused as well.
-    loadFailed = readErrCode(error) !== NOT_ALLOWED;
+    // Who takes no part in the chat has no pins to miss: another try would be refused as well. Without a connection the
+    // chat says so itself, and its return brings the pins.
+    loadFailed = readErrCode(error) !== NOT_ALLOWED && isConnected();
   }
   // The answer to an earlier load must not replace that to a later one.
   if (gen <= pinsStateOf(conversationID).appliedGen) return;
@@ -95,10 +97,8 @@ function listenForChanges(): void {
   draftEvents.on('REFRESH_PINNED', ({ conversationID }) => {
     if (shown.has(conversationID)) void refreshPins(conversationID);
   });
-  const isReconnected = createReconnectObserver();
-  isReconnected(useConnectionStore.getState().state);
-  useConnectionStore.subscribe(({ state }, before) => {
-    if (state !== before.state && isReconnected(state)) for (const id of shown.keys()) void refreshPins(id);
+  onSynced(() => {
+    for (const id of shown.keys()) void refreshPins(id);
   });
 }
 
