@@ -48,6 +48,7 @@ function NotificationRow({ notification }: { notification: MomentNotification })
   const { name, faceURL } = useMomentAuthor(actor);
   const age = useMomentAge(createdAt);
   const action = t(ACTION_KEYS[type] ?? ACTION_KEYS.comment);
+  const said = type !== 'like' && content;
   const openPost = () => {
     setPendingMomentFocus(momentID);
     popPage();
@@ -57,7 +58,7 @@ function NotificationRow({ notification }: { notification: MomentNotification })
       type="button"
       className="vq-mnote"
       data-vq-role="moments-notify-row"
-      aria-label={`${name} ${action}`}
+      aria-label={[`${name} ${action}`, said, age].filter(Boolean).join(', ')}
       onClick={openPost}
     >
       <Avatar size="md" id={actor.userID} name={name} src={faceURL} />
@@ -67,7 +68,7 @@ function NotificationRow({ notification }: { notification: MomentNotification })
           <span className="vq-mnote__age">{age}</span>
         </span>
         <span className="vq-mnote__did">{action}</span>
-        {type !== 'like' && content && <span className="vq-mnote__said vq-cut2">{content}</span>}
+        {said && <span className="vq-mnote__said vq-cut2">{said}</span>}
       </span>
       <PostThumb {...notification} />
     </button>
