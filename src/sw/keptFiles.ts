@@ -1,5 +1,5 @@
 import { openPictureCache } from '@/base/pictureCache';
-import { type FetchEvent, warn } from './swScope';
+import { type FetchEvent, scope, warn } from './swScope';
 
 /** The addresses of both change with their content. */
 const FONT_CACHE = 'vrelmoot-fonts-v1';
@@ -44,14 +44,24 @@ async function keep({ open, max }: Shelf, request: Request, response: Response):
   }
 }
 
+/** A picture of another origin says nothing of itself, unless that origin is asked to let this one look at it. */
+async function load(request: Request): Promise<Response> {
+  const { origin } = new URL(scope.registration.scope);
+  if (request.mode === 'no-cors' && new URL(request.url).origin !== origin) {
+    const open = await fetch(request.url, { mode: 'cors', credentials: 'omit' }).catch(() => undefined);
+    if (open) return open;
+  }
+  return fetch(request);
+}
+
 async function serve(shelf: Shelf, event: FetchEvent): Promise<Response> {
   const stored = await shelf
     .open()
-    .then((cache) => cache.match(event.request))
+    .then((cache) => cache.match(event.request, { ignoreVary: true }))
     .catch(() => undefined);
   if (stored && belongsOn(shelf, stored)) return stored;
   // Without a network the page gets what it would get without this worker; no fault of the worker is logged.
-  const response = await fetch(event.request).catch(() => Response.error());
+  const response = await load(event.request).catch(() => Response.error());
   if (belongsOn(shelf, response)) event.waitUntil(keep(shelf, event.request, response.clone()));
   return response;
 }

@@ -7,6 +7,7 @@ const packOf = (language: string) =>
 interface Shown {
   title: string;
   body: string;
+  icon: string;
   tag: string;
   silent: boolean;
   data: { mergedCount: number };
@@ -15,6 +16,7 @@ interface Shown {
 
 let shown: Shown[] = [];
 let endpoint = '';
+const opened: string[] = [];
 /** the answers of the open pages to "does anybody look at you?" */
 let pages: { visible: boolean; conversationID: string }[] = [];
 
@@ -28,6 +30,7 @@ const stateCache = {
   delete: async (path: string) => stored.delete(path),
 };
 vi.stubGlobal('registration', {
+  scope: 'https://example.org/chat/',
   pushManager: { getSubscription: async () => (endpoint ? { endpoint } : null) },
   getNotifications: async ({ tag }: { tag: string }) => shown.filter((notification) => notification.tag === tag),
   showNotification: async (title: string, options: Omit<Shown, 'title' | 'close'>) => {
@@ -44,10 +47,11 @@ vi.stubGlobal('registration', {
 vi.stubGlobal('clients', {
   matchAll: async () =>
     pages.map((answer) => ({ postMessage: (_: object, [port]: MessagePort[]) => port?.postMessage(answer) })),
+  openWindow: async (url: string) => opened.push(url),
 });
 vi.spyOn(console, 'log').mockImplementation(() => {});
 
-const { handlePush, retractNotification } = await import('./swNotifications');
+const { handleNotificationClick, handlePush, retractNotification } = await import('./swNotifications');
 const { saveDisplayNames, savePendingNavigation, saveShowDetail, takePendingNavigation } = await import('./swState');
 
 const push = (data: object, payload: object = {}) =>
@@ -125,6 +129,14 @@ test('a notification shrinks with what was read elsewhere', async () => {
   expect(texts()).toEqual([['Ann', 'a']]);
   await retractNotification('c', 0, '');
   expect(shown).toEqual([]);
+});
+
+test('icon and addresses lead into the folder that the app lives in', async () => {
+  await push({ conversationID: 'si_7_8' });
+  expect(shown).toMatchObject([{ icon: 'https://example.org/chat/pwa-192.png' }]);
+  const click = (data: object) => handleNotificationClick({ data, close: () => {} } as unknown as Notification);
+  for (const data of [{ conversationID: 'si_7_8' }, { url: '/#/wallet' }, {}]) await click(data);
+  expect(opened).toEqual(['#/chat/si_7_8', '#/wallet', ''].map((path) => `https://example.org/chat/${path}`));
 });
 
 test('the conversation of a click is given away once, and only for two minutes', async () => {

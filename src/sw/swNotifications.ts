@@ -4,7 +4,9 @@ import { type PushEvent, scope, type WindowClient, warn } from './swScope';
 import { readDisplayName, readLocale, readShowDetail, savePendingNavigation } from './swState';
 import { type SwTexts, textsOf } from './swTexts';
 
-const ICON = '/pwa-192.png';
+/** The app may live in a subfolder. */
+const addressOf = (path: string) => new URL(path, scope.registration.scope).href;
+const iconOf = () => addressOf('pwa-192.png');
 const PROBE_TIMEOUT_MS = 300;
 const ALL_PROBES_TIMEOUT_MS = 350;
 /** These push services let a worker show nothing while a page is visible. */
@@ -157,8 +159,8 @@ async function showPush(event: PushEvent): Promise<void> {
   const mergedCount = (await closeByTag(tag)) + 1;
   const options: ShownOptions = {
     body: texts.body(messageOf(payload, data, texts), mergedCount, await readShowDetail()),
-    icon: ICON,
-    badge: ICON,
+    icon: iconOf(),
+    badge: iconOf(),
     tag,
     data: { ...data, mergedCount },
     renotify: true,
@@ -190,8 +192,8 @@ async function rebuildNotification(conversationID: string, remaining: number, la
       const texts = textsOf(await readLocale());
       const options: ShownOptions = {
         body: texts.body(latestText || texts.fallback, count, await readShowDetail()),
-        icon: ICON,
-        badge: ICON,
+        icon: iconOf(),
+        badge: iconOf(),
         tag,
         data: { ...dataOf(last), mergedCount: count },
         renotify: false,
@@ -222,9 +224,9 @@ export async function handleNotificationClick(notification: Notification): Promi
   } catch (error) {
     warn('notificationclick focus failed:', error);
   }
-  const chat = isText(conversationID) ? `/#/chat/${encodeURIComponent(conversationID)}` : '';
+  const chat = isText(conversationID) ? `#/chat/${encodeURIComponent(conversationID)}` : '';
   try {
-    await scope.clients.openWindow?.(chat || (isText(url) ? url : '/'));
+    await scope.clients.openWindow?.(addressOf(chat || (isText(url) ? url.replace(/^\/+/, '') : '')));
   } catch (error) {
     warn('notificationclick open failed:', error);
   }
