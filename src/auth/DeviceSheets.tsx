@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { DeviceEntry } from '@/api/deviceApi';
-import { formatIsoDateTime } from '@/format/time';
+import { formatDateTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
 import { useProtectionCountdown } from './deviceProtection';
@@ -24,7 +24,7 @@ export function DeviceDetailSheet({ device, isCurrent, freshHours, onRemove }: D
       <h2 className="vq-device__title">{deviceTitle(device)}</h2>
       {platformLine && <p className="vq-device__line">{platformLine}</p>}
       <ul className="vq-device__facts">
-        <li>{t('settings_devices.first_seen', { v1: formatIsoDateTime(device.trustedAt) })}</li>
+        <li>{t('settings_devices.first_seen', { v1: formatDateTime(device.trustedAt) })}</li>
         <li>{t('settings_devices.last_active', { v1: deviceIdleTime(device) })}</li>
         <li>{deviceRegion(device, t)}</li>
         {device.signedOut && <li>{t('settings_devices.signed_out')}</li>}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatMomentAge } from './dayLabels';
 import { formatAgo, formatClockDuration, formatCountdown, formatDuration, formatRoundedDuration } from './duration';
-import { formatClock, formatDayLabel, formatIsoDateTime, formatListDay, formatListTime } from './time';
+import { formatClock, formatDayLabel, formatListDay, formatListTime } from './time';
 
 const at = (day: number, hour: number, minute = 0, month = 7, year = 2024) =>
   new Date(year, month, day, hour, minute).getTime();
@@ -39,7 +39,6 @@ test('clock and day in both languages', () => {
   expect(formatClock(at(14, 12, 30), { ...zh, use24h: false })).toBe('下午12:30');
   expect(formatDayLabel(at(3, 8), zh)).toBe('8月3日');
   expect(formatDayLabel(at(3, 8, 0, 7, 2023), en)).toBe('Aug 3, 2023');
-  expect(formatIsoDateTime(at(3, 8, 5))).toBe('2024-08-03 08:05');
 });
 
 test('durations', () => {

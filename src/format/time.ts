@@ -55,10 +55,6 @@ function formatYearMonth(time: Time): string {
 export const formatIsoDate = (time: Time) =>
   isValidTimestamp(time) ? `${formatYearMonth(time)}-${padTwo(new Date(time).getDate())}` : '';
 
-/** YYYY-MM-DD HH:mm */
-export const formatIsoDateTime = (time: Time) =>
-  isValidTimestamp(time) ? `${formatIsoDate(time)} ${clockText(new Date(time), { use24h: true })}` : '';
-
 /** The day of a message with its clock time; the clock time alone for today. */
 export const formatListTime = (time: Time, options: TimeOptions = {}) => formatRelativeDay(time, options, true);
 
