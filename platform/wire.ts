@@ -29,6 +29,9 @@ export interface WireError {
 
 // Frames
 
+/** Bytes. What is longer closes the connection, so the core refuses it. */
+export const FRAME_MAX = 2 * 1024 * 1024;
+
 export interface HelloFrame {
   t: 'hello';
   v: 1;

@@ -175,6 +175,12 @@ test('a refused message stays as failed in its place, can be sent again or delet
   expect((await ids()).at(-1)).toEqual(['let me in', 2]);
 });
 
+test('what is too long for the connection is refused at once, and the connection stays', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  await expect(say(ann, { recvID: ben.userID }, '界'.repeat(700_000))).rejects.toMatchObject({ errCode: 1409 });
+  expect(await say(ann, { recvID: ben.userID }, 'shorter')).toMatchObject({ status: 2 });
+});
+
 async function createPicture(device: TestDevice, name: string): Promise<ImMessage> {
   const file = new File([name], name, { type: 'image/png' });
   const picture = { uuid: name, type: 'image/png', size: 3, width: 1, height: 1, url: URL.createObjectURL(file) };

@@ -1,13 +1,14 @@
-import type {
-  ByeFrame,
-  ClientFrame,
-  EventFrame,
-  HelloFrame,
-  ImRequests,
-  RequestName,
-  ResponseFrame,
-  ServerFrame,
-  WelcomeFrame,
+import {
+  type ByeFrame,
+  type ClientFrame,
+  type EventFrame,
+  FRAME_MAX,
+  type HelloFrame,
+  type ImRequests,
+  type RequestName,
+  type ResponseFrame,
+  type ServerFrame,
+  type WelcomeFrame,
 } from '@platform/wire';
 import { randomUuid } from '@/base/ids';
 import type { Lane } from '@/base/lane';
@@ -74,6 +75,9 @@ export interface Connection {
 }
 
 const send = (socket: Socket | null, frame: ClientFrame) => socket?.send(JSON.stringify(frame));
+
+/** A character takes three bytes at most. */
+const isTooLong = (text: string) => text.length * 3 > FRAME_MAX && new TextEncoder().encode(text).length > FRAME_MAX;
 
 interface Pending {
   asked: Pick<Extract<ClientFrame, { t: 'req' }>, 'm' | 'p' | 'once'>;
@@ -268,9 +272,16 @@ export function createConnection(
   function ask(through: Link, pending: Pending) {
     through.requests += 1;
     const id = through.requests;
+    const frame: ClientFrame = { t: 'req', id, ...pending.asked };
+    const text = JSON.stringify(frame);
+    if (isTooLong(text)) {
+      pending.stopTimer();
+      pending.fail(new CoreError(CODE.TooLarge, `${frame.m}: too large`));
+      return;
+    }
     through.pending.set(id, pending);
     pending.leave = () => through.pending.delete(id);
-    send(through.socket, { t: 'req', id, ...pending.asked });
+    through.socket?.send(text);
   }
 
   function keepAlive(from: Link) {

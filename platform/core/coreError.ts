@@ -10,6 +10,7 @@ export const CODE = {
   Database: 10001,
   NotLoggedIn: 10101,
   AlreadyLoggedIn: 10102,
+  TooLarge: 1409,
   AlreadySending: 10204,
   NoConnection: 90004,
 } as const;

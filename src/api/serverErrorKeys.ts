@@ -33,6 +33,7 @@ export const SERVER_ERROR_TEXT_KEYS: Readonly<Record<number, string>> = {
   1406: 'toast.forwardBlockedVoice',
   1407: 'toast.forwardBlockedContent',
   1408: 'errCode.serverBusy',
+  1409: 'errCode.messageTooLarge',
   1410: 'errCode.mediaUrlUntrusted',
   // tokens (IM)
   1501: 'toast.loginExpiration',

@@ -122,6 +122,9 @@ interface AtTextElem {
   isAtSelf: boolean;
 }
 
+/** How many messages can be forwarded as one. */
+export const MERGED_MESSAGES_MAX = 1000;
+
 export interface MergeElem {
   title: string;
   abstractList: string[];

@@ -1,5 +1,6 @@
 import fastifyMultipart from '@fastify/multipart';
 import fastifyWebsocket from '@fastify/websocket';
+import { FRAME_MAX } from '@platform/wire';
 import Fastify, { type FastifyError, type FastifyRequest } from 'fastify';
 import { ZodError } from 'zod';
 import { JSON_LIMIT, takeBody } from './jsonBody';
@@ -30,7 +31,7 @@ export async function createHttpApp() {
   app.addContentTypeParser('*', takeBody);
   app.setErrorHandler((error, request, reply) => reply.code(200).send(failureEnvelope(error, request)));
   await app.register(fastifyMultipart, { throwFileSizeLimit: false });
-  await app.register(fastifyWebsocket, { options: { maxPayload: 2 * 1024 * 1024 } });
+  await app.register(fastifyWebsocket, { options: { maxPayload: FRAME_MAX } });
 
   // Tokens travel in a header, never in cookies, so any page may ask: it gets nothing without a token.
   app.addHook('onRequest', async (_request, reply) => {

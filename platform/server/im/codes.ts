@@ -19,6 +19,7 @@ export const CODE = {
   officialReadOnly: 1405,
   voiceNotForwardable: 1406,
   notForwardable: 1407,
+  tooLarge: 1409,
   foreignMedia: 1410,
   sessionRevoked: 1506,
   takesNoRequests: 10013,

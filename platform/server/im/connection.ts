@@ -13,7 +13,6 @@ import { requireUser, selfRecord } from './users';
 
 const HELLO_WITHIN_MS = 10_000;
 const SILENCE_MS = 70_000;
-const FRAME_LIMIT = 2 * 1024 * 1024;
 /** Requests that may wait for their turn; the connection is not read further until there is room again. */
 const WAITING_MAX = 100;
 /** Of larger ones only one waits: a hundred could take all of the server's memory. */
@@ -195,7 +194,6 @@ export function serveConnection(im: Im, presence: Presence, socket: WebSocket, t
 const textOf = (data: RawData) => (Array.isArray(data) ? Buffer.concat(data) : data).toString();
 
 function readFrame(text: string): z.infer<typeof clientFrame> | null {
-  if (text.length > FRAME_LIMIT) return null;
   try {
     return clientFrame.parse(JSON.parse(text));
   } catch {

@@ -1,7 +1,7 @@
 import type { MessageContents, OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
 import { fieldsOf, parseRecord } from '@/base/records';
-import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage, MERGED_MESSAGES_MAX } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, isOfType, parseCustom } from './customTypes';
@@ -17,8 +17,7 @@ import { existingUser } from './users';
 const SIZE_LIMIT = 256 * 1024;
 /** What no forwarded message is shown by. */
 const NOT_FORWARDED = ['serverMsgID', 'senderPlatformID', 'conversationID', 'localEx', 'attachedInfoElem'];
-/** People who are mentioned, messages that are forwarded as one. */
-const LIST_MAX = 1000;
+const MENTIONED_MAX = 1000;
 
 const text = z.string().default('');
 const number = z.number().default(0);
@@ -96,10 +95,10 @@ const READERS: Record<keyof MessageContents, Reader> = {
     'atTextElem',
     z.object({
       text: z.string(),
-      atUserList: z.array(z.string()).max(LIST_MAX).default([]),
+      atUserList: z.array(z.string()).max(MENTIONED_MAX).default([]),
       atUsersInfo: z
         .array(z.object({ atUserID: z.string(), groupNickname: text }))
-        .max(LIST_MAX)
+        .max(MENTIONED_MAX)
         .default([]),
     }),
     (mention) => ({ ...mention, isAtSelf: false }),
@@ -108,8 +107,8 @@ const READERS: Record<keyof MessageContents, Reader> = {
     'mergeElem',
     z.object({
       title: text,
-      abstractList: z.array(z.string()).max(LIST_MAX).default([]),
-      multiMessage: z.array(inner).max(LIST_MAX),
+      abstractList: z.array(z.string()).max(MERGED_MESSAGES_MAX).default([]),
+      multiMessage: z.array(inner).max(MERGED_MESSAGES_MAX),
     }),
     (merged, { im, senderID, toSelf }) => {
       for (const message of merged.multiMessage) {
@@ -186,7 +185,7 @@ export function readContent(
   if (!isSendable(contentType)) throw new ImError(CODE.noPermission, 'not for clients');
   const value = READERS[contentType](message, sending);
   const content = JSON.stringify(value);
-  if (content.length > SIZE_LIMIT) throw new ImError(CODE.badArgument, 'too large');
+  if (content.length > SIZE_LIMIT) throw new ImError(CODE.tooLarge, 'too large');
   const data = contentType === CHAT_CONTENT_TYPES.custom && 'data' in value ? String(value.data) : '';
   return { content, custom: data ? parseCustom(data) : null };
 }

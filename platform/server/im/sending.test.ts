@@ -1,5 +1,6 @@
 import type { OutgoingMessage } from '@platform/wire';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ImMessage } from '@/im/types';
 import { RequestRefused, startTestServer, type TestDevice, text } from './testServer';
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -32,6 +33,11 @@ const custom = (data: unknown): OutgoingMessage => ({
   contentType: 110,
   customElem: { data: typeof data === 'string' ? data : JSON.stringify(data), extension: '', description: '' },
 });
+const merged = (count: number, message: OutgoingMessage) => ({
+  clientMsgID: 'merged',
+  contentType: 107,
+  mergeElem: { title: '', abstractList: [], multiMessage: Array.from({ length: count }, () => message as ImMessage) },
+});
 const picture = (url: string) => ({ uuid: '', type: 'image/png', size: 1, width: 1, height: 1, url });
 const image = (url: string): OutgoingMessage => ({
   clientMsgID: `image ${url}`,
@@ -48,6 +54,7 @@ const call = (customType: number, inviterUserID: string) =>
 
 test.each([
   ['to the official account', '10000', text('hi'), 1405],
+  ['more than a message holds', 'ben', merged(100, text('x'.repeat(3000))), 1409],
   ['to nobody', 'nobody', text('hi'), 1101],
   ['to somebody who blocked the sender', 'chen', text('hi'), 1302],
   ['to somebody who ended the friendship', 'dora', text('hi'), 1303],

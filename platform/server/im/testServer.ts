@@ -3,14 +3,15 @@ import { once } from 'node:events';
 import { openDatabase } from '@platform/server/database';
 import { createBudgets } from '@platform/server/http/budgets';
 import type { HostPort, ImSession, RefusedSession } from '@platform/server/ports';
-import type {
-  EventFrame,
-  ImRequests,
-  OutgoingMessage,
-  RequestName,
-  ServerFrame,
-  WelcomeFrame,
-  WireError,
+import {
+  type EventFrame,
+  FRAME_MAX,
+  type ImRequests,
+  type OutgoingMessage,
+  type RequestName,
+  type ServerFrame,
+  type WelcomeFrame,
+  type WireError,
 } from '@platform/wire';
 import { WebSocket, WebSocketServer } from 'ws';
 import { createImServer, type ImServer } from './createImServer';
@@ -48,7 +49,7 @@ export async function startTestServer(file = ':memory:', users = ['alice', 'ben'
   const im: ImServer = createImServer({ db, host, budgets });
   for (const userID of users) im.port.putUser({ userID, nickname: userID, faceURL: '' });
 
-  const sockets = new WebSocketServer({ port: 0 });
+  const sockets = new WebSocketServer({ port: 0, maxPayload: FRAME_MAX });
   sockets.on('connection', (socket, request) => im.accept(socket, request.socket));
   await once(sockets, 'listening');
   const address = sockets.address();

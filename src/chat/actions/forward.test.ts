@@ -112,6 +112,13 @@ test('combined, each chat gets one message that holds them all', async () => {
   expect(sent()).toEqual(['a+b>ben', 'a+b>choir']);
 });
 
+test('what is too much for one message is told so', async () => {
+  sdk.sendMessage.mockRejectedValue({ errCode: 1409 });
+  expect(await forwardMessages([second, first], chats, { merge: true })).toMatchObject({ toast: 'tooLarge' });
+  const many = Array.from({ length: 1001 }, (_, index) => message(`m${index}`, index));
+  expect(await collectMessages(many)).toEqual({ ok: false, reason: 'tooLarge' });
+});
+
 test.each([
   ['one text beside a red packet', [packet, first], { ok: true }, ['saved a>me']],
   ['several texts', [second, first], { ok: true }, ['a+b>me']],

@@ -1,3 +1,4 @@
+import { readErrCode } from '@/api/errorText';
 import { silentForward } from '@/api/messageApi';
 import { isEditedMessage } from '@/chat/bubbles/RichText';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
@@ -7,7 +8,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t, tMobile } from '@/i18n/i18n';
 import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MERGED_MESSAGES_MAX } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { imageGroupIDOf, newImageGroupID, withImageGroupID, withoutImageGroup } from '@/messages/messageMedia';
@@ -33,8 +34,11 @@ interface ForwardOutcome {
   failed: ForwardTarget[];
   /** messages left out because their file is gone */
   skippedExpired: number;
-  toast: 'sent' | 'partial' | 'failed' | 'allExpired' | 'none';
+  toast: 'sent' | 'partial' | 'failed' | 'tooLarge' | 'allExpired' | 'none';
 }
+
+/** What the server answers to a message that holds too much. */
+const TOO_LARGE = 1409;
 
 const bySendTime = (messages: readonly ImMessage[]) =>
   messages.toSorted((a, b) => (a.sendTime ?? 0) - (b.sendTime ?? 0));
@@ -57,6 +61,7 @@ function mergeTitleFor(messages: readonly ImMessage[]): string {
 }
 
 async function buildMerged(messageList: ImMessage[]): Promise<ImMessage> {
+  if (messageList.length > MERGED_MESSAGES_MAX) throw { errCode: TOO_LARGE, errMsg: 'too many messages' };
   const context = { ...summaryContext(), nameOf: publicNameOf };
   const summaryList = messageList.map((message) => `${writerOf(message)}: ${renderMessagePreview(message, context)}`);
   return (await IMSDK.createMergerMessage({ messageList, title: mergeTitleFor(messageList), summaryList })).data;
@@ -127,9 +132,11 @@ export async function forwardMessages(
   const skippedExpired = originals.length - payload.length;
 
   const failed = new Set<ForwardTarget>();
+  let isTooLarge = false;
   const noteFailure = (target: ForwardTarget) => (error: unknown) => {
     diagLog(`forward: ${describeError(error)}`, 'warn');
     failed.add(target);
+    isTooLarge ||= merge === true && readErrCode(error) === TOO_LARGE;
   };
   if (silent) {
     for (const message of payload) {
@@ -151,13 +158,15 @@ export async function forwardMessages(
     await Promise.all(sends);
   }
   const sent = payload.length > 0 ? targets.length - failed.size : 0;
-  return { sent, failed: [...failed], skippedExpired, toast: toastOf(payload, skippedExpired, sent, failed.size) };
+  const toast = isTooLarge ? 'tooLarge' : toastOf(payload, skippedExpired, sent, failed.size);
+  return { sent, failed: [...failed], skippedExpired, toast };
 }
 
 const FORWARD_TOASTS = {
   sent: ['uirForwardSent', 'success'],
   partial: ['chat.forwardPartialFailed', 'error'],
   failed: ['uirForwardFailed', 'error'],
+  tooLarge: ['chat.mergeTooLarge', 'error'],
   allExpired: ['uirForwardAllExpired', 'error'],
 } as const;
 
@@ -178,6 +187,10 @@ export async function forwardWithPicker(
 ): Promise<boolean> {
   const [first, ...others] = messages;
   if (!first) return false;
+  if (options.merge && messages.length > MERGED_MESSAGES_MAX) {
+    showToast(tMobile('chat.mergeTooLarge'), 'error');
+    return false;
+  }
   const picked = await openPicker({
     scene: options.silent ? 'silentForward' : 'forward',
     confirmDigest: digestOf([first, ...others], options.merge),
@@ -194,7 +207,7 @@ export async function forwardWithPicker(
 
 // Saving for oneself
 
-type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly' | 'server' };
+type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly' | 'tooLarge' | 'server' };
 
 /** Puts messages into the chat with oneself; money and invitations stay where they are. */
 export async function collectMessages(messages: readonly ImMessage[]): Promise<CollectResult> {
@@ -208,7 +221,7 @@ export async function collectMessages(messages: readonly ImMessage[]): Promise<C
     return { ok: true };
   } catch (error) {
     diagLog(`collect: ${describeError(error)}`, 'warn');
-    return { ok: false, reason: 'server' };
+    return { ok: false, reason: readErrCode(error) === TOO_LARGE ? 'tooLarge' : 'server' };
   }
 }
 
@@ -216,5 +229,6 @@ export async function collectWithToast(messages: readonly ImMessage[]): Promise<
   const result = await collectMessages(messages);
   if (result.ok) showToast(tMobile('collectSuccess'), 'success');
   else if (result.reason === 'financeOnly') showToast(tMobile('uirFinanceCardNotCollectable'), 'error');
+  else if (result.reason === 'tooLarge') showToast(tMobile('chat.mergeTooLarge'), 'error');
   else if (result.reason === 'server') showToast(tMobile('collectFailed'), 'error');
 }
