@@ -47,10 +47,26 @@ type EndReason =
 
 const COLUMNS = 'sessionID, userID, deviceID, platform, ip, createdAt, lastSeenAt, expiresAt, endedAt, endReason';
 
-function refusalCode(session: Session | undefined, now: number) {
+/** A device that was off hears what holds now: a suspension may be over, a deletion called off. */
+function presentReason(db: Db, { userID, endReason }: Session): EndReason {
+  const user = db.get<{ isSuspended: 0 | 1; isTenantSuspended: 0 | 1; isLeaving: 0 | 1 }>(
+    `select state = 'suspended' as isSuspended, t.suspended as isTenantSuspended,
+       state = 'deleted' or exists (select 1 from deletions d where d.userID = u.userID) as isLeaving
+     from users u join tenants t on t.tenantID = u.tenantID where u.userID = ?`,
+    userID,
+  );
+  const isOver =
+    (endReason === 'account_banned' && !user?.isSuspended) ||
+    (endReason === 'tenant_suspended' && !user?.isTenantSuspended) ||
+    (endReason === 'account_deletion' && user?.isLeaving === 0);
+  return isOver ? '' : endReason;
+}
+
+function refusalCode(db: Db, session: Session | undefined, now = Date.now()) {
   if (!session) return 1503;
-  if (session.endReason === 'account_banned') return 20012;
-  if (session.endReason === 'tenant_suspended') return 20027;
+  const reason = session.endReason && presentReason(db, session);
+  if (reason === 'account_banned') return 20012;
+  if (reason === 'tenant_suspended') return 20027;
   if (session.endedAt > 0) return 1506;
   return session.expiresAt <= now ? 1501 : 0;
 }
@@ -74,7 +90,7 @@ export function markSeen(db: Db, sessionID: string, now = Date.now()) {
 /** The session and user behind a chat token, or the refusal that ends the app's session. */
 export function requireSession(db: Db, chatToken: string): Session & { user: UserRow } {
   const session = find(db, 'chatHash', chatToken);
-  const code = refusalCode(session, Date.now());
+  const code = refusalCode(db, session);
   const user = session && db.get<UserRow>("select * from users where userID = ? and state = 'active'", session.userID);
   if (!session || !user || code) throw new Refusal(code || 1506, 'Sign in again');
   markSeen(db, session.sessionID);
@@ -83,20 +99,16 @@ export function requireSession(db: Db, chatToken: string): Session & { user: Use
 
 /** For the moment before a deed that had to wait: the session may have ended since the call began. */
 export function requireStillOpen(db: Db, { sessionID }: Pick<Session, 'sessionID'>) {
-  const code = refusalCode(
-    db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ?`, sessionID),
-    Date.now(),
-  );
+  const code = refusalCode(db, db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ?`, sessionID));
   if (code) throw new Refusal(code, 'Sign in again');
 }
 
 export function imSession(db: Db, imToken: string): ImSession | RefusedSession {
   const session = find(db, 'imHash', imToken);
-  const errCode = refusalCode(session, Date.now());
+  const errCode = refusalCode(db, session);
   if (!session || errCode) {
-    return session?.endReason
-      ? { errCode, reason: session.endReason, deviceID: session.deviceID }
-      : { errCode: errCode || 1503 };
+    const reason = session?.endReason && presentReason(db, session);
+    return session && reason ? { errCode, reason, deviceID: session.deviceID } : { errCode: errCode || 1503 };
   }
   return {
     sessionID: session.sessionID,

@@ -34,6 +34,8 @@ test('a suspended account hears why before its connection ends, and comes back w
   expect((await call('/account/devices', {}, token)).errCode).toBe(20012);
   expect((await signIn('noisy')).errCode).toBe(20012);
   await ops('restore', ['noisy']);
+  // a phone that was off all the time
+  expect((await call('/account/devices', {}, token)).errCode).toBe(1506);
   expect((await signIn('noisy')).errCode).toBe(0);
 });
 
