@@ -78,8 +78,8 @@ export interface ImPort {
   signal(userIDs: string[], custom: CustomSignal): void;
   business(userIDs: string[], key: string, data: unknown, toSession?: (sessionID: string) => boolean): void;
 
-  /** When the latest message between the two was sent; 0 = never. */
-  lastMessageAt(userID: string, otherID: string): number;
+  /** The latest that `writerID` wrote to this user, of these types; null = never, or deleted. */
+  lastFrom(userID: string, writerID: string, contentTypes: readonly number[]): ImMessage | null;
   /** null: there is none, it was deleted, or this user may not read it */
   message(userID: string, conversationID: string, seq: number): ImMessage | null;
   remove(conversationID: string, seqs: number[], forUser: string | 'all'): void;

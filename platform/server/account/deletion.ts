@@ -1,4 +1,5 @@
 import { OWN_AI_TABLES } from '@platform/server/aiops/aiTables';
+import { dropFromLists } from '@platform/server/aiops/operators';
 import { attempt } from '@platform/server/attempt';
 import { unpinAllOf } from '@platform/server/chats/removeForAll';
 import type { Db } from '@platform/server/database';
@@ -139,6 +140,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
       userID,
     );
     tellPerson(platform, userID);
+    dropFromLists(db, userID);
     db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));
     db.run("update aiActivity set targetName = '' where targetID = ?", userID);
     for (const [table, column] of NOTED_BY_OTHERS) db.run(`delete from ${table} where ${column} = ?`, userID);

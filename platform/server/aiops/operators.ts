@@ -48,6 +48,16 @@ export function storeReplyConfig(db: Db, userID: string, config: Partial<AiReply
   });
 }
 
+/** Takes a deleted account out of the lists of people whom the AI answers or leaves alone. */
+export function dropFromLists(db: Db, personID: string): void {
+  const rows = db.all<{ userID: string }>('select userID from aiSettings where instr(replyConfig, ?)', personID);
+  for (const { userID } of rows) {
+    const { replyConfig } = aiSettingsOf(db, userID);
+    const userList = replyConfig?.userList?.filter((listed) => listed !== personID);
+    storeReplyConfig(db, userID, { ...replyConfig, ...(userList && { userList }) });
+  }
+}
+
 /** Whether the AI of this operator may say anything at all now. */
 export const mayAiSpeak = ({ db }: Platform, operatorID: string): boolean =>
   isAiOperator(db, operatorID) && !aiSettingsOf(db, operatorID).isPaused;

@@ -16,6 +16,10 @@ import { languageOf } from './voiceKnowledge';
 const SILENT_MS = 3 * DAY_MS;
 const REACH_AGAIN_MS = 30 * DAY_MS;
 
+/** What people send to each other, and of that what has words. "You're now friends" is no message of theirs. */
+const WRITTEN = Object.values(CHAT_CONTENT_TYPES);
+const WORDED = [CHAT_CONTENT_TYPES.text, CHAT_CONTENT_TYPES.atText, CHAT_CONTENT_TYPES.quote];
+
 interface Speaker {
   operatorID: string;
   voice: Voice;
@@ -127,14 +131,15 @@ export function reachOut(platform: Platform, operatorID: string): void {
       now - REACH_AGAIN_MS,
     ) !== undefined;
   const silent = im.mutualFriendsOf(operatorID).find((userID) => {
-    const lastAt = im.lastMessageAt(operatorID, userID);
+    const lastAt = im.lastFrom(operatorID, userID, WRITTEN)?.sendTime ?? 0;
     return lastAt > 0 && lastAt < now - SILENT_MS && !wasReached(userID) && speakerTo(platform, operatorID, userID);
   });
   const speaker = silent ? speakerTo(platform, operatorID, silent) : null;
   db.transact(() => {
     db.run('update aiSettings set reachedOutOn = ? where userID = ?', formatIsoDate(now), operatorID);
     if (!silent || !speaker) return;
-    const text = firstWordsOf(speaker.voice, countAnswers(platform, operatorID, silent));
+    const latest = im.lastFrom(operatorID, silent, WORDED);
+    const text = firstWordsOf(speaker.voice, latest ? wordsOf(latest) : '', countAnswers(platform, operatorID, silent));
     speak(platform, operatorID, { kind: 'dm_proactive', speakerID: operatorID, targetID: silent, text });
   });
 }

@@ -123,9 +123,9 @@ export function answerOf(voice: Voice, heard: string, turn: number, said: readon
   return next.find((answer) => !said.includes(answer)) ?? drawAnswer(voice, heard, turn);
 }
 
-/** The beginning of a conversation with somebody who has been silent. */
-export function firstWordsOf(voice: Voice, turn: number): string {
-  const language = voice.language.native;
+/** The beginning of a conversation with somebody who has been silent; `heard` is what they wrote last. */
+export function firstWordsOf(voice: Voice, heard: string, turn: number): string {
+  const [language] = languageFor(voice.language, heard);
   const greeting = pick(FIRST_WORDS[language][characterOf(voice.character)], numberOf(voice.identity) + turn);
   return compose(voice, language, [greeting], true);
 }

@@ -19,7 +19,7 @@ import { enter } from './groupRequests';
 import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './groups';
 import { createImState, type Im, tell } from './im';
 import { ImError } from './imError';
-import { editText, messageFor, removeMessages, takesPart } from './messages';
+import { editText, lastSeqFrom, messageFor, removeMessages, takesPart } from './messages';
 import { noteRefusal, spendOnOne, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
@@ -168,7 +168,12 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
     business: (userIDs, key, data, toSession) =>
       tell(im, userIDs, 'OnRecvCustomBusinessMessage', { key, data }, { toSession }),
 
-    lastMessageAt: (userID, otherID) => conversationRow(im, pairConversationID(userID, otherID))?.lastTime ?? 0,
+    lastFrom: (userID, writerID, contentTypes) =>
+      db.transact(() => {
+        const conversationID = pairConversationID(userID, writerID);
+        const seq = lastSeqFrom(im, conversationID, writerID, contentTypes);
+        return seq === 0 ? null : messageFor(im, userID, conversationID, seq);
+      }),
     message: (userID, conversationID, seq) => db.transact(() => messageFor(im, userID, conversationID, seq)),
     remove: (conversationID, seqs, forUser) => db.transact(() => removeMessages(im, conversationID, seqs, forUser)),
     edit: (conversationID, seq, text) => db.transact(() => editText(im, conversationID, seq, text)),

@@ -315,6 +315,16 @@ export function takesPart(im: Im, userID: string, conversationID: string): boole
   }
 }
 
+/** 0: there is none */
+export const lastSeqFrom = (im: Im, conversationID: string, sendID: string, contentTypes: readonly number[]): number =>
+  im.db.get<{ seq: number }>(
+    `select seq from im_messages where conversationID = ? and sendID = ? and status < 4
+     and contentType in (select value from json_each(?)) order by seq desc limit 1`,
+    conversationID,
+    sendID,
+    JSON.stringify(contentTypes),
+  )?.seq ?? 0;
+
 /** One message as nobody in particular sees it, when this user may read it. */
 export function messageFor(im: Im, userID: string, conversationID: string, seq: number): ImMessage | null {
   if (!takesPart(im, userID, conversationID)) return null;

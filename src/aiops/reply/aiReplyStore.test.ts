@@ -70,7 +70,7 @@ test('a save says only what was changed here, and then shows what another device
 
 test('a scope with nobody in it, or with somebody else’s users, is not saved', async () => {
   vi.mocked(saveAiConfig).mockReset();
-  updateDraft((draft) => ({ ...draft, mode: 'include' }));
+  updateDraft((draft) => ({ ...draft, enabled: true, mode: 'include' }));
   expect(await saveAiReply()).toBe('scopeEmpty');
   updateDraft((draft) => ({ ...draft, userList: ['ben', 'stranger'] }));
   vi.mocked(saveAiConfig).mockRejectedValueOnce({ errCode: 1001, data: { invalidUserIDs: ['stranger', 'stranger'] } });
@@ -80,4 +80,9 @@ test('a scope with nobody in it, or with somebody else’s users, is not saved',
   await loadOwnedUsers();
   expect(await saveAiReply()).toBe('scopeInvalid');
   expect(saveAiConfig).toHaveBeenCalledTimes(1);
+
+  // nor does it keep anybody from turning the AI off
+  vi.mocked(saveAiConfig).mockResolvedValue({} as never);
+  updateDraft((draft) => ({ ...draft, enabled: false, userList: [] }));
+  expect(await saveAiReply()).toBe('ok');
 });

@@ -162,8 +162,9 @@ export async function saveAiReply(): Promise<'busy' | 'scopeEmpty' | 'scopeInval
   const state = getState();
   const { stored, base, draft } = state;
   if (!draft || !base || state.saving) return 'busy';
-  if (isScopeIncludeEmpty(draft)) return 'scopeEmpty';
-  if (invalidScopeIDs(draft, state).length > 0) return 'scopeInvalid';
+  // nothing in the list may keep the operator from turning it off
+  if (draft.enabled && isScopeIncludeEmpty(draft)) return 'scopeEmpty';
+  if (draft.enabled && invalidScopeIDs(draft, state).length > 0) return 'scopeInvalid';
   setState({ saving: true });
   try {
     const changes = aiReplyChanges(stored, base, draft);
