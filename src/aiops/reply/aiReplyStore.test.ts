@@ -1,13 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getAiConfig, saveAiConfig, searchUsersByKeyword } from '@/api/managerApi';
+import {
+  addReplyPersonaTemplate,
+  getAiConfig,
+  getReplyPersonaTemplates,
+  saveAiConfig,
+  searchUsersByKeyword,
+  updateReplyPersonaTemplate,
+} from '@/api/managerApi';
 import { parseAiReplyConfig, serializeAiReplyConfig } from './aiReplyModel';
 import {
   getAiReplyState,
   isAiReplyDirty,
   loadAiReply,
   loadOwnedUsers,
+  openPersonaCard,
   resetAiReply,
   saveAiReply,
+  savePersonaCard,
   updateDraft,
 } from './aiReplyStore';
 
@@ -66,6 +75,14 @@ test('a save says only what was changed here, and then shows what another device
     userList: ['ben', 'dana'],
     userListBefore: ['ben'],
   });
+});
+
+test('a persona that was deleted on another device is saved as a new one', async () => {
+  openPersonaCard('edit', parseAiReplyConfig({ personaName: 'Wren' }).persona, 'gone');
+  vi.mocked(updateReplyPersonaTemplate).mockRejectedValue({ errCode: 1002 });
+  vi.mocked(getReplyPersonaTemplates).mockResolvedValue({ data: { items: [{ templateID: 'other' }] } } as never);
+  vi.mocked(addReplyPersonaTemplate).mockResolvedValue({ data: { templateID: 'new' } } as never);
+  expect(await savePersonaCard()).toMatchObject({ name: 'Wren', templateID: 'new' });
 });
 
 test('a scope with nobody in it, or with somebody else’s users, is not saved', async () => {

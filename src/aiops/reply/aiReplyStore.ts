@@ -246,6 +246,18 @@ export const closePersonaCard = (): void => setState({ card: null });
 
 const setCardSaving = (saving: boolean) => setState(({ card }) => ({ card: card && { ...card, saving } }));
 
+/** The persona may have been deleted on another device: what was written for it becomes a new one. */
+async function updateOrAddTemplate(body: JsonRecord, templateID: string) {
+  try {
+    return await updateReplyPersonaTemplate({ ...body, templateID });
+  } catch (error) {
+    const items = await loadPersonaTemplates();
+    const isGone = getState().templates.status === 'data' && items.every((item) => item.templateID !== templateID);
+    if (!isGone) throw error;
+    return addReplyPersonaTemplate(body);
+  }
+}
+
 /** Adds the card as a template or changes the one that it was made of; gives the form as it was saved. */
 export async function savePersonaCard(): Promise<ReplyPersona> {
   const { card } = getState();
@@ -254,9 +266,7 @@ export async function savePersonaCard(): Promise<ReplyPersona> {
   try {
     const { mode, form, editingID } = card;
     const body = personaTemplatePayload(form, templateLanguage());
-    const { data } = await (mode === 'edit'
-      ? updateReplyPersonaTemplate({ ...body, templateID: editingID })
-      : addReplyPersonaTemplate(body));
+    const { data } = await (mode === 'edit' ? updateOrAddTemplate(body, editingID) : addReplyPersonaTemplate(body));
     noteChange();
     const templateID = textOf(fieldsOf(data).templateID) || editingID;
     await loadPersonaTemplates();

@@ -167,7 +167,7 @@ export const dataLayerHandlers = {
     void useUserStore.getState().getSelfInfoByReq();
     void conversations().getConversationListByReq();
     void reconcileDraftsOnColdStart();
-    void catchUpOpenChat();
+    void catchUpOpenChat(useConnectionStore.getState().reinstall);
   },
   OnSyncServerFailed: () => {
     markCheckpoint('sync:failed');

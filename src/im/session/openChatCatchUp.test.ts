@@ -78,6 +78,13 @@ const messages = (from: number, to: number) =>
 const listedSeqs = () => world.shard.messageList.map(({ seq }) => seq);
 const range = (from: number, to: number) => messages(from, to).map(({ seq }) => seq);
 
+test('after the server was put back from a backup the list holds what it has', async () => {
+  world.shard.messageList = messages(1, 9);
+  world.history = messages(1, 6);
+  await catchUpOpenChat(true);
+  expect(listedSeqs()).toEqual(range(1, 6));
+});
+
 beforeEach(async () => {
   Object.assign(world, {
     history: messages(1, 200),

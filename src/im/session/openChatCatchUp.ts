@@ -43,10 +43,11 @@ export function noteOpenChat(): void {
   beforeSync = readingPointOf(conversationID);
 }
 
-/** The sync has ended: reads on from where the list had ended. */
-export async function catchUpOpenChat(): Promise<void> {
+/** The sync has ended: reads on from where the list had ended. With `isAnew` the server may know none of it. */
+export async function catchUpOpenChat(isAnew = false): Promise<void> {
   // A chat that was opened during the sync may lack something too.
   noteOpenChat();
+  if (isAnew && beforeSync) beforeSync.clientMsgID = '';
   const point = beforeSync;
   if (!point) return;
   const hasCaughtUp = !isOpen(point.conversationID) || (await readOnFrom(point));
