@@ -49,6 +49,7 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   container.addEventListener('controllerchange', () => {
     const before = controlledBy;
     controlledBy = controllerUrl();
+    if (!before) keepLoadedFonts();
     if (!hasRequestedActivation) return;
     hasRequestedActivation = false;
     // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
@@ -66,6 +67,13 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     }
   });
   await register();
+}
+
+/** The first page has loaded them before there was a worker to keep them; the browser still has them at hand. */
+function keepLoadedFonts(): void {
+  for (const { name } of performance.getEntriesByType('resource')) {
+    if (name.endsWith('.woff2')) fetch(name).catch(() => undefined);
+  }
 }
 
 /** A worker that keeps changing must not keep the page reloading. */
