@@ -1,4 +1,5 @@
 import type { ImEvents, SyncAnswer } from '@platform/wire';
+import { containsWords } from '@/format/searchFold';
 import { type ImBlockedUser, type ImFriend, type ImFriendApplication, SESSION_TYPE } from '@/im/types';
 import type { Conversations } from './conversations';
 import type { CoreEnvironment } from './environment';
@@ -145,18 +146,13 @@ export function createFriends({ selfID, db, conversations, emit }: FriendParts) 
       }) {
         const { keywordList, isSearchUserID, isSearchNickname, isSearchRemark } = given;
         if (!isSearchUserID && !isSearchNickname && !isSearchRemark) return [];
-        const found = new Map<string, ImFriend>();
-        for (const keyword of keywordList) {
-          const friends = await db.list<ImFriend>(
-            'searchFriendList',
-            keyword,
-            !!isSearchUserID,
-            !!isSearchNickname,
-            !!isSearchRemark,
-          );
-          for (const friend of friends) found.set(friend.userID, friendRecord(friend));
-        }
-        return [...found.values()];
+        const friends = (await db.list<ImFriend>('getAllFriendList', selfID)).map(friendRecord);
+        return friends
+          .filter(({ userID, nickname, remark }) => {
+            const texts = [isSearchUserID && userID, isSearchNickname && nickname, isSearchRemark && remark];
+            return keywordList.some((keyword) => texts.some((text) => text && containsWords(text, keyword)));
+          })
+          .sort((a, b) => b.createTime - a.createTime);
       },
       getBlackList: blackList,
       getFriendApplicationListAsRecipient: async () =>

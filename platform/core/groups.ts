@@ -1,4 +1,5 @@
 import type { ImEvents, SyncAnswer } from '@platform/wire';
+import { containsWords } from '@/format/searchFold';
 import type { ImGroup, ImGroupApplication } from '@/im/types';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
@@ -128,17 +129,13 @@ export function createGroups({ selfID, db, conversations, members, request, emit
       async searchGroups(given: { keywordList: string[]; isSearchGroupID?: boolean; isSearchGroupName?: boolean }) {
         const { keywordList, isSearchGroupID, isSearchGroupName } = given;
         if (!isSearchGroupID && !isSearchGroupName) return [];
-        const found = new Map<string, ImGroup>();
-        for (const keyword of keywordList) {
-          const groups = await db.list<ImGroup>(
-            'getAllGroupInfoByGroupIDOrGroupName',
-            keyword,
-            !!isSearchGroupID,
-            !!isSearchGroupName,
-          );
-          for (const group of groups) found.set(group.groupID, groupRecord(group));
-        }
-        return [...found.values()];
+        const groups = (await db.list<ImGroup>('getJoinedGroupList')).map(groupRecord);
+        return groups
+          .filter(({ groupID, groupName }) => {
+            const texts = [isSearchGroupID && groupID, isSearchGroupName && groupName];
+            return keywordList.some((keyword) => texts.some((text) => text && containsWords(text, keyword)));
+          })
+          .sort((a, b) => b.createTime - a.createTime);
       },
       /** Also groups that the user is not in; unknown ones are left out. */
       async getSpecifiedGroupsInfo(groupIDs: string[]) {

@@ -1,4 +1,5 @@
 import type { ImEvents, JoinedGroup } from '@platform/wire';
+import { containsWords } from '@/format/searchFold';
 import type { ImGroupMember } from '@/im/types';
 import type { Connection } from './connection';
 import { CODE, CoreError } from './coreError';
@@ -166,18 +167,15 @@ export function createMembers({ selfID, db, request, emit, isSynced }: MemberPar
       }) {
         const { groupID, keywordList, isSearchUserID, isSearchMemberNickname, offset, count } = given;
         const [keyword = ''] = keywordList;
-        const outside = await ofOutsiders(groupID);
-        if (outside) return [];
-        const rows = await db.list<ImGroupMember>(
-          'searchGroupMembers',
-          keyword,
-          groupID,
-          !!isSearchMemberNickname,
-          !!isSearchUserID,
-          offset,
-          count,
-        );
-        return rows.map(memberRecord);
+        if (await ofOutsiders(groupID)) return [];
+        const members = (await db.list<ImGroupMember>('getGroupMemberListByGroupID', groupID)).map(memberRecord);
+        return members
+          .filter(({ userID, nickname }) => {
+            const texts = [isSearchUserID && userID, isSearchMemberNickname && nickname];
+            return texts.some((text) => text && containsWords(text, keyword));
+          })
+          .sort((a, b) => b.joinTime - a.joinTime)
+          .slice(offset, offset + count);
       },
     },
   };

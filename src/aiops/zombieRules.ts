@@ -1,3 +1,4 @@
+import { containsWords } from '@/format/searchFold';
 import type { ZombieAccount, ZombiePermission } from './zombieApi';
 
 /** Stored and sent as these words; the screens show their labels. */
@@ -81,10 +82,8 @@ export function parseZombieBatchCount(text: string, max: number): number | null 
 }
 
 export function filterZombies(accounts: readonly ZombieAccount[], query: string): ZombieAccount[] {
-  const wanted = query.trim().toLowerCase();
-  return accounts.filter(
-    ({ nickname, userID }) => nickname.toLowerCase().includes(wanted) || userID.toLowerCase().includes(wanted),
-  );
+  const wanted = query.trim();
+  return accounts.filter(({ nickname, userID }) => containsWords(nickname, wanted) || containsWords(userID, wanted));
 }
 
 export const isZombieNicknameTaken = (accounts: readonly ZombieAccount[], nickname: string, selfUserID: string) =>

@@ -10,6 +10,8 @@ test.each([
   ['a (b) c', '(b)', 'a [(b)] c'],
   ['İstanbul route', 'route', 'İstanbul [route]'],
   ['山高水长', ' 水 ', '山高[水]长'],
+  ['Ask Zoë, she isn’t in 23', "Zoe, she isn't in ２３", 'Ask [Zoë, she isn’t in 23]'],
+  ['½ ﬁt… Zoe\u0308 asks', 'zoë', '½ ﬁt… [Zoe\u0308] asks'],
   ['nothing here', 'ridge', 'nothing here'],
   ['nothing asked', ' ', 'nothing asked'],
 ])('%s, searched for "%s"', (text, keyword, expected) => {
@@ -32,6 +34,8 @@ test('a message that answers another one shows the text that was found', () => {
   const message = { quoteElem: { text: 'yes', quoteMessage } } as ImMessage;
   expect(messageHitText(message, 'ridge')).toBe('take the ridge');
   expect(messageHitText(message, 'yes')).toBe('yes');
+  const picture = { pictureElem: {}, ex: '{"caption":"the ridge"}' } as ImMessage;
+  expect(messageHitText(picture, 'ridge')).toBe('the ridge');
   expect(messageHitText({ fileElem: { fileName: 'ridge.pdf' } } as ImMessage, 'ridge')).toBe('ridge.pdf');
 });
 

@@ -1,5 +1,7 @@
 import { splitGraphemes } from '@/format/graphemes';
+import { foldForSearch } from '@/format/searchFold';
 import type { ImMessage } from '@/im/types';
+import { imageCaptionOf } from '@/messages/messageMedia';
 
 const SNIPPET_CONTEXT_GRAPHEMES = 20;
 
@@ -9,12 +11,23 @@ export interface TextPart {
   hit: boolean;
 }
 
-const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-
+/** Folded texts may be longer or shorter: they are compared as a whole, and the place is found by characters. */
 function findKeywordRange(text: string, keyword: string): [start: number, end: number] | undefined {
-  const wanted = keyword.trim();
-  const match = wanted ? new RegExp(escapeForPattern(wanted), 'iu').exec(text) : null;
-  return match ? [match.index, match.index + match[0].length] : undefined;
+  const wanted = foldForSearch(keyword.trim());
+  const folded = foldForSearch(text);
+  const found = wanted ? folded.indexOf(wanted) : -1;
+  if (found < 0) return undefined;
+  if (folded.length === text.length) return [found, found + wanted.length];
+  let foldedEnd = 0;
+  let end = 0;
+  let start: number | undefined;
+  for (const character of splitGraphemes(text)) {
+    foldedEnd += foldForSearch(character).length;
+    if (foldedEnd > found) start ??= end;
+    end += character.length;
+    if (foldedEnd >= found + wanted.length) break;
+  }
+  return [start ?? 0, end];
 }
 
 export const includesKeyword = (text: string, keyword: string): boolean =>
@@ -53,8 +66,11 @@ export function messageSnippet(message: string, keyword: string): TextPart[] {
   ].filter((part) => part.text !== '');
 }
 
-const ownTextOf = ({ textElem, atTextElem, quoteElem, fileElem }: ImMessage): string =>
-  textElem?.content || atTextElem?.text || quoteElem?.text || fileElem?.fileName || '';
+function ownTextOf(message: ImMessage): string {
+  const { textElem, atTextElem, quoteElem, fileElem, pictureElem } = message;
+  const text = textElem?.content || atTextElem?.text || quoteElem?.text || fileElem?.fileName;
+  return text || (pictureElem ? imageCaptionOf(message) : '');
+}
 
 /** What was found in a message: its own text, or that of the message it answers. */
 export function messageHitText(message: ImMessage, keyword: string): string {

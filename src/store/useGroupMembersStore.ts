@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { containsWords } from '@/format/searchFold';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
 import { updateGroupMemberName } from './groupMemberNames';
@@ -107,10 +108,9 @@ export function patchLoadedMember(member: ImGroupMember): void {
 
 /** The members whom the user calls like this; only this device knows. */
 async function membersByRemark(groupID: string, keyword: string): Promise<ImGroupMember[]> {
-  const wanted = keyword.toLowerCase();
   const userIDList = useContactStore
     .getState()
-    .friendList.filter(({ remark }) => remark?.toLowerCase().includes(wanted))
+    .friendList.filter(({ remark }) => remark && containsWords(remark, keyword))
     .map(({ userID }) => userID);
   if (userIDList.length === 0) return [];
   return (await IMSDK.getSpecifiedGroupMembersInfo({ groupID, userIDList })).data;

@@ -2,6 +2,7 @@ import { AtSign, SearchX, UsersRound } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
+import { containsWords } from '@/format/searchFold';
 import { MemberRow } from '@/groups/MemberRow';
 import { type MemberView, useMemberViews } from '@/groups/memberViews';
 import { RowList } from '@/groups/RowList';
@@ -33,8 +34,7 @@ function useAllMembers(groupID: string) {
 }
 
 /** The member is found by the name shown here, by the one in the group and by the ID. */
-const matches = (keyword: string, ...texts: string[]) =>
-  texts.some((text) => text.toLowerCase().includes(keyword.toLowerCase()));
+const matches = (keyword: string, ...texts: string[]) => texts.some((text) => containsWords(text, keyword));
 
 interface MentionMemberSheetProps {
   groupID: string;

@@ -1,3 +1,4 @@
+import { containsWords } from '@/format/searchFold';
 import type { PickerItem, PickerScene } from './pickerRegistry';
 
 /** As many chats as one message may be sent to at once. */
@@ -5,8 +6,8 @@ export const PICKER_TARGET_MAX = 9;
 
 /** Without a query everything matches. */
 export function pickerItemMatches({ match }: Pick<PickerItem, 'match'>, query: string): boolean {
-  const wanted = query.trim().toLowerCase();
-  return wanted === '' || match.some((text) => text.toLowerCase().includes(wanted));
+  const wanted = query.trim();
+  return wanted === '' || match.some((text) => containsWords(text, wanted));
 }
 
 export interface PickLimits {
