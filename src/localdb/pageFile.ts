@@ -3,6 +3,9 @@ import { openObjectStore, resultOf } from '@/base/indexedDb';
 const STORE = 'pages';
 const BLOCK_PAGES = 16;
 const BLOCKS_HELD = 4;
+const PAGES_AHEAD = 64;
+/** the first byte of a page that holds the places of a table's other pages */
+const INNER_PAGE = 5;
 
 function completed(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -50,6 +53,11 @@ export class PageFile {
   #hasFailed = false;
   /** pages that were fetched together, by the offset of the first; the latest last */
   #blocks = new Map<number, Map<number, Uint8Array>>();
+  /** the page that comes after another one in its table, as far as that is known; both by their offset */
+  #following = new Map<number, number>();
+  /** pages that a scan will ask for next */
+  #ahead = new Map<number, Uint8Array>();
+  #latest = -1;
   size: number;
 
   private constructor(name: string, database: IDBDatabase, unlock: () => void, size: number, pageSize: number) {
@@ -100,8 +108,55 @@ export class PageFile {
     return true;
   }
 
-  /** Every request takes its time, so each gets all pages around the wanted one. */
+  /** Every request takes its time, so each gets what will probably be wanted next. */
   async #load(start: number): Promise<Uint8Array | undefined> {
+    const isScan = this.#following.get(this.#latest) === start;
+    const isNear = Math.abs(start - this.#latest) < BLOCK_PAGES * this.#pageSize;
+    this.#latest = start;
+    if (isScan && !this.#ahead.has(start)) await this.#loadAhead(start);
+    const page = this.#ahead.get(start) ?? (await (isNear ? this.#loadNear(start) : this.#loadAlone(start)));
+    // SQLite keeps what it has read.
+    this.#ahead.delete(start);
+    if (page) this.#noteOrder(page, start);
+    return page;
+  }
+
+  #loadAlone = (start: number): Promise<Uint8Array | undefined> =>
+    this.#use('readonly', (stored) => resultOf(stored.get(start)));
+
+  /** The pages of a table may lie anywhere in the file. */
+  async #loadAhead(start: number): Promise<void> {
+    const offsets: number[] = [];
+    for (let next: number | undefined = start; next !== undefined && offsets.length < PAGES_AHEAD; ) {
+      offsets.push(next);
+      next = this.#following.get(next);
+    }
+    const pages = await this.#use('readonly', (stored) =>
+      Promise.all(offsets.map((offset) => resultOf(stored.get(offset)))),
+    );
+    this.#ahead = new Map(offsets.flatMap((offset, index) => (pages[index] ? [[offset, pages[index]]] : [])));
+  }
+
+  #noteOrder(page: Uint8Array, start: number): void {
+    // The file's own header stands before the first one.
+    const header = start === 0 ? 100 : 0;
+    if (page[header] !== INNER_PAGE) return;
+    const view = new DataView(page.buffer, page.byteOffset, page.byteLength);
+    const offsetAt = (place: number) => (view.getUint32(place) - 1) * this.#pageSize;
+    let before: number | undefined;
+    for (let cell = 0; cell < view.getUint16(header + 3); cell += 1) {
+      const pointer = header + 12 + 2 * cell;
+      const place = pointer + 2 <= page.byteLength ? view.getUint16(pointer) : page.byteLength;
+      // A damaged page is for SQLite to find.
+      if (place + 4 > page.byteLength) return;
+      const offset = offsetAt(place);
+      if (before !== undefined) this.#following.set(before, offset);
+      before = offset;
+    }
+    if (before !== undefined) this.#following.set(before, offsetAt(header + 8));
+  }
+
+  async #loadNear(start: number): Promise<Uint8Array | undefined> {
     const first = start - (start % (BLOCK_PAGES * this.#pageSize));
     const block = this.#blocks.get(first) ?? (await this.#loadBlock(first));
     this.#blocks.delete(first);
@@ -121,6 +176,11 @@ export class PageFile {
     return new Map(offsets.map((offset, index) => [Number(offset), pages[index]]));
   }
 
+  #forgetLoaded(): void {
+    this.#blocks.clear();
+    this.#ahead.clear();
+  }
+
   write(page: Uint8Array, offset: number): void {
     this.#pageSize ||= page.byteLength;
     if (page.byteLength !== this.#pageSize || offset % this.#pageSize !== 0) throw new Error('not a whole page');
@@ -130,7 +190,7 @@ export class PageFile {
 
   truncate(size: number): void {
     this.size = Math.min(this.size, size);
-    this.#blocks.clear();
+    this.#forgetLoaded();
     for (const offset of this.#written.keys()) if (offset >= size) this.#written.delete(offset);
   }
 
@@ -138,7 +198,7 @@ export class PageFile {
   async sync(): Promise<void> {
     if (this.#hasFailed) await this.#dropUnchanged();
     // Some of them may be among those that are written now.
-    this.#blocks.clear();
+    this.#forgetLoaded();
     if (this.#written.size === 0 && this.size === this.#storedSize) return;
     try {
       await this.#use('readwrite', (pages) => {
