@@ -115,12 +115,16 @@ export async function benchHistories() {
     await start(dora, 'dora');
     const empty = await startCost(devtools, () => start(dora, 'dora'));
     const full = await startCost(devtools, () => start(chen, 'chen'));
+    const rareAtFirst = await search(chen, 'Lighthouse', 1);
+    const rareLater = await search(chen, 'Lighthouse', 1);
     const common = await search(chen, 'station', 40);
     await start(friend, friendOf(7));
-    // A rare word leads through everything that is stored.
+    // Nothing of the texts is in memory yet.
+    await start(chen, 'chen');
     const searching = search(chen, 'Lighthouse', 1);
     const text = await textTime(chen, friend, friendOf(7), 'sent while searching');
     await searching;
+    const seconds = (name: string, ms: number, limit: number) => ({ name, value: ms / 1000, limit, unit: 's' });
     return [
       {
         name: 'a start with 200,000 messages, beyond an empty one',
@@ -128,8 +132,10 @@ export async function benchHistories() {
         limit: 2,
         unit: 's of computing',
       },
-      { name: 'the first hits in 1,000 chats with 200,000 messages', value: common / 1000, limit: 1, unit: 's' },
-      { name: 'a text that is sent while all of them are searched', value: text / 1000, limit: 1, unit: 's' },
+      seconds('a rare word in 1,000 chats with 200,000 messages, the first search after a start', rareAtFirst, 0.6),
+      seconds('the same word again', rareLater, 0.15),
+      seconds('a common word', common, 0.4),
+      seconds('a text that is sent while all of them are searched', text, 1),
     ];
   } finally {
     await browser.close();

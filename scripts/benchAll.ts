@@ -37,7 +37,7 @@ for (const file of files) {
       const isWithin = row.value <= row.limit;
       if (!isWithin) missed++;
       console.log(
-        `${isWithin ? 'ok  ' : 'OVER'} ${row.name}: ${row.value.toFixed(1)} ${row.unit} (limit ${row.limit})`,
+        `${isWithin ? 'ok  ' : 'OVER'} ${row.name}: ${row.value.toFixed(row.limit < 1 ? 2 : 1)} ${row.unit} (limit ${row.limit})`,
       );
     }
   }

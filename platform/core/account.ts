@@ -212,7 +212,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     markConversationMessageAsRead: readMarks.markConversationMessageAsRead,
     getAdvancedHistoryMessageList: history.older,
     getAdvancedHistoryMessageListReverse: history.newer,
-    searchLocalMessages: createSearch({ db, conversations, now: env.now }),
+    searchLocalMessages: createSearch({ db, conversations, now: env.now, isLacking: backfill.isLacking }),
     sendMessage: outbox.send,
     uploadFile: async ({ uuid, name, file }: PickedFile) => ({
       url: await uploadPicked({ uuid, name, file }, (sent, total) =>

@@ -132,7 +132,7 @@ export function createIncoming({ selfID, db, conversations, tables, emit }: Inco
       const edited = items.filter(({ status }) => status !== MESSAGE_STATUS.deleted);
       const deletedIDs = deleted.map(({ clientMsgID }) => clientMsgID);
       for (const { clientMsgID } of await tables.findMany(conversationID, deletedIDs)) {
-        await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.deleted, content: '' });
+        await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.deleted, content: '', ex: '' });
       }
       await tables.store(conversationID, edited);
       await conversationStates([conversation], held);

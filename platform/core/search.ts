@@ -19,20 +19,24 @@ interface SearchArgument {
   count: number;
 }
 
+type FoundRow = MessageRow & { conversationID: string };
+
 interface SearchParts {
   db: LocalDatabase;
   conversations: Conversations;
   now: CoreEnvironment['now'];
+  /** Whether older messages of the chat, or of any for '', are still to be fetched. */
+  isLacking(conversationID: string): boolean;
 }
 
 const newestFirst = (a: { sendTime: number }, b: { sendTime: number }) => b.sendTime - a.sendTime;
 
-export function createSearch({ db, conversations, now }: SearchParts) {
+export function createSearch({ db, conversations, now, isLacking }: SearchParts) {
   /** what is searched for in all chats */
   let latestKeywords = '';
 
   return async function searchLocalMessages(asked: SearchArgument) {
-    const { messageTypeList, pageIndex, count } = asked;
+    const { conversationID, messageTypeList, pageIndex, count } = asked;
     const keywords = asked.keywordList.filter((keyword) => keyword !== '');
     // Messages bear the server's time: the clock of this device may be behind it.
     const endTime = asked.searchTimePosition > 0 ? asked.searchTimePosition * 1000 : Number.MAX_SAFE_INTEGER;
@@ -64,14 +68,22 @@ export function createSearch({ db, conversations, now }: SearchParts) {
       return hits.slice(offset);
     }
 
-    const { conversationID } = asked;
-    const page = await (conversationID ? hitsIn(conversationID, 0, offset, count) : pageEverywhere());
+    /** From the words of all messages; nothing as long as some are still to be noted, which a full storage prevents. */
+    async function pageOfNoted(): Promise<ImMessage[] | undefined> {
+      const query = [conversationID, messageTypeList, keywords, endTime, offset, count] as const;
+      const found = await db.record<{ messages: FoundRow[] }>('searchNotedMessages', ...query).catch(() => null);
+      return found?.messages.map((row) => toMessage(row.conversationID, row)).sort(newestFirst);
+    }
+
+    const noted = keywords.length > 0 ? await pageOfNoted() : undefined;
+    const page = noted ?? (await (conversationID ? hitsIn(conversationID, 0, offset, count) : pageEverywhere()));
     const found = new Map<string, ImMessage[]>();
     for (const message of page) {
       const id = message.conversationID ?? '';
       found.set(id, [...(found.get(id) ?? []), message]);
     }
     return {
+      isLacking: isLacking(conversationID),
       searchResultItems: [...found].map(([conversationID, messageList]) => {
         const conversation = conversations.get(conversationID);
         return {

@@ -102,6 +102,8 @@ export interface TestDevice {
   isFull: boolean;
   /** The next call of this database method fails. */
   failNext: string;
+  /** Every call of this database method fails. */
+  failAlways: string;
   /** The page is gone as soon as this database method has done its work. */
   endAfter: string;
   /** How much longer every answer of the database takes. */
@@ -190,8 +192,8 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
         if (device.isFull && /^(batch)?(insert|update|set)/i.test(method)) {
           return { data: '{}', errCode: 10001, errMsg: '"database or disk is full"' };
         }
-        if (method === device.failNext) {
-          device.failNext = '';
+        if (method === device.failNext || method === device.failAlways) {
+          if (method === device.failNext) device.failNext = '';
           return { data: '{}', errCode: 10001, errMsg: 'no space' };
         }
         const run = methods[method];
@@ -234,6 +236,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     isDeaf: false,
     clockMs: 0,
     failNext: '',
+    failAlways: '',
     endAfter: '',
     databaseMs: 0,
     isFull: false,

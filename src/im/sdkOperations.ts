@@ -71,6 +71,8 @@ interface SearchMessagesQuery {
 }
 
 interface SearchMessagesResult {
+  /** Older messages are still being fetched; not every core tells. */
+  isLacking?: boolean;
   searchResultItems: (Pick<ImConversation, 'conversationID' | 'conversationType' | 'showName' | 'faceURL'> & {
     messageList: ImMessage[];
   })[];

@@ -1,10 +1,11 @@
 import { dbResult, failureResult } from './dbResult';
+import { markSync } from './messageWords';
 import { databaseMethod, inTurn, openDatabase } from './openDatabase';
 import { type DbRecord, objectToRow, renameKeys, rowsToObjects } from './rows';
 import { insertNotificationSeq, selectAppSdkVersion, selectStrangers, selectSyncVersion } from './sharedStatements';
 import type { SqliteDatabase } from './sqliteConnection';
 import { __vqS, insertSql, type Row, sameRow, sql, updateSql } from './sqlText';
-import { countChanged, foundRecord, insertInTurn, run, selectRecords, updateFound } from './statements';
+import { countChanged, foundRecord, inOneCommit, insertInTurn, run, selectRecords, updateFound } from './statements';
 
 const USER = { columnKeys: { name: 'nickname' } };
 
@@ -89,12 +90,14 @@ export const maintenanceMethods = {
     const { uidList = null, table: _, ...version } = JSON.parse(record);
     const row = { ...objectToRow(version), id_list: __vqS(JSON.stringify(uidList)) };
     const [stored] = await selectSyncVersion(database, version.tableName, version.entityID);
-    return run(
-      database,
-      stored
-        ? updateSql('local_sync_version', row, sameRow(row, 'table_name', 'entity_id'))
-        : insertSql('local_sync_version', [row]),
-    );
+    return inOneCommit(database, async () => {
+      await database.exec(
+        stored
+          ? updateSql('local_sync_version', row, sameRow(row, 'table_name', 'entity_id'))
+          : insertSql('local_sync_version', [row]),
+      );
+      await markSync(database);
+    });
   }),
 
   deleteVersionSync: databaseMethod((database, tableName: string, entityID: string) =>

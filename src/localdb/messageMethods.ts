@@ -1,9 +1,21 @@
+import { foldForSearch } from '@/format/searchFold';
+import { type DbResult, NoRecord } from './dbResult';
 import { ensureMessageTable, MESSAGE_SHAPE, messageTable, messageTables } from './messageTable';
+import { findWords, forgetWords, noteMessages, watchMessages } from './messageWords';
 import { databaseMethod } from './openDatabase';
 import { objectToRow } from './rows';
 import type { SqliteDatabase, SqlValue } from './sqliteConnection';
 import { insertSql, sql, updateSql } from './sqlText';
 import { countChanged, foundRecord, inOneCommit, run, selectRecords, selectValues, updateFound } from './statements';
+
+/** A database method that changes the messages of a chat. */
+const messageChange = <Arguments extends unknown[]>(
+  work: (database: SqliteDatabase, conversationID: string, ...args: Arguments) => Promise<unknown>,
+): ((conversationID: string, ...args: Arguments) => Promise<DbResult>) =>
+  databaseMethod(async (database, conversationID: string, ...args: Arguments) => {
+    await watchMessages(database, conversationID);
+    return work(database, conversationID, ...args);
+  });
 
 const numbersOf = (json: string): number[] => JSON.parse(json).map(Number);
 
@@ -22,6 +34,8 @@ async function selectLatestSeq(database: SqliteDatabase, conversationID: string,
 /** Up to this many rows are read and sorted faster than they are looked up one by one in the order of an index. */
 const SHORT_CHAT = 2000;
 
+const NOTE_BEFORE_SEARCH_MS = 30;
+
 interface MessageSearch {
   conversationID: string;
   /** content types, as JSON text */
@@ -37,14 +51,19 @@ interface MessageSearch {
 
 async function searchMessages(database: SqliteDatabase, search: MessageSearch) {
   const { conversationID, types, words, matchType, startTime, endTime, rest = '' } = search;
-  const matches = words.map(() => 'vq_shows(content, ?)').join(matchType === 0 ? ' OR ' : ' AND ');
+  const matches = words.map(() => "instr(vq_words(content, ''), ?)").join(matchType === 0 ? ' OR ' : ' AND ');
   const [lastRow = 0] = await selectValues(database, sql`SELECT MAX(rowid) FROM ${messageTable(conversationID)}`);
   const sendTime = Number(lastRow) > SHORT_CHAT ? 'send_time' : '+send_time';
   const condition =
     sql` BETWEEN ${Number(startTime)} AND ${Number(endTime) || Date.now()} AND status <= 3` +
     sql` AND content_type IN (${numbersOf(types)})` +
     (matches && ` AND (${matches})`);
-  return select(database, conversationID, `WHERE ${sendTime}${condition} ORDER BY ${sendTime} DESC${rest}`, words);
+  return select(
+    database,
+    conversationID,
+    `WHERE ${sendTime}${condition} ORDER BY ${sendTime} DESC${rest}`,
+    words.map(foldForSearch),
+  );
 }
 
 const page = (offset: number, count: number) => sql` LIMIT ${Number(count)} OFFSET ${Number(offset)}`;
@@ -52,7 +71,7 @@ const page = (offset: number, count: number) => sql` LIMIT ${Number(count)} OFFS
 const updateByID = (conversationID: string, clientMsgID: string, changes: string) =>
   updateSql(messageTable(conversationID), objectToRow(JSON.parse(changes)), sql`client_msg_id = ${clientMsgID}`);
 
-const updateMessage = databaseMethod((database, conversationID: string, clientMsgID: string, changes: string) =>
+const updateMessage = messageChange((database, conversationID: string, clientMsgID: string, changes: string) =>
   updateFound(database, updateByID(conversationID, clientMsgID, changes), 'updateMessage'),
 );
 
@@ -71,7 +90,7 @@ export const messageMethods = {
     select(database, conversationID, 'WHERE status = 1'),
   ),
 
-  updateMessageTimeAndStatus: databaseMethod(
+  updateMessageTimeAndStatus: messageChange(
     (database, conversationID: string, clientMsgID: string, serverMsgID: string, sendTime: number, status: number) =>
       updateFound(
         database,
@@ -84,7 +103,7 @@ export const messageMethods = {
 
   updateMessage,
 
-  updateMessageBySeq: databaseMethod((database, conversationID: string, seq: number, changes: string) => {
+  updateMessageBySeq: messageChange((database, conversationID: string, seq: number, changes: string) => {
     const row = objectToRow(JSON.parse(changes));
     const statement = updateSql(messageTable(conversationID), row, sql`seq = ${Number(seq)}`);
     return updateFound(database, statement, 'updateMessageBySeq');
@@ -92,12 +111,12 @@ export const messageMethods = {
 
   updateColumnsMessage: updateMessage,
 
-  insertMessage: databaseMethod(async (database, conversationID: string, message: string) => {
+  insertMessage: messageChange(async (database, conversationID: string, message: string) => {
     await ensureMessageTable(database, conversationID);
     return database.exec(insertSql(messageTable(conversationID), [objectToRow(JSON.parse(message))]));
   }),
 
-  batchInsertMessageList: databaseMethod(async (database, conversationID: string, messages: string) => {
+  batchInsertMessageList: messageChange(async (database, conversationID: string, messages: string) => {
     const insertion = insertSql(messageTable(conversationID), JSON.parse(messages).map(objectToRow));
     const isNew = await ensureMessageTable(database, conversationID, insertion);
     return isNew ? [] : database.exec(insertion);
@@ -156,6 +175,36 @@ export const messageMethods = {
     },
   ),
 
+  /** Notes what a search has to know of the messages, for about so long; gives how many chats are left. */
+  noteMessages: databaseMethod((database, withinMs: number) => noteMessages(database, Number(withinMs))),
+
+  /** The newest messages that show one of the words, in one chat or in all; no record while they are being noted. */
+  searchNotedMessages: databaseMethod(
+    async (
+      database,
+      conversationID: string,
+      types: string,
+      keywords: string,
+      endTime: number,
+      offset: number,
+      count: number,
+    ) => {
+      const words = JSON.parse(keywords).map(foldForSearch);
+      const left = await noteMessages(database, NOTE_BEFORE_SEARCH_MS);
+      if (left > 0) throw new NoRecord('not all messages are noted');
+      const hits = await findWords(database, {
+        ...{ conversationID, types: numbersOf(types), words },
+        ...{ endTime: Number(endTime), offset: Number(offset), count: Number(count) },
+      });
+      const messages = [];
+      for (const [chat, rowids] of hits) {
+        const rows = await select(database, chat, sql`WHERE rowid IN (${rowids})`);
+        messages.push(...rows.map((row) => ({ ...row, conversationID: chat })));
+      }
+      return { messages };
+    },
+  ),
+
   updateMsgSenderFaceURLAndSenderNickname: databaseMethod(
     async (database, conversationID: string, sendID: string, faceURL: string, nickname: string) => {
       await ensureMessageTable(database, conversationID);
@@ -208,7 +257,7 @@ export const messageMethods = {
     selectLatestSeq(database, conversationID, sql`WHERE send_id != ${String(userID)}`),
   ),
 
-  deleteConversationAllMessages: databaseMethod((database, conversationID: string) =>
+  deleteConversationAllMessages: messageChange((database, conversationID: string) =>
     run(database, sql`DELETE FROM ${messageTable(conversationID)}`),
   ),
 
@@ -236,12 +285,14 @@ export const messageMethods = {
   deleteServerMessages: databaseMethod(async (database) => {
     const tables = await messageTables(database);
     return inOneCommit(database, async () => {
+      // Few messages are left: they are noted anew.
+      await forgetWords(database);
       for (const table of tables) await database.exec(sql`DELETE FROM ${table} WHERE seq > 0`);
       await database.exec('DELETE FROM local_notification_seqs');
     });
   }),
 
-  markDeleteConversationAllMessages: databaseMethod((database, conversationID: string) =>
+  markDeleteConversationAllMessages: messageChange((database, conversationID: string) =>
     run(database, sql`UPDATE ${messageTable(conversationID)} SET status = 2`),
   ),
 
@@ -268,7 +319,7 @@ export const messageMethods = {
     ),
   ),
 
-  deleteConversationMsgs: databaseMethod((database, conversationID: string, ids: string) =>
+  deleteConversationMsgs: messageChange((database, conversationID: string, ids: string) =>
     database.exec(sql`DELETE FROM ${messageTable(conversationID)} WHERE client_msg_id IN (${JSON.parse(ids)})`),
   ),
 

@@ -1,5 +1,6 @@
 import { createLane } from '@/base/lane';
 import { __vqWrapExec, type DbResult, dbResult, failureResult } from './dbResult';
+import { dropStaleWords } from './messageWords';
 import { deleteSqlite, loadSqlite, openSqlite } from './openSqlite';
 import { CREATE_TABLES, MIGRATIONS } from './schema';
 import type { ResultSet, SqliteDatabase } from './sqliteConnection';
@@ -64,6 +65,7 @@ async function createTables(database: SqliteDatabase): Promise<ResultSet[][]> {
       // The column is there already.
     }
   }
+  await dropStaleWords(database);
   await database.exec('COMMIT');
   __vqDb = undefined;
   return results;

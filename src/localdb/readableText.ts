@@ -1,29 +1,25 @@
-import { fieldsOf } from '@/base/records';
+import { fieldsOf, type JsonRecord, parseRecord } from '@/base/records';
+import { foldForSearch } from '@/format/searchFold';
 
 const TEXT_ELEMENTS = ['textElem', 'atTextElem', 'quoteElem', 'fileElem'];
 
-function textsOf(element: unknown): string[] {
-  const { content, text, fileName, quoteMessage } = fieldsOf(element);
-  const quoted = fieldsOf(quoteMessage);
-  return [
-    ...[content, text, fileName].filter((value) => typeof value === 'string'),
-    ...TEXT_ELEMENTS.flatMap((name) => (quoted[name] ? textsOf(quoted[name]) : [])),
-  ];
+const ownTextsOf = ({ content, text, fileName }: JsonRecord) =>
+  [content, text, fileName].filter((value) => typeof value === 'string');
+
+/** Those of the message itself and, in an answer, of the one that it quotes. */
+function textsOf(element: JsonRecord): string[] {
+  const quoted = fieldsOf(element.quoteMessage);
+  return [element, ...TEXT_ELEMENTS.map((name) => fieldsOf(quoted[name]))].flatMap(ownTextsOf);
 }
 
 /**
- * Whether a person reads these words in a stored message. Its `content` is JSON, with names and addresses as well;
- * upper and lower case are equal in every alphabet, which LIKE knows of the Latin one only.
+ * What a person reads in a stored message, folded; null for nothing. Its `content` is JSON, with names and addresses
+ * as well; the words under a picture stand in its `ex`.
  */
-export function showsWords(content: string, words: string): boolean {
-  const wanted = words.toLowerCase();
-  const stored = content.toLowerCase();
-  if (!content.startsWith('{')) return stored.includes(wanted);
-  // Most messages end here, without being parsed.
-  if (!stored.includes(JSON.stringify(wanted).slice(1, -1))) return false;
-  try {
-    return textsOf(JSON.parse(content)).some((text) => text.toLowerCase().includes(wanted));
-  } catch {
-    return false;
-  }
+export function readableWords(content: string, pictureEx: string): string | null {
+  const element = content.startsWith('{') ? parseRecord(content) : undefined;
+  const texts = element ? textsOf(element) : [content];
+  const caption = pictureEx ? parseRecord(pictureEx)?.caption : '';
+  if (typeof caption === 'string') texts.push(caption);
+  return foldForSearch(texts.filter(Boolean).join('\n')) || null;
 }

@@ -1,3 +1,5 @@
+import { WORD_TABLES } from './messageWords';
+
 /** Requests to join: the user's own, and those that they may answer. */
 const GROUP_REQUEST_COLUMNS = `group_id varchar(64), group_name text, notification varchar(255), introduction varchar(255),
      face_url varchar(255), create_time integer, status integer, creator_user_id varchar(64),
@@ -123,8 +125,9 @@ export const CREATE_TABLES = TABLES.map(
   ([name, columns, primaryKey]) => `CREATE TABLE IF NOT EXISTS ${name} (${columns}, PRIMARY KEY (${primaryKey}))`,
 );
 
-/** Columns that files of earlier versions lack; adding one that is there fails, which is fine. */
+/** What files of earlier versions lack; adding a column that is there fails, which is fine. */
 export const MIGRATIONS = [
+  ...WORD_TABLES,
   'ALTER TABLE local_friends ADD COLUMN is_pinned numeric',
   'ALTER TABLE local_groups ADD COLUMN display_is_read numeric',
   'ALTER TABLE local_app_sdk_version ADD COLUMN installed numeric',

@@ -1,5 +1,5 @@
 import * as SQLite from '@journeyapps/wa-sqlite';
-import { showsWords } from './readableText';
+import { readableWords } from './readableText';
 
 export type SqlValue = string | number | null;
 
@@ -36,8 +36,9 @@ export async function openConnection(
 ): Promise<SqliteDatabase> {
   const handle = await api.open_v2(path).catch((failure) => Promise.reject(plainError(failure)));
   const textType = SQLite.SQLITE_UTF8 | SQLite.SQLITE_DETERMINISTIC;
-  api.create_function(handle, 'vq_shows', 2, textType, 0, (context, [content = 0, words = 0]) => {
-    api.result(context, showsWords(api.value_text(content), api.value_text(words)) ? 1 : 0);
+  // The only one: with a second function, one of them can be dead after a file was closed and opened again.
+  api.create_function(handle, 'vq_words', 2, textType, 0, (context, [content = 0, pictureEx = 0]) => {
+    api.result(context, readableWords(api.value_text(content), api.value_text(pictureEx)));
   });
 
   async function runStatement(statement: number, parameters: SqlValue[]): Promise<ResultSet | undefined> {

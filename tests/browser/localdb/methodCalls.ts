@@ -49,6 +49,13 @@ const messages: Call[] = [
   ['searchMessageByKeyword', [CHAT, '[101]', json(['of m1', 'of m2']), 1, 0, 0, 0, 9], NONE],
   ['searchMessageByContentType', [CHAT, '[101]', 150, 300, 1, 1], finds(local)],
   ['searchMessageByContentTypeAndKeyword', [CHAT, '[101,102]', json(['M3']), 0, 0, 0], finds(m3)],
+  ['noteMessages', [1000], gives(0)],
+  ['searchNotedMessages', [CHAT, '[101]', json(['OF M1', 'of m2']), 999, 0, 9], gives({ messages: [m1, m2] })],
+  [
+    'searchNotedMessages',
+    ['', '[101]', json(['of m']), 999, 1, 1],
+    gives({ messages: [{ ...m2, conversationID: CHAT }] }),
+  ],
   ['getAlreadyExistSeqList', [CHAT, '[3,2,7]'], finds(2, 3)],
   ['getLatestValidServerMessage', [CHAT, 300, true], gives(m2)],
   ['getLatestValidServerMessage', [CHAT, 300, false], absent(`no message with conversationID ${CHAT}`)],
