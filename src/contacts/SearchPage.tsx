@@ -15,7 +15,7 @@ import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { FileHitRow, FriendHitRow, GroupHitRow, MessageHitRow } from './SearchRows';
 import './searchPage.css';
-import { MESSAGES_MAX } from './searchSources';
+import { MESSAGES_MAX, prepareMessageSearch } from './searchSources';
 import { looksLikeAccountID } from './searchText';
 import { type SearchResults, useSearch } from './useSearch';
 
@@ -82,6 +82,7 @@ export default function SearchPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { conversationID } = useRouteParams();
   const { keyword, busy, results, search, retry, retryFriends } = useSearch(conversationID);
+  useEffect(prepareMessageSearch, []);
   const [tab, setTab] = useState<SearchTab>('all');
   const scroller = useRef<HTMLElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top
@@ -147,7 +148,7 @@ export default function SearchPage() {
           empty={{
             icon: <SearchX />,
             titleKey: conversationID ? 'uirSearchNoMessagesTitle' : 'uirSearchNoResultTitle',
-            descriptionKey: 'uirSearchNoResultDesc',
+            descriptionKey: results?.isLacking ? 'search.olderToCome' : 'uirSearchNoResultDesc',
           }}
           errorTitleKey="uirSearchFailed"
           onRetry={() => void retry()}

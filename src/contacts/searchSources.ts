@@ -1,6 +1,7 @@
 import { businessApi } from '@/api/client';
 import { readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
+import { containsWords } from '@/format/searchFold';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage, SEARCH_FROM_NEWEST, SESSION_TYPE } from '@/im/types';
 import { useContactStore } from '@/store/useContactStore';
@@ -10,8 +11,9 @@ import { selfUserID } from '@/store/useUserStore';
 export const MESSAGES_MAX = 40;
 const SERVER_FRIENDS_MAX = 10;
 
-const { text, atText, quote, file } = CHAT_CONTENT_TYPES;
-const CONTENT_TYPES = { messages: [text, atText, quote], files: [file] };
+const { text, picture, atText, quote, file } = CHAT_CONTENT_TYPES;
+/** Pictures are found by the words under them. */
+const CONTENT_TYPES = { messages: [text, atText, quote, picture], files: [file] };
 
 export interface FriendHit {
   userID: string;
@@ -40,6 +42,8 @@ export interface MessageHit {
 export interface Found<T> {
   items: T[];
   failed: boolean;
+  /** older messages are still on their way to this device */
+  isLacking?: boolean;
 }
 
 const NOT_LOGGED_IN = 10101;
@@ -117,11 +121,18 @@ export async function searchGroupsSource(keyword: string): Promise<Found<GroupHi
   } catch (error) {
     console.warn('[search] searchGroups failed, falling back to joined groups', error);
   }
-  const wanted = keyword.toLowerCase();
   const joined = useContactStore
     .getState()
-    .groupList.filter(({ groupID, groupName }) => groupID === keyword || groupName.toLowerCase().includes(wanted));
+    .groupList.filter(({ groupID, groupName }) => groupID === keyword || containsWords(groupName, keyword));
   return { items: joined, failed: false };
+}
+
+/** The first search of a session reads the words of all messages: it may begin before one is typed. */
+export function prepareMessageSearch(): void {
+  const anyBlank = { keywordList: [' '], messageTypeList: [text], searchTimePosition: SEARCH_FROM_NEWEST };
+  IMSDK.searchLocalMessages({ conversationID: '', ...anyBlank, pageIndex: 1, count: 1 }).catch((error) =>
+    console.warn('[search] was not prepared', error),
+  );
 }
 
 /** Messages that this device holds, in one chat or in all of them. */
@@ -153,7 +164,8 @@ export async function searchMessagesSource(
         message,
       }));
     });
-    return { items, failed: false };
+    items.sort((a, b) => b.message.sendTime - a.message.sendTime);
+    return { items, failed: false, isLacking: data.isLacking };
   } catch (error) {
     console.warn('[search] searchLocalMessages failed', error);
     return { items: [], failed: true };

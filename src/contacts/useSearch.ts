@@ -22,6 +22,8 @@ export interface SearchResults {
   /** the server could not be asked for friends */
   friendsFailed: boolean;
   anyFailed: boolean;
+  /** older messages are still on their way to this device */
+  isLacking: boolean;
 }
 
 const NOTHING: SearchResults = {
@@ -31,6 +33,7 @@ const NOTHING: SearchResults = {
   files: [],
   friendsFailed: false,
   anyFailed: false,
+  isLacking: false,
 };
 
 const hasHits = ({ friends, groups, messages, files }: SearchResults) =>
@@ -63,7 +66,12 @@ export function useSearch(conversationID: string) {
     const add = async <T>(source: Promise<Found<T>>, fieldsOf: (found: Found<T>) => Partial<SearchResults>) => {
       const answer = await source;
       if (!generations.isCurrent(generation)) return;
-      found = { ...found, ...fieldsOf(answer), anyFailed: found.anyFailed || answer.failed };
+      found = {
+        ...found,
+        ...fieldsOf(answer),
+        anyFailed: found.anyFailed || answer.failed,
+        isLacking: found.isLacking || answer.isLacking === true,
+      };
       if (hasHits(found)) show();
     };
     const show = () => {

@@ -206,6 +206,10 @@ test('a search finds people and messages, and opens them', async ({ browser }) =
   await ben.getByTestId('search-message-row').filter({ hasText: 'the walrus' }).click();
   await expect(bubble(ben, 'the walrus is back').last()).toBeInViewport();
   await press(ben, 'Back');
+  await field.fill('VIEW from the bárn');
+  await ben.getByTestId('search-message-row').filter({ hasText: 'The view from the barn' }).click();
+  await expect(shownPage(ben).locator('[data-highlight] img')).toBeInViewport();
+  await press(ben, 'Back');
   await field.fill('dana');
   await press(ben, 'Add dana as a friend');
   await expect(ben.getByTestId('contacts-add-user-row')).toContainText('Dana Whitlock');

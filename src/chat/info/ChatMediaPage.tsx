@@ -115,7 +115,7 @@ function MediaRow({ item: { message, title }, isLink, onOpen }: MediaRowProps) {
 
 function MediaList(query: MediaQuery) {
   const { conversationID, kind } = query;
-  const { status, items, paging, loadMore } = useChatMediaPages(query);
+  const { status, items, isLacking, paging, loadMore } = useChatMediaPages(query);
   const isGrid = kind.key === 'photosVideos';
   const openAt = ({ id }: ChatMediaItem) => pushPage(`${chatPathOf(conversationID)}/at/${encodeURIComponent(id)}`);
   const messages = items.map(({ message }) => message);
@@ -125,7 +125,11 @@ function MediaList(query: MediaQuery) {
       slot="chat-media"
       status={status}
       skeleton={<MediaSkeleton isGrid={isGrid} />}
-      empty={{ icon: <Inbox />, titleKey: EMPTY_KEYS[kind.key] }}
+      empty={{
+        icon: <Inbox />,
+        titleKey: EMPTY_KEYS[kind.key],
+        descriptionKey: isLacking ? 'search.olderToCome' : undefined,
+      }}
       errorTitleKey="uirChatMediaLoadFailed"
       errorDescriptionKey="networkNotStable"
       onRetry={() => void loadMore()}

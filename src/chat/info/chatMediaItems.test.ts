@@ -4,7 +4,7 @@ import type { ImMessage } from '@/im/types';
 const searchLocalMessages = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: { searchLocalMessages } }));
 
-import { fetchMediaItems, mediaItemsOf, mergeMediaItems } from './chatMediaItems';
+import { fetchMediaItems, mediaItemsOf, mergeMediaItems, NEWEST_MEDIA } from './chatMediaItems';
 import { mediaKindByKey } from './chatMediaKinds';
 
 const text = (clientMsgID: string, content: string) =>
@@ -55,23 +55,45 @@ test('an answer with two links has a row for each', () => {
   expect(mediaItemsOf(answer, mediaKindByKey('links')).map(({ title }) => title)).toEqual(['https://a.io', 'b.com']);
 });
 
-/** The search answers with these messages, the newest first. */
+/** The search answers with what there is of these messages. */
 const holds = (messages: ImMessage[]) =>
-  searchLocalMessages.mockImplementation(async ({ pageIndex, count }: { pageIndex: number; count: number }) => {
-    const messageList = messages.slice((pageIndex - 1) * count, pageIndex * count);
-    return { data: { searchResultItems: messageList.length > 0 ? [{ messageList }] : [] } };
-  });
-const fetchLinks = (page: number) =>
-  fetchMediaItems({ conversationID: 'c', kind: mediaKindByKey('links'), isSaved: false }, page);
+  searchLocalMessages.mockImplementation(
+    async (asked: { searchTimePosition: number; pageIndex: number; count: number }) => {
+      const { searchTimePosition, pageIndex, count } = asked;
+      const before = messages.filter(({ sendTime }) => sendTime <= searchTimePosition * 1000);
+      const messageList = before.slice((pageIndex - 1) * count, pageIndex * count);
+      return { data: { searchResultItems: messageList.length > 0 ? [{ messageList }] : [] } };
+    },
+  );
+const fetchLinks = (from = NEWEST_MEDIA) =>
+  fetchMediaItems({ conversationID: 'c', kind: mediaKindByKey('links'), isSaved: false }, from);
 
 test('links are looked for over several pages at once', async () => {
-  const old = text('old', 'https://example.org');
-  holds([...Array.from({ length: 399 }, (_, index) => text(`t${index}`, 'Hi')), old]);
-  const first = await fetchLinks(1);
-  expect(first).toEqual({ kept: [], nextPage: 7, hasMore: true });
-  const second = await fetchLinks(first.nextPage);
-  expect(second.kept.map(({ id }) => id)).toEqual(['old']);
-  expect(await fetchLinks(second.nextPage)).toMatchObject({ kept: [], hasMore: false });
+  const sendTimes = Array.from({ length: 400 }, (_, index) => 1_000_000 - 1000 * index);
+  holds(sendTimes.map((sendTime, index) => ({ ...text(`t${index}`, index < 399 ? 'Hi' : 'https://a.io'), sendTime })));
+  const first = await fetchLinks();
+  expect(first).toMatchObject({ items: [], hasMore: true });
+  const second = await fetchLinks(first.next);
+  expect(second).toMatchObject({ items: [{ id: 't399' }], hasMore: false });
+});
+
+test.each([
+  ['one a second', (index: number) => 1_000_000 - 1000 * index],
+  ['a hundred a second', (index: number) => 1_000_000 - 10 * index],
+  ['all at once', () => 1_000_000],
+])('no link is skipped when others are deleted meanwhile, with %s', async (_, sendTimeOf) => {
+  const messages = Array.from({ length: 200 }, (_, index) => ({
+    ...text(`t${index}`, 'https://a.io'),
+    sendTime: sendTimeOf(index),
+  }));
+  holds(messages);
+  const first = await fetchLinks();
+  // Of one moment they can only be counted.
+  const left = messages.slice(_ === 'all at once' ? 0 : 20);
+  holds(left);
+  let items = first.items;
+  for (let page = first; page.hasMore; items = mergeMediaItems(items, page.items)) page = await fetchLinks(page.next);
+  expect(items).toHaveLength(200);
 });
 
 test('pages that overlap because something new arrived list nothing twice', () => {

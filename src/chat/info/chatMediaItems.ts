@@ -34,34 +34,19 @@ export function mediaItemsOf(stored: ImMessage, { key, contentTypes }: ChatMedia
   return [...new Set(webLinksOf(messageTextOf(message)))].map((title) => ({ id, sendTime, message, title }));
 }
 
-interface FilteredPages<Raw, Kept> {
-  /** from 1 */
-  startPage: number;
-  pageSize: number;
-  /** as many pages are read at once to find a page of what is wanted */
-  maxPages: number;
-  fetchRaw: (page: number) => Promise<Raw[]>;
-  /** what a message gives; nothing for one that is not wanted */
-  keep: (raw: Raw) => Kept[];
+/** Where a page begins. By time, since the number of messages before it changes whenever one is deleted. */
+export interface MediaPlace {
+  /** in seconds */
+  until: number;
+  /** from 1, for more messages of one second than a page holds */
+  pageIndex: number;
 }
 
-interface FoundPages<Kept> {
-  kept: Kept[];
-  nextPage: number;
-  hasMore: boolean;
-}
+export const NEWEST_MEDIA: MediaPlace = { until: SEARCH_FROM_NEWEST, pageIndex: 1 };
 
-async function fetchFilteredPages<Raw, Kept>(options: FilteredPages<Raw, Kept>): Promise<FoundPages<Kept>> {
-  const { startPage, pageSize, maxPages, fetchRaw, keep } = options;
-  const kept: Kept[] = [];
-  let nextPage = startPage;
-  while (nextPage < startPage + maxPages && kept.length < pageSize) {
-    const raw = await fetchRaw(nextPage);
-    nextPage += 1;
-    kept.push(...raw.flatMap(keep));
-    if (raw.length < pageSize) return { kept, nextPage, hasMore: false };
-  }
-  return { kept, nextPage, hasMore: true };
+function placeAfter({ until, pageIndex }: MediaPlace, oldest: number): MediaPlace {
+  const next = Math.ceil(oldest / 1000);
+  return next < until ? { until: next, pageIndex: 1 } : { until, pageIndex: pageIndex + 1 };
 }
 
 export interface MediaQuery {
@@ -71,25 +56,38 @@ export interface MediaQuery {
   isSaved: boolean;
 }
 
+interface MediaPage {
+  items: ChatMediaItem[];
+  next: MediaPlace;
+  hasMore: boolean;
+  /** older messages are still on their way to this device */
+  isLacking: boolean;
+}
+
 /** The next items of a chat, the newest first, from what is on the device. */
-export const fetchMediaItems = ({ conversationID, kind, isSaved }: MediaQuery, startPage: number) =>
-  fetchFilteredPages({
-    startPage,
-    pageSize: MEDIA_PAGE_SIZE,
-    maxPages: isSaved || kind.key === 'links' ? MEDIA_MAX_PAGES : 1,
-    fetchRaw: async (pageIndex) => {
-      const { data } = await IMSDK.searchLocalMessages({
-        conversationID,
-        keywordList: [],
-        messageTypeList: isSaved ? [...kind.contentTypes, CHAT_CONTENT_TYPES.custom] : [...kind.contentTypes],
-        searchTimePosition: SEARCH_FROM_NEWEST,
-        pageIndex,
-        count: MEDIA_PAGE_SIZE,
-      });
-      return data.searchResultItems.flatMap(({ messageList }) => messageList);
-    },
-    keep: (message) => mediaItemsOf(message, kind),
-  });
+export async function fetchMediaItems(query: MediaQuery, from: MediaPlace): Promise<MediaPage> {
+  const { conversationID, kind, isSaved } = query;
+  const maxPages = isSaved || kind.key === 'links' ? MEDIA_MAX_PAGES : 1;
+  const page: MediaPage = { items: [], next: from, hasMore: true, isLacking: false };
+  for (let read = 0; page.hasMore && read < maxPages && page.items.length < MEDIA_PAGE_SIZE; read += 1) {
+    const { data } = await IMSDK.searchLocalMessages({
+      conversationID,
+      keywordList: [],
+      messageTypeList: isSaved ? [...kind.contentTypes, CHAT_CONTENT_TYPES.custom] : [...kind.contentTypes],
+      searchTimePosition: page.next.until,
+      pageIndex: page.next.pageIndex,
+      count: MEDIA_PAGE_SIZE,
+    });
+    const messages = data.searchResultItems.flatMap(({ messageList }) => messageList);
+    // The messages of the second at which it begins may be there already.
+    const found = messages.flatMap((message) => mediaItemsOf(message, kind));
+    page.items = mergeMediaItems(page.items, found);
+    page.next = placeAfter(page.next, messages.at(-1)?.sendTime ?? 0);
+    page.hasMore = messages.length === MEDIA_PAGE_SIZE;
+    page.isLacking = data.isLacking === true;
+  }
+  return page;
+}
 
 /** Both lists in one, the newest first; equal times keep their order. */
 export function mergeMediaItems(items: readonly ChatMediaItem[], more: readonly ChatMediaItem[]): ChatMediaItem[] {

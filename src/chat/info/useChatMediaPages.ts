@@ -4,11 +4,19 @@ import { useMessageStore } from '@/messages/useMessageStore';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import type { PagedStatus } from '@/ui/PagedFooter';
-import { type ChatMediaItem, fetchMediaItems, type MediaQuery, mergeMediaItems } from './chatMediaItems';
+import {
+  type ChatMediaItem,
+  fetchMediaItems,
+  type MediaPlace,
+  type MediaQuery,
+  mergeMediaItems,
+  NEWEST_MEDIA,
+} from './chatMediaItems';
 
 interface MediaPages {
   items: ChatMediaItem[];
-  nextPage: number;
+  next: MediaPlace;
+  isLacking: boolean;
   paging: PagedStatus;
 }
 
@@ -21,23 +29,29 @@ function statusOf({ items, paging }: MediaPages): AsyncStatus {
 
 /** The media of one kind in a chat, page after page. Another query needs another component. */
 export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery) {
-  const [pages, setPages] = useState<MediaPages>({ items: [], nextPage: 1, paging: 'idle' });
-  const { items, nextPage, paging } = pages;
+  const [pages, setPages] = useState<MediaPages>({
+    items: [],
+    next: NEWEST_MEDIA,
+    isLacking: false,
+    paging: 'idle',
+  });
+  const { items, next, isLacking, paging } = pages;
 
   const loadMore = useCallback(async () => {
     setPages((before) => ({ ...before, paging: 'loading' }));
     try {
-      const found = await fetchMediaItems({ conversationID, kind, isSaved }, nextPage);
+      const found = await fetchMediaItems({ conversationID, kind, isSaved }, next);
       setPages((before) => ({
-        items: mergeMediaItems(before.items, found.kept),
-        nextPage: found.nextPage,
+        items: mergeMediaItems(before.items, found.items),
+        next: found.next,
+        isLacking: found.isLacking,
         paging: found.hasMore ? 'idle' : 'end',
       }));
     } catch (error) {
-      diagLog(`chatMedia: ${nextPage === 1 ? '首屏' : '翻页'}失败 ${describeError(error)}`, 'warn');
+      diagLog(`chatMedia: ${next === NEWEST_MEDIA ? '首屏' : '翻页'}失败 ${describeError(error)}`, 'warn');
       setPages((before) => ({ ...before, paging: 'error' }));
     }
-  }, [conversationID, kind, isSaved, nextPage]);
+  }, [conversationID, kind, isSaved, next]);
 
   // The newest pages may hold nothing of the kind: it goes on by itself until there is something to see.
   const mustGoOn = items.length === 0 && paging === 'idle';
@@ -49,8 +63,8 @@ export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery)
   useEffect(() => {
     const readNewest = async () => {
       try {
-        const { kept } = await fetchMediaItems({ conversationID, kind, isSaved }, 1);
-        setPages((before) => ({ ...before, items: mergeMediaItems(before.items, kept) }));
+        const newest = await fetchMediaItems({ conversationID, kind, isSaved }, NEWEST_MEDIA);
+        setPages((before) => ({ ...before, items: mergeMediaItems(before.items, newest.items) }));
       } catch (error) {
         diagLog(`chatMedia: reading what has arrived failed ${describeError(error)}`, 'warn');
       }
@@ -69,5 +83,5 @@ export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery)
 
   const status = statusOf(pages);
   useRetryOnReconnect(status === 'error', loadMore);
-  return { status, items, paging, loadMore };
+  return { status, items, isLacking, paging, loadMore };
 }
