@@ -1,8 +1,7 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
-import { MOBILE_NS, tMobile } from '@/i18n/i18n';
+import { MOBILE_NS } from '@/i18n/i18n';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useGroupView } from '@/store/entityViews';
@@ -10,14 +9,14 @@ import { setGroupNotification } from '@/store/groupSettings';
 import { useReloadHold } from '@/store/reloadHold';
 import { useGroupRoleFlags } from '@/store/useCapabilities';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
-import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
-import { useTextEdit } from '@/ui/useTextEdit';
 import './groupAnnouncementPage.css';
 import { GROUP_NOTICE_MAX } from './groupLimits';
+import { useManagedText } from './useManagedText';
+import { useRestrictedPage } from './useRestrictedPage';
 
 const VISIBLE_ROWS = 10;
 
@@ -43,15 +42,11 @@ export default function GroupAnnouncementPage() {
   const { groupID } = useRouteParams();
   const group = useGroupView(groupID);
   const { groupManager } = useGroupRoleFlags(groupID);
-  const edit = useTextEdit(group?.notification ?? '');
+  const edit = useManagedText(groupID, group?.notification ?? '');
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   useReloadHold(edit.isChanged);
-
-  const isLost = edit.isChanged && !groupManager;
-  useEffect(() => {
-    if (isLost) showToast(tMobile('uirGroupManagerNoMore'), 'error');
-  }, [isLost]);
+  useRestrictedPage(groupID, 'members');
 
   const publish = async () => {
     if (!(await edit.mayReplace())) return;

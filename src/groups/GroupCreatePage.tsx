@@ -9,8 +9,7 @@ import { MOBILE_NS } from '@/i18n/i18n';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { publicNameOf } from '@/store/displayNames';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
-import { leftOutOf } from '@/store/groupOperations';
-import { renameGroup } from '@/store/groupSettings';
+import { findOutOfReach } from '@/store/groupOperations';
 import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { BottomBar } from '@/ui/BottomBar';
@@ -24,7 +23,7 @@ import { GroupMosaic } from './GroupMosaic';
 import './groupCreatePage.css';
 import { createGroupCreation, groupNameOfMembers } from './groupCreation';
 import { GROUP_NAME_MAX } from './groupLimits';
-import { isOutOfReach, tellLeftOut } from './leftOut';
+import { tellLeftOut } from './leftOut';
 import { MemberGrid } from './MemberGrid';
 import { useGroupPicture } from './useGroupPicture';
 
@@ -52,18 +51,15 @@ export default function GroupCreatePage() {
       people.map(({ id }) => publicNameOf({ userID: id })),
       i18n.language,
     );
-  const bringTogether = async (): Promise<string> => {
-    const memberIDs = members.map(({ id }) => id);
-    const typed = nameField.current?.getValue() ?? '';
-    const isNamed = !isBlankName(typed);
-    const groupID = await createGroup({ name: isNamed ? typed : nameAfter(members), faceURL, memberIDs });
-    const leftOut = await leftOutOf(groupID, memberIDs);
-    const name = nameAfter(members.filter(({ id }) => !leftOut.includes(id)));
-    if (!isNamed && name !== nameAfter(members)) {
-      await renameGroup(groupID, name).catch((error) => console.warn('[groups] naming the new group failed', error));
-    }
+  /** Nothing when nobody of those picked can be brought in. */
+  const bringTogether = async (): Promise<string | undefined> => {
+    const leftOut = await findOutOfReach(members.map(({ id }) => id));
+    const invited = members.filter(({ id }) => !leftOut.includes(id));
     tellLeftOut(members, leftOut);
-    return groupID;
+    if (invited.length === 0) return undefined;
+    const typed = nameField.current?.getValue() ?? '';
+    const name = isBlankName(typed) ? nameAfter(invited) : typed;
+    return createGroup({ name, faceURL, memberIDs: invited.map(({ id }) => id) });
   };
   const canCreate = members.length > 0 && !picture.busy;
   const create = () => {
@@ -71,11 +67,10 @@ export default function GroupCreatePage() {
     void run(async () => {
       try {
         const groupID = await bringTogether();
-        if (!closePage()) return;
+        if (!groupID || !closePage()) return;
         openGroupConversation(groupID).catch((error) => console.warn('[groups] opening the new group failed', error));
       } catch (error) {
-        if (isOutOfReach(error)) tellLeftOut(members);
-        else showRelationFailure('creating', error, { overrides: NAME_ERROR_KEYS });
+        showRelationFailure('creating', error, { overrides: NAME_ERROR_KEYS });
       }
     });
   };

@@ -13,14 +13,14 @@ import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { TextField } from '@/ui/TextField';
 import { TopBar } from '@/ui/TopBar';
 import { useExclusive } from '@/ui/useExclusive';
-import { useTextEdit } from '@/ui/useTextEdit';
 import { GROUP_NAME_MAX } from './groupLimits';
 import './groupNamePage.css';
+import { useManagedText } from './useManagedText';
 import { useRestrictedPage } from './useRestrictedPage';
 
 function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupView }) {
   const { t } = useTranslation(MOBILE_NS);
-  const edit = useTextEdit(groupName);
+  const edit = useManagedText(groupID, groupName);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   const canSave = edit.isChanged && !isBlankName(edit.text);
@@ -66,9 +66,9 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
 export default function GroupNamePage() {
   const { t } = useTranslation(MOBILE_NS);
   const { groupID } = useRouteParams();
-  const mayStay = useRestrictedPage(groupID, 'managers');
+  useRestrictedPage(groupID, 'managers');
   const group = useGroupView(groupID);
-  if (!mayStay || !group) return <TopBar back />;
+  if (!group) return <TopBar back />;
   return (
     <>
       <TopBar back title={t('edit_group_name')} />

@@ -69,12 +69,13 @@ test.each<[string, Record<string, number>, unknown]>([
   expect(sdk.inviteUserToGroup).toHaveBeenCalledTimes('outcome' in result ? 1 : 0);
 });
 
-test('those who keep the inviter out are named', async () => {
-  members = { me: 100 };
-  sdk.inviteUserToGroup.mockImplementation(async () => {
-    members = { me: 100, ann: 20 };
-  });
-  await expect(inviteToGroup('g', ['ann', 'ben'])).resolves.toEqual({ outcome: 'joined', leftOut: ['ben'] });
+test.each([
+  ['joined', 100],
+  ['pending', 20],
+])('those who keep the inviter out are named: %s', async (outcome, me) => {
+  members = { me };
+  postToServer.mockResolvedValue({ data: { outOfReach: ['ben'] } });
+  await expect(inviteToGroup('g', ['ann', 'ben'])).resolves.toEqual({ outcome, leftOut: ['ben'] });
 });
 
 test('inviting while it is unknown whether one belongs to the group sends nothing', async () => {

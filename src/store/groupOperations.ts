@@ -86,9 +86,20 @@ async function thoseOutside(groupID: string, userIDs: readonly string[]): Promis
   }
 }
 
-/** The server leaves out, without a word, whoever has blocked or removed the one who wants to add them. */
-export const leftOutOf = async (groupID: string, userIDs: readonly string[]): Promise<string[]> =>
-  (await thoseOutside(groupID, userIDs)) ?? [];
+/** Those whom one cannot bring into a group: the server leaves them out of it without a word. */
+export async function findOutOfReach(userIDs: readonly string[]): Promise<string[]> {
+  try {
+    const { data } = await businessApi.post<{ outOfReach: string[] }>(
+      '/group/invite/check',
+      { userIDs },
+      { isRepeatable: true },
+    );
+    return data.outOfReach;
+  } catch (error) {
+    diagLog(`who is out of reach cannot be told: ${describeError(error)}`, 'warn');
+    return [];
+  }
+}
 
 async function needsVerification(groupID: string): Promise<boolean> {
   const listed = useContactStore.getState().groupList.find((group) => group.groupID === groupID);
@@ -110,9 +121,10 @@ export const inviteToGroup = (
     if (userIDList.length === 0) refuse(ALREADY_IN_GROUP, 'already in group');
     if (role === 'unknown') refuse(1001, 'identity unknown');
     const outcome = role === 'member' && (await needsVerification(groupID)) ? 'pending' : 'joined';
+    const leftOut = await findOutOfReach(userIDList);
     await IMSDK.inviteUserToGroup({ groupID, reason: '', userIDList });
     refreshMembership(groupID);
-    return { outcome, leftOut: outcome === 'joined' ? await leftOutOf(groupID, userIDList) : [] };
+    return { outcome, leftOut };
   });
 
 export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): Promise<void> =>

@@ -2,7 +2,7 @@ import { passwordOf } from '@platform/server/account/secrets';
 import type { ImRequests, RequestName } from '@platform/wire';
 import { expect, type Page, test } from '@playwright/test';
 import { startLongChat } from './longChat';
-import { openPhone } from './people';
+import { openPhone, press, shownPage } from './people';
 import { DEMO_PASSWORD } from './platform';
 
 /* Several people change what others see of them and of their groups, against open pages. In the end these show what a
@@ -11,7 +11,7 @@ import { DEMO_PASSWORD } from './platform';
 const CHANGES = Number(process.env.CHANGES ?? 66);
 const SEED = Number(process.env.SEED ?? Date.now() % 100_000);
 
-const PEOPLE = { alice: '200000001', ben: '200000002', chen: '200000003', ines: '200000006' };
+const PEOPLE = { alice: '200000001', ben: '200000002', chen: '200000003', dana: '200000004' };
 type Name = keyof typeof PEOPLE;
 const NAMES = Object.keys(PEOPLE) as Name[];
 const WORDS = ['Plumber', 'Lake house', 'Finally without you', 'Saturday', '林悦', 'Boss', 'Soup'];
@@ -40,8 +40,10 @@ async function post(path: string, body: object, token = '') {
 }
 
 async function tokenOf(name: Name): Promise<string> {
-  const body = { account: name, password: passwordOf(DEMO_PASSWORD), deviceID: `changes of ${name}` };
-  return (await post('/account/login', body)).data.chatToken;
+  const body = { account: name, password: passwordOf(DEMO_PASSWORD), deviceID: `changes-of-${name}` };
+  const { data, errMsg } = await post('/account/login', body);
+  if (!data.chatToken) throw new Error(`${name} cannot sign in: ${errMsg}`);
+  return data.chatToken;
 }
 
 /** Many changes are refused, as nobody asks first whether they are possible. */
@@ -93,8 +95,15 @@ const CHANGE = {
 };
 const groups: string[] = [];
 
-/** All chats as their rows read, from the top to the bottom. */
-const chatsOn = (page: Page) => page.getByTestId('conversation-row').allInnerTexts();
+/** All chats as their rows read, from the top to the bottom, also when a page lies over them. */
+const chatsOn = (page: Page) => page.getByTestId('conversation-row').allTextContents();
+
+async function openGroup(page: Page, groupID: string, part: 'info' | 'members'): Promise<void> {
+  await page.locator(`[data-conversation-id="sg_${groupID}"]`).click();
+  await press(page, 'Chat info');
+  if (part === 'members') await press(page, /^View all/);
+  await expect(shownPage(page)).toHaveAttribute('data-path', new RegExp(`/${part}$`));
+}
 
 test('after many changes by several people, open pages show what a new phone shows', async ({ browser }) => {
   test.slow();
@@ -102,10 +111,16 @@ test('after many changes by several people, open pages show what a new phone sho
   const tokens = new Map(await Promise.all(NAMES.map(async (name) => [name, await tokenOf(name)] as const)));
   const memberUserIDs = [PEOPLE.ben, PEOPLE.chen];
   const groupInfo = { groupName: 'Walks', groupType: 2 };
-  groups.push(chat.im.request(PEOPLE.alice, 'createGroup', { groupInfo, memberUserIDs }).groupID);
-  const size = { viewport: { width: 390, height: 2400 } };
-  const watchers = ['alice', 'ben'] as const;
-  const open = await Promise.all(watchers.map((name) => openPhone(browser, chat.url, name, size)));
+  const { groupID: walks } = chat.im.request(PEOPLE.alice, 'createGroup', { groupInfo, memberUserIDs });
+  groups.push(walks);
+  const openPhones = () =>
+    Promise.all(
+      (['alice', 'ben'] as const).map((name) =>
+        openPhone(browser, chat.url, name, { viewport: { width: 390, height: 2400 } }),
+      ),
+    );
+  const open = await openPhones();
+  await Promise.all(open.map((page, index) => openGroup(page, walks, index === 0 ? 'info' : 'members')));
 
   const done: string[] = [];
   for (let count = 0; count < CHANGES; count += 1) {
@@ -124,12 +139,19 @@ test('after many changes by several people, open pages show what a new phone sho
     // now and then the pages come to see a state in between
     if (pick(6) === 0) await open[0]?.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
   }
-  for (const [index, name] of watchers.entries()) {
-    const fresh = await openPhone(browser, chat.url, name, size);
-    const page = open[index];
-    if (!page) throw new Error('a phone is missing');
-    await expect(async () => expect(await chatsOn(page)).toEqual(await chatsOn(fresh)), done.join('\n')).toPass({
+  const same = (read: (page: Page) => Promise<unknown>, page: Page, fresh: Page) =>
+    expect(async () => expect(await read(page)).toEqual(await read(fresh)), done.join('\n')).toPass({
       timeout: 30_000,
     });
-  }
+  const fresh = await openPhones();
+  await Promise.all(
+    open.map(async (page, index) => {
+      const other = fresh[index] as Page;
+      await same(chatsOn, page, other);
+      // the list of members closes when its reader has to go
+      const isList = await page.getByTestId('group-members').isVisible();
+      await openGroup(other, walks, isList ? 'members' : 'info');
+      await same((phone) => shownPage(phone).innerText(), page, other);
+    }),
+  );
 });

@@ -140,6 +140,14 @@ test('games are rolled here and posted under the rules of ordinary messages', as
   expect((await as('dana')('/msg/send_game', { conversationID: direct, gameType: 'rps' })).errCode).toBe(1001);
 });
 
+test('before people are brought into a group, it can be asked who will be left out', async () => {
+  const { as, screen, people } = await prepare();
+  const userIDs = ['ben', 'chen', 'olive'].map((name) => people[name].userID);
+  await (await screen('chen')).request('addBlack', { toUserID: people.alice.userID });
+  const [, chen] = userIDs;
+  expect((await as('alice')('/group/invite/check', { userIDs })).data).toEqual({ outOfReach: [chen] });
+});
+
 test('links and switches of a group follow the roles in it', async () => {
   const { as, screen, people } = await prepare();
   const alice = await screen('alice');

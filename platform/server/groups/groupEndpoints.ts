@@ -1,3 +1,4 @@
+import { type Budget, TOO_FREQUENT } from '@platform/server/http/budgets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -7,6 +8,9 @@ import { behindInviteLink, disallowsLeave, enableInviteLink, extrasOf, type Grou
 
 const groupBody = z.object({ groupID: z.string().max(64) });
 const linkBody = z.object({ token: z.string().max(128) });
+const peopleBody = z.object({ userIDs: z.array(z.string().max(64)).max(10_000) });
+/** a look at thousands of people */
+const PEOPLE_BUDGET: Budget = [[20, 10_000, TOO_FREQUENT]];
 
 export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   const requireManager = (groupID: string, userID: string, errCode: number) => {
@@ -41,6 +45,13 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
       db.run('update groupExtras set disallowLeave = ? where groupID = ?', disallowLeave ? 1 : 0, groupID);
       im.business(im.membersOf(groupID), 'vrel.group.leaving', { groupID, disallowLeave });
     },
+  );
+
+  user(
+    '/group/invite/check',
+    peopleBody,
+    ({ userIDs }, { userID }) => ({ outOfReach: userIDs.filter((id) => im.mayReach(userID, id) !== 0) }),
+    { budget: PEOPLE_BUDGET },
   );
 
   user('/group/invite_link/get', groupBody, ({ groupID }, { userID }) => {
