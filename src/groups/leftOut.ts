@@ -13,13 +13,11 @@ export const isOutOfReach = (error: unknown): boolean => OUT_OF_REACH.has(readEr
 export function tellLeftOut(
   picked: readonly Pick<PickerItem, 'id' | 'name'>[],
   leftOut: readonly string[] = picked.map(({ id }) => id),
+  textKey = 'uirGroupLeftOut',
 ): void {
   const names = picked.filter(({ id }) => leftOut.includes(id)).map(({ name }) => name);
   if (names.length === 0) return;
   const listed = names.slice(0, listedNameCount(names.length));
   const others = (count: number) => tMobile('uirAiReplyScopeOthers', { count });
-  showToast(
-    tMobile('uirGroupLeftOut', { names: formatNameList(listed, names.length, i18n.language, others) }),
-    'error',
-  );
+  showToast(tMobile(textKey, { names: formatNameList(listed, names.length, i18n.language, others) }), 'error');
 }

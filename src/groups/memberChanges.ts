@@ -19,8 +19,9 @@ export async function addMembers(groupID: string): Promise<void> {
     picked = (await openPicker({ scene: 'addMember', groupID, lockedIDs })) ?? [];
     if (picked.length === 0) return;
     const { outcome, leftOut } = await inviteToGroup(groupID, idsOf(picked));
-    if (outcome === 'pending') showToast(tMobile('uirGroupInvitePendingApproval'));
-    tellLeftOut(picked, leftOut);
+    const isPending = outcome === 'pending';
+    if (leftOut.length > 0) tellLeftOut(picked, leftOut, isPending ? 'uirGroupLeftOutPending' : undefined);
+    else if (isPending) showToast(tMobile('uirGroupInvitePendingApproval'));
   } catch (error) {
     if (isOutOfReach(error)) tellLeftOut(picked);
     else showRelationFailure('adding members', error);

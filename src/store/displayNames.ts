@@ -80,10 +80,8 @@ export function useNamesVersion(): object {
 /** Learns what these people are called now, and whether their accounts still exist. */
 export function useKnowing(people: readonly NamedPerson[]): void {
   const selfUserID = useSelfUserID();
-  const key = people
-    .filter((person) => person.userID && person.userID !== selfUserID && !isSystemAdminUser(person))
-    .map(({ userID }) => userID)
-    .join(',');
+  const others = people.filter((person) => person.userID && person.userID !== selfUserID && !isSystemAdminUser(person));
+  const key = [...new Set(others.map(({ userID }) => userID))].join(',');
   useEffect(() => ensurePeople(key.split(',')), [key]);
 }
 

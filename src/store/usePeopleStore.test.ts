@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 const findUsersFull = vi.hoisted(() => vi.fn());
 vi.mock('@/api/userApi', () => ({ findUsersFull }));
 
-import { ensurePeople, patchPerson, refreshPerson, usePeopleStore } from './usePeopleStore';
+import { ensurePeople, patchPerson, refreshPerson, replacePerson, usePeopleStore } from './usePeopleStore';
 
 const person = (userID: string, fields = {}) => ({ userID, nickname: `Name ${userID}`, faceURL: '', ...fields });
 const people = () => usePeopleStore.getState().people;
@@ -67,6 +67,18 @@ test('an answer that is older than an event does not undo it', async () => {
   expect(people().ann?.nickname).toBe('Anna');
   patchPerson('stranger', { status: 3 });
   expect(people().stranger).toBeUndefined();
+});
+
+test('who gets a new name while the first answer is on its way is asked for again', async () => {
+  let answer = (_: unknown) => {};
+  findUsersFull.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  ensurePeople(['ann']);
+  await vi.advanceTimersByTimeAsync(50);
+  replacePerson('ann', person('ann', { nickname: 'Anna' }));
+  findUsersFull.mockResolvedValueOnce({ data: { users: [person('ann', { nickname: 'Anna' })] } });
+  answer({ data: { users: [person('ann')] } });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(people().ann?.nickname).toBe('Anna');
 });
 
 test('whoever is on the screen does not wait for a long list', async () => {

@@ -119,11 +119,10 @@ export function patchPerson(userID: string, fields: Partial<BusinessUser>): void
 
 /** The server tells how somebody is known from now on; null when the account is gone. */
 export function replacePerson(userID: string, person: BusinessUser | null): void {
-  const held = usePeopleStore.getState().people[userID];
-  if (held === undefined) return;
   steps += 1;
   newestStep.set(userID, steps);
-  publish([[userID, person]]);
+  // Of somebody whom no screen shows yet: an answer that is still on its way tells what was before.
+  if (usePeopleStore.getState().people[userID] !== undefined) publish([[userID, person]]);
 }
 
 /** Undefined until the server has answered, null when it has no such account. */

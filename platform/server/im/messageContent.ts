@@ -11,7 +11,7 @@ import type { Im } from './im';
 import { ImError } from './imError';
 import { quoted, withoutFields } from './innerMessages';
 import { requireOwnPath, withOwnMedia } from './ownMedia';
-import { existingUser } from './users';
+import { existingUser, userRow } from './users';
 
 /** Hundreds of forwarded messages. A chat reads the newest twenty before it opens: with longer ones that takes seconds. */
 const SIZE_LIMIT = 256 * 1024;
@@ -113,6 +113,8 @@ const READERS: Record<keyof MessageContents, Reader> = {
     (merged, { im, senderID, toSelf }) => {
       for (const message of merged.multiMessage) {
         checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+        // the readers' apps ask who that is, and may ask for few who never were
+        if (typeof message.sendID !== 'string' || !userRow(im, message.sendID)) message.sendID = '';
       }
       return withOwnMedia(im, withoutFields(merged, toSelf ? NOT_FORWARDED : [...NOT_FORWARDED, 'recvID']));
     },

@@ -8,9 +8,9 @@ import type { ImMessage } from '@/im/types';
 import { groupImageMessages } from '@/messages/messageMedia';
 import { senderDisplayName } from '@/messages/senderName';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useNamesVersion } from '@/store/displayNames';
+import { useKnowing, useNamesVersion } from '@/store/displayNames';
 import { showOverlay } from '@/ui/feedback';
-import { mergedMessagesOf, mergeTitleOf } from './cardData';
+import { mergedMessagesOf, mergeTitleOf, sendersOf } from './cardData';
 import { EnclosedMessage } from './MessageBubble';
 import './mergeViewer.css';
 
@@ -27,9 +27,10 @@ interface MergeViewerProps extends MergeActions {
 
 function MergeViewer({ message, onOpenImage, onOpenProfile, onOpenNested }: MergeViewerProps) {
   const { t } = useTranslation(MOBILE_NS);
+  const messages = mergedMessagesOf(message);
+  useKnowing(sendersOf(messages));
   // a name has changed
   useNamesVersion();
-  const messages = mergedMessagesOf(message);
   if (messages.length === 0) {
     return (
       <p className="vq-merge__empty" data-vq-role="merge-empty">

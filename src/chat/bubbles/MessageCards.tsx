@@ -15,7 +15,7 @@ import { collectedOriginalOf } from '@/messages/customPayload';
 import { locationNameOf } from '@/messages/locationName';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
-import { useDisplayName } from '@/store/displayNames';
+import { useDisplayName, useKnowing } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { Avatar } from '@/ui/Avatar';
 import { CardShell } from './CardShell';
@@ -26,6 +26,7 @@ import {
   mergedAbstractOf,
   mergedMessagesOf,
   mergeTitleOf,
+  sendersOf,
 } from './cardData';
 import './messageCards.css';
 
@@ -107,11 +108,11 @@ export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (m
   const context = useSummaryContext();
   const messages = mergedMessagesOf(message);
   const count = messages.length;
+  const shown = messages.slice(0, MERGE_CARD_MAX_LINES);
+  useKnowing(sendersOf(shown));
   const lines =
     count > 0
-      ? messages
-          .slice(0, MERGE_CARD_MAX_LINES)
-          .map((item) => `${senderDisplayName(item)}: ${renderMessageSummary(item, context)}`)
+      ? shown.map((item) => `${senderDisplayName(item)}: ${renderMessageSummary(item, context)}`)
       : mergedAbstractOf(message).slice(0, MERGE_CARD_MAX_LINES);
   const title = mergeTitleOf(message);
   return (

@@ -76,6 +76,8 @@ export function mergedMessagesOf({ mergeElem }: ImMessage): ImMessage[] {
   return Array.isArray(messages) ? messages.filter(isMessage) : [];
 }
 
+export const sendersOf = (messages: readonly ImMessage[]) => messages.map(({ sendID }) => ({ userID: textOf(sendID) }));
+
 /** What the sender wrote down of the messages, for a card that brings none. */
 export function mergedAbstractOf({ mergeElem }: ImMessage): string[] {
   const lines: unknown = mergeElem?.abstractList;
