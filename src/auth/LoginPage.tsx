@@ -9,7 +9,7 @@ import { Button } from '@/ui/Button';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
 import { AuthForm, AuthPage } from './AuthPage';
-import { readLastLoginAccount } from './accountMemory';
+import { readLastLoginAccount, readRegistering } from './accountMemory';
 import { isPlausiblePhone, stripPhoneSeparators } from './accountRules';
 import { openForgotPassword, pushAuthStep } from './authFlow';
 import { useIsSigningOut, useSignInBusy } from './session';
@@ -49,7 +49,7 @@ export function LoginPage() {
   const { t: tm } = useTranslation(MOBILE_NS);
   const account = useRef<TextFieldHandle>(null);
   const password = useRef<TextFieldHandle>(null);
-  const [lastAccount] = useState(readLastLoginAccount);
+  const [lastAccount] = useState(() => readRegistering() || readLastLoginAccount());
   const login = useLogin({ account, password }, lastAccount);
   const isBusy = useSignInBusy();
   const isSigningOut = useIsSigningOut();

@@ -7,7 +7,7 @@ import { transformPassword } from '@/api/transformPassword';
 import { HOUR_MS } from '@/base/durations';
 import { t } from '@/i18n/i18n';
 import { useUserStore } from '@/store/useUserStore';
-import { resetSecuritySetupSkips, setNeedSecuritySetup } from './accountMemory';
+import { clearRegistering, resetSecuritySetupSkips, setNeedSecuritySetup } from './accountMemory';
 import { DEFAULT_SECURITY_QUESTIONS, normalizeAccount, type SecurityForm, type SecurityQuestion } from './accountRules';
 import { setDeviceProtection } from './deviceProtection';
 
@@ -135,6 +135,7 @@ export const applyAccountDeletion = async (password: string) =>
 export function applyLoginResponse({ data }: ApiEnvelope<LoginReply>): void {
   const { chatToken, imToken, userID, role, tenantID, deviceTrust } = data;
   storeCredentials({ chatToken, imToken, userID });
+  clearRegistering();
   useUserStore.getState().updateSelfInfo({
     userID,
     ...(role && { role }),

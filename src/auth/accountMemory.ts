@@ -12,6 +12,14 @@ const SETUP_PENDING_KEY = 'vrel_security_setup_pending';
 export const readLastLoginAccount = () => readLocal(LAST_ACCOUNT_KEY) ?? '';
 export const saveLastLoginAccount = (account: string) => void writeLocal(LAST_ACCOUNT_KEY, account);
 
+// The name of an account whose registration nobody has answered yet: it may exist, and its owner not know
+
+const REGISTERING_KEY = 'vrel_registering';
+
+export const readRegistering = () => readLocal(REGISTERING_KEY) ?? '';
+export const markRegistering = (account: string) => void writeLocal(REGISTERING_KEY, account);
+export const clearRegistering = () => removeLocal(REGISTERING_KEY);
+
 // A sign-out that the end of the app may cut off
 
 export const markSigningOut = () => void writeLocal(SIGNING_OUT_KEY, getUserID());

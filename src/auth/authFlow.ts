@@ -109,6 +109,13 @@ export function takeAuthPrefill(): AuthPrefill | null {
 /** Whether the person has opened another screen over the login page. */
 export const isLoginCovered = () => getState().stack.length > 1;
 
+/** Tells the login page under the registration that an account may exist. */
+export const offerLogin = (account: string) =>
+  setState({
+    notice: { key: 'register.maybeOwn', tone: 'info', seq: ++lastSeq },
+    prefill: { account, seq: ++lastSeq },
+  });
+
 export const setAuthAccount = (account: string) => setState({ account });
 
 export function openForgotPassword(phone: string): void {

@@ -11,7 +11,8 @@ import {
   type SecurityForm,
 } from './accountRules';
 
-export type AccountStatus = 'idle' | 'invalid' | 'checking' | 'available' | 'taken';
+/** "own": taken, probably by this person a moment ago, who may send the form again */
+export type AccountStatus = 'idle' | 'invalid' | 'checking' | 'available' | 'own' | 'taken';
 
 export interface RegisterForm extends SecurityForm {
   account: string;
@@ -37,8 +38,11 @@ const STATUS_KEYS: Record<AccountStatus, string> = {
   invalid: 'usernameFormatError',
   checking: 'checking',
   available: '',
+  own: '',
   taken: 'usernameTaken',
 };
+
+const isFree = ({ accountStatus }: RegisterForm) => accountStatus === 'available' || accountStatus === 'own';
 
 /** The first thing that keeps the form from being sent, in the order of the fields. */
 export function validateRegisterForm(form: RegisterForm): RegisterIssue | undefined {
@@ -54,7 +58,7 @@ export function validateRegisterForm(form: RegisterForm): RegisterIssue | undefi
     [!isValidSecurityAnswer(form.answer), 'answer', 'register.securityAnswer.placeholder'],
     [!isFilled(form.inviteCode), 'invite', 'plsEnterInvitationCode'],
     [!form.agreed, 'agree', 'register.agreementRequired'],
-    [form.accountStatus !== 'available', 'account', STATUS_KEYS[form.accountStatus]],
+    [!isFree(form), 'account', STATUS_KEYS[form.accountStatus]],
   ];
   const broken = rules.find(([isBroken]) => isBroken);
   return broken && { field: broken[1], key: broken[2] };
@@ -67,7 +71,7 @@ export const canSubmitRegister = (form: RegisterForm): boolean =>
   form.password2 === form.password &&
   isFilled(form.inviteCode) &&
   isSecurityFormValid(form) &&
-  form.accountStatus === 'available' &&
+  isFree(form) &&
   form.agreed;
 
 interface Band {
@@ -84,6 +88,7 @@ const ACCOUNT_BANDS: Record<AccountStatus, Band> = {
   invalid: errorBand('usernameFormatError'),
   checking: { key: 'checking', tone: 'hint' },
   available: { key: 'usernameAvailable', tone: 'hint' },
+  own: { key: 'register.maybeOwn', tone: 'hint' },
   taken: errorBand('usernameTaken'),
 };
 

@@ -8,7 +8,7 @@ import type { TextFieldHandle } from '@/ui/TextField';
 import { useExclusive } from '@/ui/useExclusive';
 import { loginRequest } from './accountApi';
 import { classifyLoginError, failureName, type LoginFailure } from './accountErrors';
-import { readLoginNotice } from './accountMemory';
+import { readLoginNotice, readRegistering } from './accountMemory';
 import { loginMissingField, normalizeAccount } from './accountRules';
 import {
   enterDeviceStep,
@@ -81,7 +81,9 @@ function whenUncovered(task: () => void): void {
 export function useLogin({ account, password }: LoginFields, initialAccount: string) {
   const { busy, run } = useExclusive();
   const [typedAccount, setTypedAccount] = useState(initialAccount);
-  const [notice, setNotice] = useState<LoginNotice>(NO_NOTICE);
+  const [notice, setNotice] = useState<LoginNotice>(() =>
+    readRegistering() ? { text: tMobile('register.maybeOwn'), tone: 'info' } : NO_NOTICE,
+  );
   const [fieldInError, setFieldInError] = useState<LoginField>();
   const arrivedNotice = useAuthFlowStore((state) => state.notice);
   const prefill = useAuthFlowStore((state) => state.prefill);

@@ -9,9 +9,9 @@ import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
 import { isUsernameAvailable, type Registration, registerAccount } from './accountApi';
 import { accountErrorKey, errorField, failureName } from './accountErrors';
-import { saveLastLoginAccount } from './accountMemory';
+import { clearRegistering, markRegistering, readRegistering, saveLastLoginAccount } from './accountMemory';
 import { isValidUsername } from './accountRules';
-import { resetAuthFlow, setAuthAccount } from './authFlow';
+import { offerLogin, resetAuthFlow, setAuthAccount } from './authFlow';
 import {
   type AccountStatus,
   canSubmitRegister,
@@ -41,10 +41,13 @@ const EMPTY_FORM: RegisterForm = {
 };
 
 /**
- * Asks whether the typed name is free; an answer for an older text counts for nothing. `isOwn` tells whether the person
- * may have registered it a moment ago: it is theirs to send again.
+ * An earlier try may have registered this name, and only its reply got lost. It counts as taken then, and is the
+ * person's own all the same: who sends the form again is let in.
  */
-function useAccountCheck(onStatus: (status: AccountStatus) => void, isOwn: (account: string) => boolean) {
+const isOwnAccount = (account: string) => account !== '' && account === readRegistering();
+
+/** Asks whether the typed name is free; an answer for an older text counts for nothing. */
+function useAccountCheck(onStatus: (status: AccountStatus) => void) {
   const sequence = useRef(0);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -65,8 +68,10 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void, isOwn: (acco
     onStatus('checking');
     const isAvailable = await isUsernameAvailable(text.trim());
     if (own !== sequence.current) return undefined;
-    const isFree = isAvailable === undefined ? undefined : isAvailable || isOwn(text.trim());
-    const status = isFree === undefined ? 'idle' : isFree ? 'available' : 'taken';
+    const mayBeOwn = isOwnAccount(text.trim());
+    if (isAvailable && mayBeOwn) clearRegistering();
+    const takenStatus = mayBeOwn ? 'own' : 'taken';
+    const status = isAvailable === undefined ? 'idle' : isAvailable ? 'available' : takenStatus;
     onStatus(status);
     return status;
   };
@@ -80,24 +85,22 @@ function useAccountCheck(onStatus: (status: AccountStatus) => void, isOwn: (acco
   return { check, checkSoon };
 }
 
-/**
- * `isUnanswered`: an earlier try may have registered this name, and only its reply got lost. It counts as taken then,
- * and is the person's own all the same: who sends the form again is let in.
- */
-function useRegistration() {
-  const unanswered = useRef('');
-  const register = (form: Registration) =>
-    registerAccount(form).catch((error) => {
-      if (isUnanswered(error)) unanswered.current = form.account;
-      throw error;
-    });
-  return { register, isUnanswered: (account: string) => account !== '' && account === unanswered.current };
+/** The name is noted before the request: the page may not live to see the answer. */
+async function registerNoted(form: Registration) {
+  const mayExist = isOwnAccount(form.account);
+  markRegistering(form.account);
+  try {
+    return await registerAccount(form);
+  } catch (error) {
+    if (isUnanswered(error)) offerLogin(form.account);
+    else if (!mayExist) clearRegistering();
+    throw error;
+  }
 }
 
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
   const { run } = useExclusive();
-  const registration = useRegistration();
   const [form, setForm] = useState(EMPTY_FORM);
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
@@ -107,7 +110,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     change({ accountStatus });
     // What was pointed out belongs to the state before.
     setIssue((current) => (current?.field === 'account' ? undefined : current));
-  }, registration.isUnanswered);
+  });
   const { accountStatus: _, areaCode: __, ...typed } = form;
   useReloadHold(Object.values(typed).some(Boolean));
 
@@ -142,7 +145,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     const key = isName ? NAME_ERROR_KEYS[NAME_REFUSED] : accountErrorKey(error);
     if (!field) return setGeneralFailure(tMobile(key));
     setRefused({ field, key });
-    if (field === 'account') change({ accountStatus: 'taken' });
+    if (field === 'account') change({ accountStatus: isOwnAccount(form.account.trim()) ? 'own' : 'taken' });
     if (field === 'question') change({ questionID: undefined });
     else focusField(field);
   };
@@ -155,7 +158,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
       setGeneralFailure('');
       const account = form.account.trim();
       try {
-        const { needSignIn, envelope } = await registration.register({
+        const { needSignIn, envelope } = await registerNoted({
           ...form,
           account,
           nickname: form.nickname.trim(),
@@ -163,6 +166,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
         // The account exists in any case; a session is taken only by somebody who still waits for it.
         if (!isCurrentSignIn(generation)) return;
         saveLastLoginAccount(account);
+        clearRegistering();
         if (needSignIn || !envelope.data) {
           settleFormSignIn(generation, 'signedOut');
           showToast(tMobile('toast.registerSuccessSignIn'), 'success');

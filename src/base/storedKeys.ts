@@ -23,6 +23,7 @@ export const STORED_KEYS = {
     'vrel_expired_user',
     'vrel_last_login_account',
     'vrel_left_sessions',
+    'vrel_registering',
     'vrel_signing_out',
     'vrel_unsent_user',
     'vrelmoot:diag:ring',

@@ -145,7 +145,7 @@ test('an account from its invitation to a second phone and a phone that is remov
   });
 });
 
-test('a registration whose reply gets lost is finished by the next try, and its password can be reset', async ({
+test('a registration whose reply gets lost is finished after a reload, and its password can be reset', async ({
   browser,
 }) => {
   const page = await openUnusedPhone(browser);
@@ -156,7 +156,14 @@ test('a registration whose reply gets lost is finished by the next try, and its 
   // The name is taken now, by the person who types it again.
   await page.getByTestId('register-account').fill('liv7');
   await page.getByTestId('register-account').fill('liv77');
-  await page.getByTestId('register-submit').click();
+  await expect(page.getByTestId('register-submit')).toBeEnabled();
+  await page.reload();
+  await expect(page.getByText('You may have this account already')).toBeVisible();
+  await expect(page.getByTestId('login-account')).toHaveValue('liv77');
+  await page.getByTestId('login-account').focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(PASSWORD);
+  await page.keyboard.press('Enter');
   await expectSignedIn(page);
 
   const other = await openUnusedPhone(browser);
