@@ -14,6 +14,7 @@ import { createFriends } from './friends';
 import { createGroups } from './groups';
 import { createHistory } from './history';
 import { createIncoming } from './incoming';
+import { createLeftTabs } from './leftTabs';
 import { createLocalDatabase } from './localDatabase';
 import { createMembers } from './members';
 import { type MessageRow, toMessage } from './messageRows';
@@ -118,6 +119,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
       connection.repeat();
       readMarks.tellAll().catch((error) => env.logError('im: read marks were not sent', error));
       backfill.run();
+      takeOverLeftTabs();
     },
   });
   const history = createHistory({ db, lane, conversations, tables, request });
@@ -128,6 +130,12 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     upload: (picked) => uploadPicked(picked),
     noteMissed: sync.noteMissed,
   });
+  const leftTabs = createLeftTabs({
+    ...{ selfID, env, lane, owner: database.name, loadFiles: unsentFiles.load },
+    ...{ adopt: outbox.adopt, resume: outbox.resume },
+  });
+  const takeOverLeftTabs = () =>
+    void leftTabs().catch((error) => env.logError('im: what a closed tab had not sent was not taken over', error));
   const chatActions = createChatActions({
     ...{ db, lane, conversations, tables, openConversation, unsentFiles, request },
   });
@@ -225,8 +233,8 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     self = userRecord((await db.record<ImUser>('getLoginUser', selfID)) ?? self);
     await Promise.all([sync.load(), conversations.load(), readMarks.load()]);
     await outbox.adopt(database.unsent);
-    await database.dropOldFiles();
     await outbox.resume(await unsentFiles.load());
+    takeOverLeftTabs();
   } catch (error) {
     await database.close();
     throw error;

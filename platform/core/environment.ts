@@ -60,6 +60,8 @@ export interface CoreEnvironment {
   openSocket(url: string, handlers: SocketHandlers): Socket;
   database: DatabaseChannel;
   claimDatabase(userID: string): Promise<DatabaseClaim>;
+  /** For files beside the user's own. `restart` ends it. */
+  openSecondDatabase(): DatabaseChannel;
   /** The files of the user that no tab uses any more, beside the first one. */
   claimLeftDatabases(userID: string): Promise<DatabaseClaim[]>;
   files: FileStorage;

@@ -20,6 +20,7 @@ export function getSDK({ sqlWasmPath }: SdkConfig): Sdk {
       },
       openSocket: openBrowserSocket,
       database: createDatabaseWorker(sqlWasmPath),
+      openSecondDatabase: () => createDatabaseWorker(sqlWasmPath),
       claimDatabase,
       claimLeftDatabases,
       files: createFileStorage(),

@@ -315,6 +315,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
     },
     async resume(stored) {
       for (const { conversationID, clientMsgID, files } of stored) {
+        if (underWay.has(clientMsgID)) continue;
         const message = await tables.find(conversationID, clientMsgID);
         if (!message || message.seq > 0 || message.status > MESSAGE_STATUS.failed) unsentFiles.forget(clientMsgID);
         else {
@@ -324,6 +325,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
       }
       const left = await db.list<{ conversationID: string; clientMsgID: string }>('getAllSendingMessages');
       for (const { conversationID, clientMsgID } of left) {
+        if (underWay.has(clientMsgID)) continue;
         const message = await tables.find(conversationID, clientMsgID);
         if (!message || message.seq > 0) {
           await db.run('deleteSendingMessage', conversationID, clientMsgID);

@@ -207,6 +207,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     },
     files,
     claimDatabase: async () => ({ prefix: '', release() {} }),
+    openSecondDatabase: () => ({ call: async () => ({ data: '', errCode: 0, errMsg: '' }), restart() {} }),
     claimLeftDatabases: async () => [],
     async upload({ uuid }) {
       if (device.isOffline) throw noConnection();

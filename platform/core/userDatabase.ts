@@ -3,7 +3,7 @@ import type { ImMessage } from '@/im/types';
 import type { DbResult } from '@/localdb/dbResult';
 import type { DatabaseCall } from '@/localdb/methods';
 import { CODE, CoreError } from './coreError';
-import type { CoreEnvironment, DatabaseClaim } from './environment';
+import type { CoreEnvironment, DatabaseChannel } from './environment';
 import { isDamage, isFull } from './localDatabase';
 import { type MessageRow, toMessage } from './messageRows';
 
@@ -15,12 +15,21 @@ const CLOSE_WITHIN_MS = 5000;
 interface UserDatabase {
   /** names the file among all of this browser */
   name: string;
-  /** What stood unsent in files that are of no more use. They are deleted by `dropOldFiles`. */
+  /** What stood unsent in a damaged file. */
   unsent: ImMessage[];
-  /** Called once `unsent` is stored in this one. */
-  dropOldFiles(): Promise<void>;
   /** After what the lane still has to do; never hangs. */
   close(): Promise<void>;
+}
+
+/** What was not sent from a file that no tab has open, as far as it can still be read. */
+export async function readUnsent(database: DatabaseChannel, userID: string, prefix: string): Promise<ImMessage[]> {
+  const opened = await database.call('initDB', [userID, prefix]);
+  if (opened.errCode !== 0) return [];
+  const { data, errCode } = await database.call('getUnsentMessages', []);
+  await database.call('close', []);
+  if (errCode !== 0 || typeof data !== 'string') return [];
+  const rows: (MessageRow & { conversationID: string })[] = JSON.parse(data);
+  return rows.filter(({ sendID }) => sendID === userID).map((row) => toMessage(row.conversationID, row));
 }
 
 /** Opens the user's database file for this tab alone; `isDamaged`: begins a new one. */
@@ -31,9 +40,6 @@ export async function openUserDatabase(
   isDamaged: boolean,
 ): Promise<UserDatabase> {
   const { prefix, release, isBlocked } = await env.claimDatabase(userID);
-  const name = prefix + userID;
-  /** Files of windows that were closed. */
-  const left: DatabaseClaim[] = prefix === '' ? await env.claimLeftDatabases(userID) : [];
 
   const call = (...[method, ...params]: DatabaseCall): Promise<DbResult> =>
     env.database.call(method, params).catch((error) => ({ data: '', errCode: CODE.Database, errMsg: String(error) }));
@@ -44,28 +50,9 @@ export async function openUserDatabase(
     if (errCode !== 0) env.logError('im: a database file was not deleted', errMsg);
   }
 
-  /** As far as the file can still be read. */
-  async function readUnsent(filePrefix: string): Promise<ImMessage[]> {
-    const opened = await call('initDB', userID, filePrefix);
-    if (opened.errCode !== 0) return [];
-    const { data, errCode } = await call('getUnsentMessages');
-    await call('close');
-    if (errCode !== 0 || typeof data !== 'string') return [];
-    const rows: (MessageRow & { conversationID: string })[] = JSON.parse(data);
-    return rows.filter(({ sendID }) => sendID === userID).map((row) => toMessage(row.conversationID, row));
-  }
-
-  async function moveUnsentFiles(owner: string) {
-    for (const entry of await env.files.read(owner)) {
-      await env.files.write(name, entry);
-      await env.files.remove(owner, entry.clientMsgID);
-    }
-  }
-
   const unsent: ImMessage[] = [];
-  for (const file of left) unsent.push(...(await readUnsent(file.prefix)));
   if (isDamaged) {
-    unsent.push(...(await readUnsent(prefix)));
+    unsent.push(...(await readUnsent(env.database, userID, prefix).catch(() => [])));
     env.database.restart();
     await remove(prefix);
   }
@@ -80,21 +67,13 @@ export async function openUserDatabase(
     answer = await open();
   }
   if (answer.errCode !== 0) {
-    for (const file of left) file.release();
     release();
     throw new CoreError(CODE.Database, `init database failed: ${answer.errMsg}`);
   }
 
   return {
-    name,
+    name: prefix + userID,
     unsent,
-    async dropOldFiles() {
-      for (const file of left.splice(0)) {
-        await moveUnsentFiles(file.prefix + userID).catch((error) => env.logError('im: unsent files were lost', error));
-        await remove(file.prefix);
-        file.release();
-      }
-    },
     async close() {
       await new Promise<void>((resolve) => {
         const stopTimer = env.after(CLOSE_WITHIN_MS, () => {
@@ -109,7 +88,6 @@ export async function openUserDatabase(
             resolve();
           });
       });
-      for (const file of left.splice(0)) file.release();
       release();
     },
   };

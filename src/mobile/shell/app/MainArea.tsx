@@ -12,6 +12,7 @@ import { autoCheckForUpdate } from '@/mobile/shell/updater/appUpdate';
 import { startMomentsBadge } from '@/moments/momentsBadge';
 import { messageSoundPlayer } from '@/notifications/messageSound';
 import { offerNotificationsAfterFirstMessage } from '@/notifications/notifyBanner';
+import { onSynced } from '@/store/useConnectionStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import type { MainAreaProps } from './mainAreaModule';
 import { renderRoutePage } from './RoutePage';
@@ -64,8 +65,13 @@ function MainTabsHost() {
     return () => messageSoundPlayer.disarm();
   }, []);
   useEffect(() => {
-    void sendLeftTexts();
-    void sendLeftMedia();
+    const sendLeft = () => {
+      void sendLeftTexts();
+      void sendLeftMedia();
+    };
+    sendLeft();
+    // Another tab may have been closed meanwhile.
+    return onSynced(sendLeft);
   }, []);
   useEffect(() => {
     void restoreCameraCapture();
