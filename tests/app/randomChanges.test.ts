@@ -109,6 +109,8 @@ test('after many changes by several people, open pages show what a new phone sho
   test.slow();
   console.log(`SEED=${SEED} CHANGES=${CHANGES}`);
   const tokens = new Map(await Promise.all(NAMES.map(async (name) => [name, await tokenOf(name)] as const)));
+  // a stranger's new name is told to nobody who has no chat with that person yet
+  for (const name of NAMES) if (name !== 'dana') chat.im.befriend(PEOPLE[name], PEOPLE.dana, false);
   const memberUserIDs = [PEOPLE.ben, PEOPLE.chen];
   const groupInfo = { groupName: 'Walks', groupType: 2 };
   const { groupID: walks } = chat.im.request(PEOPLE.alice, 'createGroup', { groupInfo, memberUserIDs });

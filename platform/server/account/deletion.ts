@@ -133,13 +133,14 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     dropVerificationFiles(platform, userID);
     removeObjects(platform, userID, [findUser(db, userID)?.faceURL ?? '', ...postedMedia(db, userID)]);
     if (withMessages) unpinAllOf(platform, userID);
-    im.dropUser(userID, withMessages);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',
        faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0 where userID = ?`,
       userID,
     );
+    // before the groups hear that somebody has left: open pages would still name them
     tellPerson(platform, userID);
+    im.dropUser(userID, withMessages);
     dropFromLists(db, userID);
     db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));
     db.run("update aiActivity set targetName = '' where targetID = ?", userID);
