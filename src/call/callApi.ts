@@ -8,6 +8,8 @@ export interface RoomCredentials {
   serverUrl: string;
   token: string;
   iceServers: RTCIceServer[];
+  /** with a media server: our own room beside it, in which the server sees who is there */
+  attendance?: { serverUrl: string; token: string };
 }
 
 /** Registers an outgoing call before anything rings. */
@@ -31,6 +33,12 @@ function iceServersOf(value: unknown): RTCIceServer[] {
 
 export async function getRtcToken(room: string, identity: string): Promise<RoomCredentials> {
   const { data } = await businessApi.post('/user/rtc/get_token', { room, identity });
-  const { serverUrl, token, iceServers } = fieldsOf(data);
-  return { serverUrl: textOf(serverUrl), token: textOf(token), iceServers: iceServersOf(iceServers) };
+  const { serverUrl, token, iceServers, attendance } = fieldsOf(data);
+  const own = fieldsOf(attendance);
+  return {
+    serverUrl: textOf(serverUrl),
+    token: textOf(token),
+    iceServers: iceServersOf(iceServers),
+    ...(textOf(own.token) && { attendance: { serverUrl: textOf(own.serverUrl), token: textOf(own.token) } }),
+  };
 }

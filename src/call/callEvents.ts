@@ -1,4 +1,5 @@
 import type { CallFinishReason, CallMediaType, CallPeer, CallPhase, WindowOffset } from './callState';
+import type { MicFailure } from './micProbe';
 
 export type CallSignal = 'invite' | 'accept' | 'reject' | 'cancel' | 'hangUp' | 'busy';
 export type CallTimer = 'ringOut' | 'ringIn' | 'tick' | 'peerReconnect' | 'localReconnect';
@@ -57,6 +58,8 @@ export type CallEvent =
   | { type: 'handledElsewhere'; accepted: boolean }
   | { type: 'roomDisconnected'; stage: 'token' | 'room'; error?: string }
   | { type: 'remoteCamChanged'; on: boolean }
+  /** the call goes on without a microphone */
+  | { type: 'micFailed'; failure: MicFailure }
   | { type: 'moveWindow'; offset: WindowOffset };
 
 export type CallEventType = CallEvent['type'];
@@ -64,6 +67,7 @@ export type CallEventType = CallEvent['type'];
 export type CallUserMessage =
   | { message: 'registerFailed'; args?: CallRefusal }
   | { message: 'droppedBusy' }
+  | { message: 'micFailed'; args: MicFailure }
   | { message: 'handledElsewhere'; args: boolean }
   | { message: 'tokenFailed' | 'connectFailed'; args?: string };
 

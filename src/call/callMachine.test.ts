@@ -151,6 +151,13 @@ test('of two lost connections the own one is named', () => {
   expect(reduceCall(own, { type: 'peerRejoined' }).state.ui.reconnect).toBe('none');
 });
 
+test('a call goes on without a microphone, says so, and can try it again', () => {
+  const mute = reduceCall(inPhase('active'), { type: 'micFailed', failure: 'no-device' });
+  expect(mute.state.ui).toMatchObject({ phase: 'active', media: { micOn: false } });
+  expect(brief(mute.effects)).toEqual(['userMessage micFailed']);
+  expect(brief(reduceCall(mute.state, { type: 'toggleMic' }).effects)).toEqual(['applyMic true']);
+});
+
 test('"mute" while it rings reaches the room later, in a running call at once', () => {
   const early = reduceCall(inPhase('ringingOut'), { type: 'toggleMic' });
   expect(early.state.ui.media.micOn).toBe(false);

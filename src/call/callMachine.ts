@@ -235,6 +235,10 @@ const RULES: Rules = {
     step.giveUp(phase);
     step.end('permissionDenied');
   },
+  micFailed(step, { failure }) {
+    step.setMedia({ micOn: false });
+    step.run(tell({ message: 'micFailed', args: failure }));
+  },
   camPermissionDenied: (step) => step.setMedia({ camOn: false }),
   dispose(step, _, phase) {
     if (phase !== 'ringingIn') return step.giveUp(phase);

@@ -1,6 +1,7 @@
 import { fieldsOf } from '@/base/records';
 import type { CallRefusal, CallUserMessage } from './callEvents';
 import type { CallEndReason, CallRole } from './callState';
+import { MIC_FAILURE_TEXT_KEYS } from './micProbe';
 
 export interface CallToast {
   /** of the mobile texts */
@@ -48,6 +49,8 @@ export function callMessageToast(message: CallUserMessage, role: CallRole): Call
       return message.args && message.args !== 'room' ? error(classifyConnectError(message.args)) : undefined;
     case 'handledElsewhere':
       return info(message.args ? 'otherCallAnswered' : 'otherCallDeclined');
+    case 'micFailed':
+      return error(MIC_FAILURE_TEXT_KEYS[message.args]);
     case 'droppedBusy':
       return undefined;
   }

@@ -10,6 +10,16 @@ const ANSWERED_GRANT_MS = 600;
 /** "denied" is an answer just given; "blocked" can only be changed in the settings. */
 export type MicFailure = 'unsupported' | 'insecure' | 'blocked' | 'no-device' | 'denied' | 'busy' | 'error';
 
+export const MIC_FAILURE_TEXT_KEYS: Readonly<Record<MicFailure, string>> = {
+  denied: 'uirChatVoiceNoPermission',
+  blocked: 'uirChatVoiceNoPermission',
+  busy: 'uirChatVoiceMicBusy',
+  'no-device': 'voiceMsg.noDevice',
+  insecure: 'voiceMsg.insecure',
+  unsupported: 'voiceMsg.unsupported',
+  error: 'uirCallMicPermission',
+};
+
 /** `prompted`: the person was asked for the permission just now. Whoever gets the stream stops it. */
 export type MicProbe =
   { status: 'granted'; stream: MediaStream; prompted: boolean } | { status: MicFailure; prompted: boolean };
@@ -41,7 +51,7 @@ async function lacksMicrophone(): Promise<boolean> {
   }
 }
 
-function failureOf(error: unknown, wasAsked: boolean): MicFailure {
+export function micFailureOf(error: unknown, wasAsked: boolean): MicFailure {
   switch (error instanceof Error ? error.name : '') {
     case 'NotAllowedError':
     case 'PermissionDeniedError':
@@ -79,6 +89,6 @@ export async function probeMicrophone(): Promise<MicProbe> {
     return { status: 'granted', stream, prompted };
   } catch (error) {
     const prompted = prior === 'prompt' || answeredAfter(ANSWERED_REFUSAL_MS);
-    return { status: failureOf(error, prompted), prompted };
+    return { status: micFailureOf(error, prompted), prompted };
   }
 }

@@ -36,7 +36,8 @@ export function addCallEndpoints(app: FastifyInstance, platform: Platform, endpo
     const { token } = openRoom(db, session, room);
     const { mediaServer, iceServers } = settings;
     if (!mediaServer) return { serverUrl: ROOM_PATH, token, iceServers };
-    return { serverUrl: mediaServer.url, token: mediaServerToken(mediaServer, userID, room), iceServers };
+    const attendance = { serverUrl: ROOM_PATH, token };
+    return { serverUrl: mediaServer.url, token: mediaServerToken(mediaServer, userID, room), iceServers, attendance };
   });
 
   const rooms = createCallRooms(platform);
@@ -48,7 +49,7 @@ export function addCallEndpoints(app: FastifyInstance, platform: Platform, endpo
   app.get(ROOM_PATH, { websocket: true }, (socket, request) => rooms.accept(socket, request.socket));
 
   return repeat(LOOK_EVERY_MS, 'Looking after calls', () => {
-    endAbandonedCalls(platform);
+    endAbandonedCalls(platform, rooms.isAttended);
     rooms.sweep();
   });
 }

@@ -133,7 +133,7 @@ export function createCallRooms(platform: Platform) {
       if (frame.t === 'ping') return send(seat, { t: 'pong' });
       if (frame.t === 'connected') {
         if (room) room.hasMet = true;
-        return;
+        return markTogether(db, callID, true);
       }
       if (frame.t === 'state') {
         seat.state = frame.state;
@@ -156,7 +156,6 @@ export function createCallRooms(platform: Platform) {
       delete room[side];
       const peer = room[OTHER[side]];
       send(peer, { t: 'gone', id: seat.id, hasHungUp: code === ROOM_LEFT_CODE });
-      if (!peer) rooms.delete(callID);
       if (side !== 'caller') return;
       if (code === PAGE_CLOSED_CODE) stopRinging(platform, callID);
       else givenUp.set(callID, Date.now());
@@ -179,6 +178,7 @@ export function createCallRooms(platform: Platform) {
 
   return {
     accept,
+    isAttended: (callID: string) => rooms.has(callID),
     /** Whether the two hear each other. */
     isTalking(callID: string): boolean {
       const room = rooms.get(callID);

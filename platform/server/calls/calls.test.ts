@@ -144,6 +144,28 @@ test('what nobody reports ends by itself: a call that rang out, and one whose tw
   expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c4', status: 'busy' });
 });
 
+test('beside a media server the two say that they have met; an answered call in which they never do ends too', async () => {
+  const mediaServer = { url: 'wss://media.example', key: 'k', secret: 's' };
+  const { server, alice, ben } = await startCalls({ callRingMs: 1500, callApartMs: 300, mediaServer });
+  const open = async (who: Person, callID: string, id: string) =>
+    joinRoom(server, (await who.openRoom(callID)).data.attendance.token, id);
+  await alice.start('c1', ben.userID);
+  await invite(alice, ben, 'c1');
+  await open(alice, 'c1', 'a');
+  expect((await ben.openRoom('c1')).data.serverUrl).toBe(mediaServer.url);
+  expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c1', status: 'missed' });
+
+  await alice.start('c2', ben.userID);
+  await invite(alice, ben, 'c2');
+  const there = await open(alice, 'c2', 'a');
+  await ben.openRoom('c2');
+  there.send({ t: 'connected' });
+  there.send({ t: 'ping' });
+  expect([await there.next(), await there.next()]).toEqual([{ t: 'joined' }, { t: 'pong' }]);
+  there.socket.terminate();
+  expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'c2', status: 'ended' });
+});
+
 async function joinRoom(server: TestPlatform, token: string, id: string) {
   const socket = new WebSocket(`${server.url().replace('http', 'ws')}/ws/room`);
   onTestFinished(() => socket.terminate());
@@ -163,7 +185,11 @@ async function joinRoom(server: TestPlatform, token: string, id: string) {
     closed,
     next: () =>
       new Promise<RoomServerFrame | undefined>((resolve) => {
-        look = () => frames.length > 0 && resolve(frames.shift());
+        look = () => {
+          if (frames.length === 0) return;
+          look = () => {};
+          resolve(frames.shift());
+        };
         look();
       }),
   };

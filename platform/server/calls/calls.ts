@@ -246,20 +246,21 @@ export function stopRinging(platform: Platform, callID: string): void {
 }
 
 /** Ends what nobody has reported: calls in which the two never met, and those whose phones have vanished. */
-export function endAbandonedCalls(platform: Platform) {
+export function endAbandonedCalls(platform: Platform, isAttended: (callID: string) => boolean) {
   const { db, settings } = platform;
   const now = Date.now();
   for (const call of db.all<CallRow>("select * from registeredCalls where state != 'ended'")) {
     const { state, startedAt, answeredAt, apartSince } = call;
-    // a media server does not tell who is in its rooms
-    const isKnown = !settings.mediaServer;
     const hasMet = apartSince !== startedAt;
+    // a media server does not tell who is in its rooms: older apps do not either
+    const isKnown = !settings.mediaServer || hasMet || isAttended(call.callID);
     if ((state === 'ringing' || (isKnown && !hasMet)) && startedAt < now - settings.callRingMs) {
       endCall(platform, call, 'missed', 0);
     } else if (isKnown && hasMet && apartSince > 0 && apartSince < now - settings.callApartMs) {
       endCall(platform, call, 'ended', secondsSince(answeredAt, apartSince));
     } else if (startedAt < now - LONGEST_MS) {
-      endCall(platform, call, 'ended', secondsSince(answeredAt));
+      if (hasMet) endCall(platform, call, 'ended', secondsSince(answeredAt));
+      else endCall(platform, call, 'missed', 0);
     }
   }
   db.run("delete from registeredCalls where state = 'ended' and endedAt < ?", now - KEPT_MS);

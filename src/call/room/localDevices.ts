@@ -28,12 +28,12 @@ async function openOtherCamera(facing: Facing, formerID: string | undefined): Pr
 
 interface DeviceEvents {
   onChange(kind: Kind, track: MediaStreamTrack | null): Promise<unknown>;
-  /** The camera has gone by itself. */
-  onCameraLost(): void;
+  /** It has gone by itself, and there is no other. */
+  onLost(kind: Kind): void;
 }
 
 /** Microphone and camera of one call. Changes wait for one another, and nothing stays open after `close`. */
-export function createLocalDevices({ onChange, onCameraLost }: DeviceEvents) {
+export function createLocalDevices({ onChange, onLost }: DeviceEvents) {
   const tracks: Record<Kind, MediaStreamTrack | null> = { mic: null, cam: null };
   let facing: Facing = 'user';
   let isClosed = false;
@@ -58,7 +58,7 @@ export function createLocalDevices({ onChange, onCameraLost }: DeviceEvents) {
     const next = kind === 'mic' ? await openMicrophone().catch(() => null) : null;
     if (next) next.enabled = track.enabled;
     await put(kind, next);
-    if (kind === 'cam') onCameraLost();
+    if (!next) onLost(kind);
   }
 
   return {

@@ -43,7 +43,7 @@ export function createPeerRoom(): MediaRoom {
       if (kind === 'cam') tell({ type: 'videosChanged' });
       await connection?.sendTracks();
     },
-    onCameraLost: () => tell({ type: 'deviceFailed', device: 'camera' }),
+    onLost: (kind) => tell({ type: 'deviceFailed', device: kind === 'mic' ? 'microphone' : 'camera' }),
   });
   const ownState = (): RoomMediaState => ({ mic: devices.track('mic') !== null, cam: devices.track('cam') !== null });
 

@@ -2,6 +2,7 @@ import type { CallEvent } from '@/call/callEvents';
 import type { RoomPort } from '@/call/callPorts';
 import type { CallPhase } from '@/call/callState';
 import { isDenial, permissionState } from '@/call/mediaDevices';
+import { micFailureOf } from '@/call/micProbe';
 import { setNativeSpeaker } from '@/call/nativeCall';
 import { diagLog } from '@/diagnostics/diagLog';
 import type { MediaRoom, RoomSignal } from './mediaRoom';
@@ -79,8 +80,9 @@ function followRoom(room: MediaRoom, sink: Sink, phase: () => CallPhase): () => 
         return sink({ type: 'roomDisconnected', stage: 'room' });
       case 'deviceFailed':
         if (isDenial(signal.error)) void deniedDevice().then((event) => !isStopped && sink(event));
-        // the screen must not say that the camera runs
+        // the screen must not say that the device runs
         else if (signal.device === 'camera') sink({ type: 'camPermissionDenied' });
+        else sink({ type: 'micFailed', failure: signal.error ? micFailureOf(signal.error, true) : 'no-device' });
     }
   };
 

@@ -1,5 +1,3 @@
-import type { PeerConnection } from './peerConnection';
-
 const LOOK_EVERY_MS = 500;
 /** A gap this long is no hiccup. */
 const STANDSTILL_MS = 1000;
@@ -9,24 +7,31 @@ const RESTART_EVERY_MS = 3000;
 /** What restarts could not mend gets a new connection. */
 const RENEW_AFTER_MS = 8000;
 
-interface WatchOptions {
+/** The way on which the other side's sound and picture come. */
+export interface WatchedLine {
+  /** a kind is missing while nothing of it is sent */
+  countPackets(): Promise<{ audio?: number; video?: number }>;
+  isDown(): boolean;
+}
+
+interface WatchOptions<Line> {
   /** nothing while the other side is not there */
-  connection(): PeerConnection | undefined;
+  connection(): Line | undefined;
   /** whether the other side sends anything */
   isPeerSending(): boolean;
   /** whether the server has answered since then; undefined while that is not known */
   isServerAnswering(since: number): boolean | undefined;
   onSelfDown(isDown: boolean): void;
-  onPeerLost(isLost: boolean): void;
-  restart(connection: PeerConnection): void;
-  renew(): void;
+  onPeerLost?(isLost: boolean): void;
+  restart?(connection: Line): void;
+  renew?(): void;
 }
 
 /**
  * Notices within a second or two that nothing arrives any more, finds out whose line is down, and has it mended.
  * The browser itself takes fifteen seconds to call a connection failed, and does not say whose fault it is.
  */
-export function createRoomWatch(options: WatchOptions) {
+export function createRoomWatch<Line extends WatchedLine>(options: WatchOptions<Line>) {
   let packets = 0;
   /** the standstill has lasted since then; 0 = something moves */
   let since = 0;
@@ -39,12 +44,12 @@ export function createRoomWatch(options: WatchOptions) {
 
   const tell = (selfDown: boolean, peerLost: boolean) => {
     if (selfDown !== isSelfDown) options.onSelfDown(selfDown);
-    if (peerLost !== isPeerLost) options.onPeerLost(peerLost);
+    if (peerLost !== isPeerLost) options.onPeerLost?.(peerLost);
     isSelfDown = selfDown;
     isPeerLost = peerLost;
   };
 
-  const hasMoved = async (connection: PeerConnection) => {
+  const hasMoved = async (connection: Line) => {
     const { audio = 0, video = 0 } = await connection.countPackets();
     const moved = audio + video !== packets;
     packets = audio + video;
@@ -70,10 +75,10 @@ export function createRoomWatch(options: WatchOptions) {
     if (!isAnswering) return;
     if (now - since > RENEW_AFTER_MS) {
       since = now;
-      options.renew();
+      options.renew?.();
     } else if (now - restartedAt > RESTART_EVERY_MS) {
       restartedAt = now;
-      options.restart(connection);
+      options.restart?.(connection);
     }
   };
 

@@ -10,7 +10,12 @@ import {
   VideoPresets,
 } from 'livekit-client';
 import { createListeners } from '@/base/emitter';
+import { randomUuid } from '@/base/ids';
+import type { RoomCredentials } from '@/call/callApi';
+import { diagLog } from '@/diagnostics/diagLog';
 import { createVideos, type MediaRoom, type RoomSignal, type RoomVideo } from './mediaRoom';
+import { createRoomLink, type RoomLink } from './roomLink';
+import { createRoomWatch, type WatchedLine } from './roomWatch';
 
 const CONNECT_MS = 10_000;
 
@@ -38,11 +43,12 @@ const cameraOf = (participant: Participant | undefined): RoomVideo | null => {
   return camera?.track && !camera.isMuted ? videoOf(camera.track) : null;
 };
 
-async function countSoundPackets(peer: RemoteParticipant | undefined): Promise<number | undefined> {
-  const sounds = Array.from(peer?.audioTrackPublications.values() ?? []);
-  if (sounds.length === 0 || sounds.every(({ isMuted }) => isMuted)) return undefined;
+const soundsOf = (peer: RemoteParticipant | undefined) =>
+  Array.from(peer?.audioTrackPublications.values() ?? []).filter(({ isMuted }) => !isMuted);
+
+async function countSoundPackets(peer: RemoteParticipant): Promise<number | undefined> {
   let packets: number | undefined;
-  for (const { track } of sounds) {
+  for (const { track } of soundsOf(peer)) {
     const report = await track?.getRTCStatsReport();
     for (const entry of report?.values() ?? []) {
       if (entry.type === 'inbound-rtp' && entry.kind === 'audio') packets = (packets ?? 0) + entry.packetsReceived;
@@ -51,16 +57,56 @@ async function countSoundPackets(peer: RemoteParticipant | undefined): Promise<n
   return packets;
 }
 
+function isTransportDown({ engine: { pcManager } }: Room): boolean {
+  const states = [pcManager?.publisher, pcManager?.subscriber].map((transport) => transport?.getICEConnectionState());
+  return states.some((state) => state === 'disconnected' || state === 'failed');
+}
+
 /** A room on a media server. */
 export function createServerRoom(): MediaRoom {
   const room = createRoom();
   const { listen, tell } = createListeners<[RoomSignal]>();
   const players = new Map<RemoteTrack, HTMLMediaElement>();
+  const id = randomUuid();
   let facing: 'user' | 'environment' = 'user';
+  /** the server of our own rooms sees by it who is in the call, and whether this side is connected to anything */
+  let attendance: RoomLink | undefined;
+  let line: WatchedLine | undefined;
   let wasConnected = false;
   let hasLeft = false;
 
   const peer = () => room.remoteParticipants.values().next().value;
+  /** The client of the media server takes some 45 s to notice that this side is offline. */
+  const watch = createRoomWatch({
+    connection: () => line,
+    isPeerSending: () => soundsOf(peer()).length > 0,
+    isServerAnswering: (since) => (attendance ? attendance.probe(since) : navigator.onLine),
+    onSelfDown: (isDown) => tell({ type: isDown ? 'reconnecting' : 'reconnected' }),
+  });
+  const greet = () => {
+    const present = peer();
+    if (!present) return;
+    line = {
+      countPackets: async () => ({ audio: await countSoundPackets(present) }),
+      isDown: () => isTransportDown(room),
+    };
+    watch.begin();
+    attendance?.send({ t: 'connected' });
+    tell({ type: 'peerArrived' });
+  };
+  const attend = ({ serverUrl, token }: NonNullable<RoomCredentials['attendance']>) => {
+    attendance = createRoomLink({
+      serverUrl,
+      token,
+      introduce: () => ({ id, state: { mic: false, cam: false } }),
+      onFrame: ({ t }) => t === 'joined' && line && attendance?.send({ t: 'connected' }),
+      // the media server says when the call is lost
+      isTalking: () => true,
+      onLost() {},
+    });
+    attendance.join().catch((error) => diagLog(`call: nobody sees the attendance: ${error}`, 'warn'));
+  };
+
   const tellVideos = () => tell({ type: 'videosChanged' });
   const silence = (track: RemoteTrack) => {
     track.detach();
@@ -69,8 +115,9 @@ export function createServerRoom(): MediaRoom {
   };
 
   room
-    .on(RoomEvent.ParticipantConnected, () => tell({ type: 'peerArrived' }))
+    .on(RoomEvent.ParticipantConnected, greet)
     .on(RoomEvent.ParticipantDisconnected, () => {
+      line = undefined;
       tellVideos();
       tell({ type: 'peerGone' });
     })
@@ -112,9 +159,17 @@ export function createServerRoom(): MediaRoom {
       if (wasConnected && !hasLeft) tell({ type: 'disconnected' });
     });
 
+  /** Nothing stays open that was opened while the call ended. */
+  const switchDevice = async (work: () => Promise<unknown>) => {
+    if (hasLeft) return;
+    await work();
+    if (hasLeft) for (const { track } of room.localParticipant.trackPublications.values()) track?.stop();
+  };
+
   return {
     listen,
-    async connect({ serverUrl, token, iceServers }) {
+    async connect({ serverUrl, token, iceServers, attendance: own }) {
+      if (own) attend(own);
       await room.connect(serverUrl, token, {
         websocketTimeout: CONNECT_MS,
         peerConnectionTimeout: CONNECT_MS,
@@ -122,38 +177,30 @@ export function createServerRoom(): MediaRoom {
       });
       if (hasLeft) return room.disconnect();
       wasConnected = true;
-      if (peer()) tell({ type: 'peerArrived' });
+      greet();
     },
-    async setMicrophone(on) {
-      await room.localParticipant.setMicrophoneEnabled(on);
-    },
-    async setCamera(on) {
-      await room.localParticipant.setCameraEnabled(on);
-    },
+    setMicrophone: (on) => switchDevice(() => room.localParticipant.setMicrophoneEnabled(on)),
+    setCamera: (on) => switchDevice(() => room.localParticipant.setCameraEnabled(on)),
     async flipCamera() {
       const camera = room.localParticipant.getTrackPublication(Track.Source.Camera)?.videoTrack;
       if (!camera) return;
       const next = facing === 'user' ? 'environment' : 'user';
-      await camera.restartTrack({ facingMode: next });
+      await camera.restartTrack({ facingMode: next, resolution: VideoPresets.h720.resolution });
       facing = next;
     },
     async leave() {
       hasLeft = true;
+      watch.stop();
+      attendance?.close();
       await room.disconnect();
       for (const track of [...players.keys()]) silence(track);
     },
     isConnected: () => room.state === ConnectionState.Connected,
     hasPeer: () => peer() !== undefined,
     videos: () => ({ local: cameraOf(room.localParticipant), remote: cameraOf(peer()) }),
-    async health() {
-      const { pcManager } = room.engine;
-      const states = [pcManager?.publisher, pcManager?.subscriber].map((transport) =>
-        transport?.getICEConnectionState(),
-      );
-      return {
-        isTransportDown: states.some((state) => state === 'disconnected' || state === 'failed'),
-        soundPackets: await countSoundPackets(peer()),
-      };
-    },
+    health: async () => ({
+      isTransportDown: isTransportDown(room),
+      soundPackets: (await line?.countPackets())?.audio,
+    }),
   };
 }

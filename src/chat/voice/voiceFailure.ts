@@ -1,15 +1,13 @@
-import { openPopupPermissionSettings, PERMISSION_SETTINGS_TARGET } from '@/call/micProbe';
+import { MIC_FAILURE_TEXT_KEYS, openPopupPermissionSettings, PERMISSION_SETTINGS_TARGET } from '@/call/micProbe';
 import { tMobile } from '@/i18n/i18n';
 import { showConfirm, showToast } from '@/ui/feedback';
 import type { VoiceFailure } from './voiceRecorder';
 
-const FAILURE_TEXT_KEYS: Partial<Record<VoiceFailure, string>> = {
-  denied: 'uirChatVoiceNoPermission',
-  busy: 'uirChatVoiceMicBusy',
+const FAILURE_TEXT_KEYS: Record<VoiceFailure, string> = {
+  ...MIC_FAILURE_TEXT_KEYS,
   empty: 'uirChatVoiceEmpty',
-  'no-device': 'voiceMsg.noDevice',
-  insecure: 'voiceMsg.insecure',
-  unsupported: 'voiceMsg.unsupported',
+  error: 'uirChatVoiceFailed',
+  'record-error': 'uirChatVoiceFailed',
 };
 
 /** How a microphone that is blocked is allowed again. */
@@ -27,5 +25,5 @@ async function showWayToSettings(): Promise<void> {
 
 export function showVoiceFailure(failure: VoiceFailure): void {
   if (failure === 'blocked') void showWayToSettings();
-  else showToast(tMobile(FAILURE_TEXT_KEYS[failure] ?? 'uirChatVoiceFailed'), 'error');
+  else showToast(tMobile(FAILURE_TEXT_KEYS[failure]), 'error');
 }
