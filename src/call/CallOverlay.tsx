@@ -10,7 +10,7 @@ import { coverLayers } from '@/ui/layerStack';
 import { type CallViewProps, useCallStatusTexts } from './CallParts';
 import { CallScreen } from './CallScreens';
 import { CallVideo, useRoomVideos } from './CallVideo';
-import { type CallUi, isVideoCall } from './callState';
+import type { CallUi } from './callState';
 import { dispatchCallCommand } from './currentCall';
 import { DragFloat } from './DragFloat';
 import { useCallKeepAwake } from './nativeCall';
@@ -21,7 +21,7 @@ const CALL_BARS = { top: '--vrel-call-canvas', bottom: '--vrel-call-canvas' } as
 function CallPip({ ui, name, avatarUrl, onCommand }: CallViewProps) {
   const { status } = useCallStatusTexts(ui);
   const { remote } = useRoomVideos();
-  const showsVideo = ui.phase === 'active' && isVideoCall(ui);
+  const showsVideo = ui.phase === 'active' && ui.media.remoteCamOn;
   return (
     <div className="vq-call-dock">
       <DragFloat

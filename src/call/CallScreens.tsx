@@ -17,7 +17,6 @@ import {
   useCallStatusTexts,
 } from './CallParts';
 import { CallVideo, useRoomVideos } from './CallVideo';
-import { isVideoCall } from './callState';
 import { DragFloat } from './DragFloat';
 import { useCallPreview } from './useCallStore';
 
@@ -176,8 +175,9 @@ function CallVideoScreen(props: CallViewProps) {
 
 /** The full screen that belongs to the phase of the call. */
 export function CallScreen(props: CallViewProps) {
-  const { phase } = props.ui;
+  const { phase, media } = props.ui;
   if (phase === 'ringingIn') return <CallIncomingScreen {...props} />;
   if (phase !== 'active') return <CallOutgoingScreen {...props} />;
-  return isVideoCall(props.ui) ? <CallVideoScreen {...props} /> : <CallVoiceScreen {...props} />;
+  // without any picture the other one's face and name say whom one talks to
+  return media.camOn || media.remoteCamOn ? <CallVideoScreen {...props} /> : <CallVoiceScreen {...props} />;
 }

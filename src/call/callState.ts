@@ -111,7 +111,7 @@ export const initialCallMachineState: CallMachineState = {
   peerDown: false,
 };
 
-/** Whether the call is drawn as a video call. */
+/** Placed as a video call, or one by now. */
 export const isVideoCall = ({ mediaType, media }: CallUi): boolean =>
   mediaType === 'video' || media.camOn || media.remoteCamOn;
 

@@ -49,6 +49,7 @@ test.each<[string, ImMessage, string, string]>([
   ['a spoiled description', custom({ customType: 999 }, 'Po\ufffd'), 'localHint', 'customMessage'],
   ['a red packet whose type is a text', custom({ customType: '930' }), 'redPacket', 'packetSummary'],
   ['a video call record', custom({ customType: 205, data: { mediaType: 'video' } }), 'call', '[videoCall]'],
+  ['a missed call', custom({ customType: 205, data: { status: 'cancelled' } }), 'call', '[missed]'],
   [
     'a pin, heard from the server',
     custom({ customType: 'pin_tip', senderName: 'Ann' }),

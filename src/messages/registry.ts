@@ -15,6 +15,7 @@ import { ALL_CHAT_KINDS, type ChatKind, NON_PERSONAL_CHAT_KINDS } from './chatKi
 import { collectedOriginalOf, customPayloadData, customPayloadOf, customTypeOf } from './customPayload';
 import type { CustomMessageType } from './customTypes';
 import { locationNameOf } from './locationName';
+import { isMissedCallStatus } from './missedCall';
 import { type NoticeCardKind, noticeCardOf } from './noticeCard';
 import { namesSummary, nameWithin, type SummaryContext, type SummaryDescriptor } from './summaryDescriptor';
 
@@ -69,10 +70,11 @@ const isReadable = (text: unknown): text is string =>
 
 const EMPTY: SummaryBuilder = () => ({ text: '' });
 
-const callSummary: SummaryBuilder = (message) => ({
-  key: customPayloadData(message).mediaType === 'video' ? 'placeholder.videoCall' : 'placeholder.voiceCall',
-  bracket: true,
-});
+const callSummary: SummaryBuilder = (message, { selfUserID }) => {
+  const { mediaType, status } = customPayloadData(message);
+  if (isMissedCallStatus(status) && message.sendID !== selfUserID) return { key: 'call.record.missed', bracket: true };
+  return { key: mediaType === 'video' ? 'placeholder.videoCall' : 'placeholder.voiceCall', bracket: true };
+};
 
 /** One's own card keeps one's name, where sentences say "you". */
 function cardSummary({ userID, nickname }: { userID?: unknown; nickname?: unknown }, context: SummaryContext) {

@@ -35,6 +35,8 @@ interface MomentFeedProps {
   listKey: string;
   list: MomentList;
   slot: string;
+  /** What belongs above the posts is still to come: all appears together. */
+  isWaiting?: boolean;
   /** before the posts of the list, also when there are none */
   pinnedIDs?: readonly string[];
   above?: ReactNode;
@@ -49,7 +51,7 @@ interface MomentFeedProps {
 
 /** Posts to scroll through, with the bar in which they are commented on. */
 export function MomentFeed(props: MomentFeedProps) {
-  const { listKey, list, pinnedIDs = [], above, focusID, isAuthorTappable, onRefresh } = props;
+  const { listKey, list, isWaiting, pinnedIDs = [], above, focusID, isAuthorTappable, onRefresh } = props;
   const { t } = useTranslation(MOBILE_NS);
   const selfID = useSelfUserID();
   const { target, open, close } = useCommentSheet();
@@ -68,7 +70,9 @@ export function MomentFeed(props: MomentFeedProps) {
     ));
   const shownCount = useGrowingCount(list.ids.length);
   const hasPosts = list.ids.length > 0 || pinnedIDs.length > 0;
-  const status = list.phase !== 'ready' ? list.phase : hasPosts ? 'data' : 'empty';
+  const phase = isWaiting ? 'loading' : list.phase;
+  const status = phase !== 'ready' ? phase : hasPosts ? 'data' : 'empty';
+  const hasBlock = status === 'empty' || status === 'error';
   const head = (
     <>
       {pinnedIDs.length > 0 && cardsOf(pinnedIDs)}
@@ -86,7 +90,7 @@ export function MomentFeed(props: MomentFeedProps) {
             fill
             slot={props.slot}
             status={status}
-            above={<div className="vq-feed vq-feed--above">{head}</div>}
+            above={hasBlock && <div className="vq-feed vq-feed--above">{head}</div>}
             skeleton={
               <div className="vq-feed">
                 <MomentsSkeleton />

@@ -104,7 +104,7 @@ export default function MomentsNotifyPage() {
           onRetry={() => void refresh()}
         >
           <div className="vq-mnotes">
-            <PagedFooter status={more} onLoadMore={() => void loadMore()} endLabel={t('uirMomentsNoMore')}>
+            <PagedFooter status={more} onLoadMore={() => void loadMore()} endLabel={t('uirMomentsNotifyNoMore')}>
               <div className="vq-mnotes__card">
                 {items.map((notification) => (
                   <NotificationRow key={notification.id} notification={notification} />

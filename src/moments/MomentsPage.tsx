@@ -109,7 +109,7 @@ export default function MomentsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { userID, nickname, faceURL } = useSelfInfo();
   const list = useMomentList(FEED_KEY);
-  const { ids: pinnedIDs, expanded } = usePinnedMoments();
+  const { ids: pinnedIDs, expanded, isSettled } = usePinnedMoments();
   const newPosts = useStore(momentsStore, (state) => state.newPosts);
   const scroller = useRef<HTMLDivElement>(null);
   const focusID = useLocatedMoment(scroller, list.phase === 'ready');
@@ -146,6 +146,7 @@ export default function MomentsPage() {
         listKey={FEED_KEY}
         list={list}
         slot="moments-feed"
+        isWaiting={!isSettled}
         pinnedIDs={expanded ? pinnedIDs : pinnedIDs.slice(0, PINNED_COLLAPSED_COUNT)}
         above={
           <>

@@ -108,9 +108,11 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
       }
       if (!isCurrent()) return;
       const ids = receive(moments.filter(({ pinned }) => pinned));
-      update((state) => ({ ...state, pinned: { ...state.pinned, ids } }));
+      update((state) => ({ ...state, pinned: { ...state.pinned, ids, isSettled: true } }));
     } catch (error) {
-      if (isCurrent()) warn('pinned', error);
+      if (!isCurrent()) return;
+      warn('pinned', error);
+      update((state) => ({ ...state, pinned: { ...state.pinned, isSettled: true } }));
     }
   }
 

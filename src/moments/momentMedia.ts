@@ -26,12 +26,13 @@ export async function prepareMomentImage(file: File): Promise<PostImage | string
   if (!format || !formatAllowed(format, MOMENT_IMAGE_TYPES)) return REJECTED_KEYS.type;
   if (file.size > IMAGE_MAX_BYTES) return REJECTED_KEYS.size;
   const unchanged = { file, width: 0, height: 0 };
-  if (format === 'gif') return unchanged;
   try {
     const options = { whitelist: MOMENT_IMAGE_TYPES, ...IMAGE_EDGES, keepOriginalIfFits: true };
     return (await prepareImageApart(file, options)) ?? unchanged;
   } catch (error) {
     if (isMediaProcessError(error) && error.code === 'unsupportedType') return REJECTED_KEYS.type;
+    // its beginning is that of a picture, and nobody could see the rest
+    if (isMediaProcessError(error) && error.code === 'decodeFailed') return MEDIA_ERROR_KEYS.decodeFailed;
     diagLog(`图片压缩失败，使用原文件: ${describeError(error)}`, 'warn');
     return unchanged;
   }

@@ -21,7 +21,7 @@ export interface MomentsState {
   /** by list key; absent until first asked for */
   lists: Readonly<Record<string, MomentList>>;
   /** of the official account */
-  pinned: { ids: readonly string[]; expanded: boolean };
+  pinned: { ids: readonly string[]; expanded: boolean; isSettled: boolean };
   /** the feed has posts that are not shown yet */
   newPosts: boolean;
   /** the post that was looked for */
@@ -41,7 +41,7 @@ export const NO_MOMENTS: MomentsState = {
   byId: {},
   comments: {},
   lists: {},
-  pinned: { ids: [], expanded: false },
+  pinned: { ids: [], expanded: false, isSettled: false },
   newPosts: false,
   focusID: '',
 };

@@ -4,6 +4,7 @@ import { isBlankName } from '@/format/text';
 import { tMobile } from '@/i18n/i18n';
 import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { customPayloadData } from '@/messages/customPayload';
+import { isMissedCallStatus } from '@/messages/missedCall';
 import { senderDisplayName } from '@/messages/senderName';
 
 /* What the cards show. Everything in a message comes from a peer: what should be a text may be anything. */
@@ -50,7 +51,6 @@ const CALL_OUTCOME_KEYS: Record<string, { own: string; other: string }> = {
   missed: { own: 'uirChatCallPeerNoAnswer', other: 'uirChatCallMissed' },
   busy: { own: 'uirChatCallPeerBusy', other: 'uirChatCallBusy' },
 };
-const MISSED_STATUSES = ['missed', 'cancelled', 'busy'];
 
 export function callRecordOf(message: ImMessage, isSelf: boolean): CallRecord {
   const { mediaType, status, duration } = customPayloadData(message);
@@ -62,7 +62,7 @@ export function callRecordOf(message: ImMessage, isSelf: boolean): CallRecord {
     }
     return tMobile(keys?.[isSelf ? 'own' : 'other'] ?? 'uirCallEnded');
   };
-  const direction = isSelf ? 'outgoing' : MISSED_STATUSES.includes(ending) ? 'missed' : 'incoming';
+  const direction = isSelf ? 'outgoing' : isMissedCallStatus(ending) ? 'missed' : 'incoming';
   return { isVideo: mediaType === 'video', direction, outcome: outcome() };
 }
 
