@@ -52,4 +52,7 @@ test('one phone number has one form; two accounts that meet in it both stay', ()
   expect(found('07700900789').sort()).toEqual(['first', 'second']);
   expect(findByPhone(db, '+44', '07700900789')?.userID).toBe('first');
   expect(findByPhone(db, '+44', '7700900789')?.userID).toBe('second');
+  // whose user name is the own phone number is one person: two would count each wrong password twice
+  db.run("update users set account = '07700900456' where userID = 'alone'");
+  expect(found('07700900456')).toEqual(['alone']);
 });

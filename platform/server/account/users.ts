@@ -111,10 +111,12 @@ function findByAnyPhone(db: Db, typed: string): UserRow[] {
 }
 
 /** A user name, '+' with country code and number, or the national number alone: several accounts may fit. */
-export const findByAccount = (db: Db, account: string) =>
-  [...db.all<UserRow>('select * from users where account = ?', account), ...findByAnyPhone(db, account)]
-    .filter(({ state, kind }) => state !== 'deleted' && kind === 'person')
-    .slice(0, 10);
+export function findByAccount(db: Db, account: string): UserRow[] {
+  const named = db.all<UserRow>('select * from users where account = ?', account);
+  // many take their number for a name
+  const others = findByAnyPhone(db, account).filter(({ userID }) => userID !== named[0]?.userID);
+  return [...named, ...others].filter(({ state, kind }) => state !== 'deleted' && kind === 'person').slice(0, 10);
+}
 
 export const isAccountTaken = (db: Db, account: string) =>
   db.get('select 1 from users where account = ?', account) !== undefined;
