@@ -110,16 +110,19 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
   return row;
 }
 
-/** How a message that calls people calls this one: 1 by name, 2 with everybody. */
-function mentionIn(content: string, userID: string): number {
-  const named: string[] = JSON.parse(content).atUserList;
-  return (named.includes(userID) ? 1 : 0) | (named.includes(EVERYONE) ? 2 : 0);
-}
+/** Whom the content of a message calls. */
+const calledBy = (content: string): ReadonlySet<string> => new Set(JSON.parse(content).atUserList);
+
+/** 1: by name, 2: with everybody, 3: both. */
+const mentionOf = (called: ReadonlySet<string>, userID: string): number =>
+  (called.has(userID) ? 1 : 0) | (called.has(EVERYONE) ? 2 : 0);
 
 /** Remembers who is named; being named twice or by everybody adds up until the chat is read. */
 function markMentioned(im: Im, row: MessageRow, ver: number): void {
+  const called = calledBy(row.content);
+  if (called.size === 0) return;
   for (const side of sideRows(im, row.conversationID)) {
-    const mention = mentionIn(row.content, side.userID);
+    const mention = mentionOf(called, side.userID);
     if (side.userID === row.sendID || side.endSeq !== null || mention === 0) continue;
     const before = side.groupAtType === ANNOUNCED ? 0 : side.groupAtType;
     setAtType(im, side, before | mention, ver);
@@ -128,17 +131,20 @@ function markMentioned(im: Im, row: MessageRow, ver: number): void {
 
 /** Whom only a message has named that is gone now, nobody calls any more. */
 function recountMentions(im: Im, conversationID: string, ver: number): void {
-  for (const side of sideRows(im, conversationID)) {
-    if (side.groupAtType === 0 || side.groupAtType === ANNOUNCED) continue;
-    const unread = im.db.all<{ content: string }>(
-      `select content from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4
-       and sendID <> ?`,
+  const sides = sideRows(im, conversationID).filter(({ groupAtType }) => groupAtType !== 0 && groupAtType !== ANNOUNCED);
+  if (sides.length === 0) return;
+  const unread = im.db
+    .all<Pick<MessageRow, 'seq' | 'sendID' | 'content'>>(
+      'select seq, sendID, content from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4',
       conversationID,
-      side.hasReadSeq,
+      Math.min(...sides.map(({ hasReadSeq }) => hasReadSeq)),
       CHAT_CONTENT_TYPES.atText,
-      side.userID,
-    );
-    const mention = unread.reduce((sum, { content }) => sum | mentionIn(content, side.userID), 0);
+    )
+    .map(({ content, ...row }) => ({ ...row, called: calledBy(content) }));
+  for (const side of sides) {
+    const mention = unread
+      .filter(({ seq, sendID }) => seq > side.hasReadSeq && sendID !== side.userID)
+      .reduce((sum, { called }) => sum | mentionOf(called, side.userID), 0);
     if (mention !== side.groupAtType) setAtType(im, side, mention, ver);
   }
 }
