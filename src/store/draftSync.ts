@@ -170,9 +170,11 @@ async function uploadDraft(conversationID: string, text: string): Promise<boolea
   const id = newOperationID();
   const { t } = draftLedger.change(conversationID, (entry) => ({ ...entry, u: { id, text } }));
   try {
-    const { data } = await businessApi.post<{ updatedAt?: number; unseenText?: string }>('/conversation/set_draft', {
-      ...{ conversationID, text, seenAt: t, requestID: id },
-    });
+    const body = { conversationID, text, seenAt: t, requestID: id };
+    const { data } = await businessApi.post<{ updatedAt?: number; unseenText?: string }>(
+      '/conversation/set_draft',
+      body,
+    );
     backoffs.delete(conversationID);
     const { updatedAt: at = 0, unseenText } = data ?? {};
     if (unseenText === undefined) {

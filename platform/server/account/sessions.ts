@@ -62,13 +62,13 @@ function presentReason(db: Db, { userID, endReason }: Session): EndReason {
   return isOver ? '' : endReason;
 }
 
-function refusalCode(db: Db, session: Session | undefined, now = Date.now()) {
+function refusalCode(db: Db, session: Session | undefined) {
   if (!session) return 1503;
   const reason = session.endReason && presentReason(db, session);
   if (reason === 'account_banned') return 20012;
   if (reason === 'tenant_suspended') return 20027;
   if (session.endedAt > 0) return 1506;
-  return session.expiresAt <= now ? 1501 : 0;
+  return session.expiresAt <= Date.now() ? 1501 : 0;
 }
 
 function find(db: Db, kind: 'chatHash' | 'imHash', token: string) {

@@ -88,13 +88,13 @@ const pumpChanges = z
   })
   .partial();
 
-/** Purposes, modes and the like stay as they come: a newer app may know more of them. */
 /** `stored` with what was added to `before`, and without what was taken out of it. */
 function mergeLists(before: string[], after: string[], stored: string[]): string[] {
   const isKept = (userID: string) => after.includes(userID) || !before.includes(userID);
   return [...new Set([...stored.filter(isKept), ...after.filter((userID) => !before.includes(userID))])];
 }
 
+/** Purposes, modes and the like stay as they come: a newer app may know more of them. */
 const replyConfig = z
   .object({
     enabled: z.boolean(),

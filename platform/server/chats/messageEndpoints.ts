@@ -21,7 +21,6 @@ const GAMES = {
 };
 
 const conversationField = z.string().max(200);
-/** the same when the app asks again because no answer came */
 
 export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoints) {
   const { db, im } = platform;

@@ -131,7 +131,9 @@ function markMentioned(im: Im, row: MessageRow, ver: number): void {
 
 /** Whom only a message has named that is gone now, nobody calls any more. */
 function recountMentions(im: Im, conversationID: string, ver: number): void {
-  const sides = sideRows(im, conversationID).filter(({ groupAtType }) => groupAtType !== 0 && groupAtType !== ANNOUNCED);
+  const sides = sideRows(im, conversationID).filter(
+    ({ groupAtType }) => groupAtType !== 0 && groupAtType !== ANNOUNCED,
+  );
   if (sides.length === 0) return;
   const unread = im.db
     .all<Pick<MessageRow, 'seq' | 'sendID' | 'content'>>(
