@@ -1,3 +1,4 @@
+import { useUnsaved } from '@/components/useUnsaved';
 import { countGraphemes } from '@/format/graphemes';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { TextField } from '@/ui/TextField';
@@ -35,6 +36,7 @@ export function AiTextEditPage({ spec }: { spec: AiTextEditSpec }) {
   const closePage = useClosePage();
   const edit = useTextEdit(initial);
   const { ref, defaultValue, onChange } = edit.field;
+  useUnsaved(edit.isChanged && multiline === true);
   const error = validate?.(edit.text.trim()) ?? null;
   const confirm = async () => {
     if (error !== null || !(await edit.mayReplace())) return;

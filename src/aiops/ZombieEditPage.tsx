@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
+import { useUnsaved } from '@/components/useUnsaved';
 import { tMobile } from '@/i18n/i18n';
 import { avatarErrorKey, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameOf } from '@/store/displayNames';
-import { groupErrorKey } from '@/store/groupErrors';
-import { useReloadHold } from '@/store/reloadHold';
+import { groupErrorKey, NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { Avatar } from '@/ui/Avatar';
 import { EntryRow } from '@/ui/EntryRow';
 import { showToast } from '@/ui/feedback';
@@ -116,7 +116,7 @@ export default function ZombieEditPage() {
 
   const changes = entry ? diffZombieFields(entry.base, entry.draft) : {};
   const isChanged = Object.keys(changes).length > 0;
-  useReloadHold(isChanged);
+  useUnsaved(isChanged, { isSaving: saving.busy });
   if (!entry) return <TopBar back title={t('uirZombieEditTitle')} />;
 
   const { draft } = entry;
@@ -129,7 +129,7 @@ export default function ZombieEditPage() {
         closePage();
       } catch (error) {
         console.warn('[zombie-edit] save failed', error);
-        showToast(t(groupErrorKey(error, 'saveFailed')), 'error');
+        showToast(t(groupErrorKey(error, 'saveFailed', 'nickname' in changes ? NAME_ERROR_KEYS : {})), 'error');
       }
     });
   const pickPicture = () => {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { isLeavingAsked } from '@/mobile/shell/frame/backHandlers';
 import { BareLogoMark } from '@/ui/AppLogoMark';
 import { Screen } from '@/ui/Screen';
 import { TopBar } from '@/ui/TopBar';
@@ -16,6 +17,7 @@ interface SubPageProps {
   variant: 'sub';
   title: string;
   subtitle?: string;
+  /** not before the person has agreed, where something would be lost */
   onBack: () => void;
   children: ReactNode;
   footer?: ReactNode;
@@ -36,7 +38,7 @@ export function AuthPage(props: CenterPageProps | SubPageProps) {
   }
   return (
     <div className="vq-auth" data-variant="sub">
-      <TopBar back title={props.title} onBack={props.onBack} />
+      <TopBar back title={props.title} onBack={() => void (isLeavingAsked() || props.onBack())} />
       <div className="vq-scroll vq-auth__scroll">
         <main className="vq-auth__sub">
           {props.subtitle && <p className="vq-auth__subtitle">{props.subtitle}</p>}

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useUnsaved } from '@/components/useUnsaved';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
-import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -34,7 +34,8 @@ export default function SecuritySetupPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  const needPhone = !useHasBoundPhone();
+  const hasPhone = useHasBoundPhone();
+  const needPhone = hasPhone === false;
   const questions = useSecurityQuestionOptions();
   const [form, setForm] = useState(EMPTY_FORM);
   const [phoneRefusal, setPhoneRefusal] = useState('');
@@ -47,11 +48,11 @@ export default function SecuritySetupPage() {
     onChange: (fields) => setForm((current) => ({ ...current, ...fields })),
   });
 
-  useReloadHold(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '');
+  useUnsaved(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '', { isSaving: busy });
   // with phone number and answer anybody could reset the password
   useKnownProtection();
   const { protectedNow, text: timeLeft } = useProtectionCountdown();
-  const canSubmit = !protectedNow && securitySetupIssue(form, needPhone) === undefined;
+  const canSubmit = !protectedNow && hasPhone !== undefined && securitySetupIssue(form, needPhone) === undefined;
   const phoneError = phoneRefusal || (isPhoneWrong ? t('register.phone.invalid') : '');
 
   const send = async () => {

@@ -1,17 +1,17 @@
 import { useEffect, useRef, useState } from 'react';
 import { isUnanswered, readErrCode } from '@/api/errorText';
+import { useUnsaved } from '@/components/useUnsaved';
 import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
 import { tMobile } from '@/i18n/i18n';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
-import { useReloadHold } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
 import { isUsernameAvailable, type Registration, registerAccount } from './accountApi';
 import { accountErrorKey, errorField, failureName } from './accountErrors';
 import { clearRegistering, markRegistering, readRegistering, saveLastLoginAccount } from './accountMemory';
 import { isValidUsername } from './accountRules';
-import { offerLogin, resetAuthFlow, setAuthAccount } from './authFlow';
+import { offerLogin, popAuthStep, resetAuthFlow, setAuthAccount } from './authFlow';
 import {
   type AccountStatus,
   canSubmitRegister,
@@ -100,7 +100,7 @@ async function registerNoted(form: Registration) {
 
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
-  const { run } = useExclusive();
+  const { busy, run } = useExclusive();
   const [form, setForm] = useState(EMPTY_FORM);
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
@@ -112,7 +112,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     setIssue((current) => (current?.field === 'account' ? undefined : current));
   });
   const { accountStatus: _, areaCode: __, ...typed } = form;
-  useReloadHold(Object.values(typed).some(Boolean));
+  useUnsaved(Object.values(typed).some(Boolean), { isSaving: busy, close: popAuthStep });
 
   /** An edit takes back what was said about the field. */
   const edit = (field: RegisterField, fields: Partial<RegisterForm>) => {

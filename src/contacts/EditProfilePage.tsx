@@ -1,20 +1,19 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ProfileChanges } from '@/api/userApi';
+import { useUnsaved } from '@/components/useUnsaved';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { AVATAR_TYPE_HINT_KEY, pickAvatarImage, prepareAvatarImage, uploadAvatar } from '@/media/avatarUpload';
 import type { PreparedImage } from '@/media/image';
 import { useObjectUrl } from '@/media/useObjectUrl';
 import { usePickFlow } from '@/media/usePickFlow';
-import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useSelfInfo } from '@/store/entityViews';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
-import { useReloadHold } from '@/store/reloadHold';
 import { saveOwnProfile } from '@/store/useUserStore';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
-import { showConfirm, showToast } from '@/ui/feedback';
+import { showToast } from '@/ui/feedback';
 import { InputField } from '@/ui/InputField';
 import { ListSection } from '@/ui/ListSection';
 import { PictureButton } from '@/ui/PictureButton';
@@ -59,14 +58,6 @@ async function saveProfile(changes: ProfileChanges): Promise<void> {
   if (Object.keys(changes).length > 0) await saveOwnProfile(changes);
 }
 
-const askDiscard = () =>
-  showConfirm({
-    title: tMobile('uirEditProfileDiscardTitle'),
-    content: tMobile('uirEditProfileDiscardMessage'),
-    okText: tMobile('uirComposeDiscardConfirm'),
-    danger: true,
-  });
-
 /** Picture, name and words about oneself. */
 export default function EditProfilePage() {
   const { t } = useTranslation(MOBILE_NS);
@@ -80,12 +71,7 @@ export default function EditProfilePage() {
   const { busy: isSaving, run } = useExclusive();
   const closePage = useClosePage();
   const isDirty = Object.keys(changes).length > 0 || avatar.faceURL !== undefined;
-  useReloadHold(isDirty);
-
-  const leave = async () => {
-    if (!isDirty || (await askDiscard())) closePage();
-  };
-  useBackHandler(BACK_PRIORITY.route + 1, () => void leave(), isDirty && !isSaving);
+  useUnsaved(isDirty, { isSaving });
 
   const save = async () => {
     if (!isUsableNickname(nickname.text)) {
@@ -108,7 +94,6 @@ export default function EditProfilePage() {
     <>
       <TopBar
         back
-        onBack={() => void leave()}
         title={t('uirEditProfileTitle')}
         action={{
           label: t('save'),

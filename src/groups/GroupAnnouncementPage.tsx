@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { useUnsaved } from '@/components/useUnsaved';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -6,7 +7,6 @@ import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useGroupView } from '@/store/entityViews';
 import { setGroupNotification } from '@/store/groupSettings';
-import { useReloadHold } from '@/store/reloadHold';
 import { useGroupRoleFlags } from '@/store/useCapabilities';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { ListSection } from '@/ui/ListSection';
@@ -45,7 +45,7 @@ export default function GroupAnnouncementPage() {
   const edit = useManagedText(groupID, group?.notification ?? '');
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useReloadHold(edit.isChanged);
+  useUnsaved(edit.isChanged, { isSaving: busy });
   useRestrictedPage(groupID, 'members');
 
   const publish = async () => {

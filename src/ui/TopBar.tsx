@@ -1,5 +1,6 @@
 import { ChevronLeft } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
+import { isLeavingAsked } from '@/mobile/shell/frame/backHandlers';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
 import './topBar.css';
 import { Button } from './Button';
@@ -9,7 +10,7 @@ import { useTexts } from './useTexts';
 
 interface TopBarProps {
   title?: string;
-  /** a back button; it closes the page unless `onBack` is given */
+  /** a back button; it closes the page unless `onBack` is given, and asks first where something would be lost */
   back?: boolean;
   onBack?: () => void;
   /** replaces the title */
@@ -21,6 +22,8 @@ interface TopBarProps {
   action?: { label: string; onClick: () => void; loading?: boolean; disabled?: boolean };
   size?: 'default' | 'chat';
 }
+
+const leavePage = () => void (isLeavingAsked() || popPage());
 
 export function TopBar({ title, back, onBack, center, right, cancel, action, size = 'default' }: TopBarProps) {
   const t = useTexts();
@@ -40,7 +43,7 @@ export function TopBar({ title, back, onBack, center, right, cancel, action, siz
         </Button>
       ) : (
         back && (
-          <IconButton label={t('placeholder.back')} onClick={onBack ?? popPage}>
+          <IconButton label={t('placeholder.back')} onClick={onBack ?? leavePage}>
             <ChevronLeft className="vq-icon" />
           </IconButton>
         )

@@ -204,7 +204,12 @@ test('a refusal that comes late leaves people on the screen that they have opene
   answer();
   await expect(page.getByTestId('login-submit')).toHaveAttribute('aria-busy', 'false');
   await expect(page.locator('[data-screen="register"]')).toHaveAttribute('data-visible', 'true');
+  // what was typed goes only when the person says so, by the phone's own "back" too
+  await page.goBack();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByTestId('register-nickname')).toHaveValue('Maren');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
   await expect(page.locator('[data-screen="login"]')).toHaveAttribute('data-visible', 'true');
 });
 

@@ -1,11 +1,11 @@
-import { Fragment } from 'react';
+import { Fragment, useState } from 'react';
 import { purposeLabelKey } from '@/aiops/aiOverview';
+import { useUnsaved } from '@/components/useUnsaved';
 import { tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useClosePage, useCloseWithout } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { groupErrorKey } from '@/store/groupErrors';
-import { useReloadHold } from '@/store/reloadHold';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
 import { CheckRow } from '@/ui/CheckRow';
@@ -267,7 +267,8 @@ export default function ReplyPersonaDetailPage() {
   const card = useAiReplyStore((state) => state.card);
   const closeWithPicker = useClosePage(REPLY_PERSONA_PATH);
   useBarColors(BARS);
-  useReloadHold(card !== null);
+  const [before] = useState(card?.form);
+  useUnsaved(card !== null && card.form !== before, { isSaving: card?.saving });
   useCloseWithout(card);
   if (!card) return <TopBar back title={t('uirAiReplyPersonaDetailTitle')} />;
 

@@ -1,10 +1,10 @@
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AuthField } from '@/auth/AuthField';
+import { useUnsaved } from '@/components/useUnsaved';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { useReloadHold } from '@/store/reloadHold';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
 import { ChoiceChips } from '@/ui/ChoiceChips';
@@ -68,6 +68,7 @@ export function VerificationForm({ prefill, pushed = false }: VerificationFormPr
   const { t } = useTranslation(MOBILE_NS);
   const typeLabelId = useId();
   const [form, setForm] = useState<Form>(() => ({ ...EMPTY_VERIFICATION_FORM, ...prefill }));
+  const [before] = useState(form);
   const [isSent, setIsSent] = useState(false);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
@@ -75,7 +76,7 @@ export function VerificationForm({ prefill, pushed = false }: VerificationFormPr
   const hasCreditCode = usesCreditCode(orgType);
   const change = (fields: Partial<Form>) => setForm((current) => ({ ...current, ...fields }));
   const textOf = (key: string | undefined) => key && t(key);
-  useReloadHold(!isSent && (orgName !== '' || form.licenseFileID !== ''));
+  useUnsaved(!isSent && form !== before, { isSaving: busy });
 
   useEffect(() => {
     setVerificationDraft({ orgName, creditCode, contactName, contactPhone });

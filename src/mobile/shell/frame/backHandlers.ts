@@ -6,7 +6,7 @@ import { useLatest } from '@/base/useLatest';
 import { usePageContext } from './pageContext';
 
 /** Any number between two levels is allowed. */
-export const BACK_PRIORITY = { route: 0, keyboard: 50, viewer: 80, call: 90, overlay: 100 } as const;
+export const BACK_PRIORITY = { route: 0, unsaved: 10, keyboard: 50, viewer: 80, call: 90, overlay: 100 } as const;
 
 /** false passes the back on; anything else has handled it */
 // biome-ignore lint/suspicious/noConfusingVoidType: a handler that says nothing has handled the back
@@ -57,6 +57,10 @@ export function handleBack(above = Number.NEGATIVE_INFINITY): boolean {
     .sort((a, b) => b.priority - a.priority)
     .some(({ handler }) => handler() !== false);
 }
+
+/** For the back arrow of a page: whether the page asks first whether what was changed there may be lost. */
+export const isLeavingAsked = (): boolean =>
+  registrations.some(({ priority, handler }) => priority === BACK_PRIORITY.unsaved && handler() !== false);
 
 /** Closes all that lies over the page, as "back" would; what does not close by it stays. */
 export function closeLayers(): void {
