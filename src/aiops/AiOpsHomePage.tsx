@@ -22,7 +22,7 @@ import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
 import { ActivityRow } from './ActivityRow';
 import './aiOpsHomePage.css';
-import { loadAiOverview, setAiReplySwitch, togglePauseAll, useAiOverview } from './aiOpsStore';
+import { isAiPermissionDenied, loadAiOverview, setAiReplySwitch, togglePauseAll, useAiOverview } from './aiOpsStore';
 import {
   AI_ACCOUNTS_PATH,
   AI_ACTIVITY_PATH,
@@ -90,7 +90,7 @@ const confirmPause = () =>
     okText: tMobile('uirAiOpsPause'),
     danger: true,
     onConfirm: () => togglePauseAll(true),
-    errorText: () => tMobile('uirAiOpsPauseFailed'),
+    errorText: (error) => tMobile(isAiPermissionDenied(error) ? 'uirAdminNoPermission' : 'uirAiOpsPauseFailed'),
   });
 
 function PausedBanner({ overview }: { overview: AiOverview }) {

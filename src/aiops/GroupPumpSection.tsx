@@ -149,7 +149,7 @@ export function GroupPumpSection({ groupID }: { groupID: string }) {
         testId="group-pump"
         note={
           <>
-            {t('uirPumpWindowQuietHint', quiet)}
+            {quiet.s !== quiet.e && t('uirPumpWindowQuietHint', quiet)}
             {isBoosting && (
               <span className="vq-boost vq-num">{t('uirPumpStatusLine', { n: roundsToday, count: roundsToday })}</span>
             )}

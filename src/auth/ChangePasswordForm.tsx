@@ -18,7 +18,9 @@ import { writeLoginNotice } from './accountMemory';
 import { isValidPassword } from './accountRules';
 import { setDeviceProtection, useProtectionCountdown } from './deviceProtection';
 import { useKnownProtection } from './deviceTrust';
+import { tooManyTriesText } from './rateLimits';
 import { endSessionLocally, forgetUnansweredEnd, runLocalSessionEnd } from './session';
+import { isSessionTerminated } from './useSessionPhaseStore';
 
 const WRONG_CURRENT_PASSWORD_CODE = 20001;
 
@@ -69,8 +71,10 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
       showToast(t('errCodeFreshDevice'), 'error');
     } else if (readErrCode(error) === WRONG_CURRENT_PASSWORD_CODE) {
       setIsCurrentWrong(true);
-    } else {
-      showToast(t(isNetworkError(error) ? 'networkNotStable' : 'operationFailed'), 'error');
+    } else if (!isSessionTerminated()) {
+      // else it was changed, only the answer got lost, and a dialog says so
+      const text = tooManyTriesText(error) ?? t(isNetworkError(error) ? 'networkNotStable' : 'operationFailed');
+      showToast(text, 'error');
     }
   };
 

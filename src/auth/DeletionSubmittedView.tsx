@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatIsoDate } from '@/format/time';
+import { formatUnbrokenDate } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
@@ -31,8 +31,8 @@ export function DeletionSubmittedView({ times, finish }: SubmittedProps) {
         notice={
           times && (
             <>
-              <p>{t('uirAccountDeletionSubmittedCoolOff', { date: formatIsoDate(times.coolOffEndsAt) })}</p>
-              <p>{t('uirAccountDeletionSubmittedDeadline', { date: formatIsoDate(times.deadlineAt) })}</p>
+              <p>{t('uirAccountDeletionSubmittedCoolOff', { date: formatUnbrokenDate(times.coolOffEndsAt) })}</p>
+              <p>{t('uirAccountDeletionSubmittedDeadline', { date: formatUnbrokenDate(times.deadlineAt) })}</p>
             </>
           )
         }

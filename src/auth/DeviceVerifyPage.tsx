@@ -4,6 +4,7 @@ import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { formatDuration } from '@/format/duration';
 import { formatDateTime } from '@/format/time';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { Button } from '@/ui/Button';
 import { CodeField, type CodeFieldHandle } from '@/ui/CodeField';
@@ -53,7 +54,7 @@ interface CodeViewProps {
   flow: DeviceVerifyFlow;
   challenge: DeviceChallenge;
   field: Ref<CodeFieldHandle>;
-  /** between the devices, which belong to the sentence above them, and the code */
+  /** under the code, which stays where it is */
   notice: ReactNode;
 }
 
@@ -70,7 +71,6 @@ function CodeView({ flow, challenge, field, notice }: CodeViewProps) {
           {t('login.deviceVerify.limit.evictNotice', { v1: limit.limit, v2: limit.evict.deviceName })}
         </p>
       )}
-      {notice}
       <CodeField
         ref={field}
         length={codeLength}
@@ -82,6 +82,7 @@ function CodeView({ flow, challenge, field, notice }: CodeViewProps) {
         onComplete={flow.submitCode}
         testId="verify-code"
       />
+      {notice}
       {/* A complete code that still stands here has not reached the server; the field reports it only once. */}
       {typed.length === codeLength && !flow.busy && (
         <Button size="lg" block onClick={() => flow.submitCode(typed)} testId="verify-code-submit">
@@ -167,7 +168,7 @@ function QuestionView({ flow, field }: { flow: DeviceVerifyFlow; field: Ref<Text
 function RecoveryView({ flow }: { flow: DeviceVerifyFlow }) {
   const { t } = useTranslation(MOBILE_NS);
   const isBusy = useSignInBusy();
-  const { challenge, recovery } = flow;
+  const { challenge, recovery, previousView } = flow;
   if (recovery === 'ready') {
     return (
       <>
@@ -179,7 +180,6 @@ function RecoveryView({ flow }: { flow: DeviceVerifyFlow }) {
     );
   }
   const { waitHours = 0, eligibleAt } = challenge?.recovery ?? {};
-  const canGoBack = hasCodeTargets(challenge) || isSecurityQuestionFallback(challenge);
   return (
     <>
       {recovery === 'pending' ? (
@@ -192,8 +192,8 @@ function RecoveryView({ flow }: { flow: DeviceVerifyFlow }) {
           </Button>
         </>
       )}
-      {canGoBack && (
-        <Button variant="text" block onClick={flow.leaveRecovery}>
+      {previousView && (
+        <Button variant="text" block onClick={() => flow.show(previousView)}>
           {t('login.deviceVerify.recovery.back')}
         </Button>
       )}
@@ -227,12 +227,17 @@ export function DeviceVerifyPage() {
   const code = useRef<CodeFieldHandle>(null);
   const answer = useRef<TextFieldHandle>(null);
   const flow = useDeviceVerify({ code, answer });
-  const { view, challenge, limit, lockSeconds } = flow;
+  const { view, previousView, challenge, limit, lockSeconds } = flow;
   const subtitleKey = deviceVerifySubtitleKey(view, limit !== null || hasCodeTargets(challenge));
   const { text, tone } =
     lockSeconds > 0
       ? { text: t('forgot.locked', { v1: formatDuration(lockSeconds) }), tone: 'danger' as const }
       : (flow.notice ?? { text: '', tone: 'danger' as const });
+  const goBack = () => {
+    if (previousView) flow.show(previousView);
+    else popAuthStep();
+  };
+  useBackHandler(BACK_PRIORITY.route + 1, goBack, previousView !== undefined);
   const notice = <InlineNotice text={text} tone={tone} testId="verify-notice" />;
 
   return (
@@ -240,7 +245,7 @@ export function DeviceVerifyPage() {
       variant="sub"
       title={t(DEVICE_VERIFY_TITLE_KEYS[view])}
       subtitle={subtitleKey && t(subtitleKey)}
-      onBack={() => void popAuthStep()}
+      onBack={goBack}
     >
       {view === 'code' && challenge ? (
         <CodeView flow={flow} challenge={challenge} field={code} notice={notice} />

@@ -50,7 +50,7 @@ async function askForSetup(isOver: () => boolean): Promise<void> {
 export function SecuritySetupGuard() {
   const userID = useSelfUserID();
   useEffect(() => {
-    if (!userID || !securitySetupSkips.consumePending()) return;
+    if (!userID || !securitySetupSkips.isPending()) return;
     let isGone = false;
     void askForSetup(() => isGone || isSessionTerminated());
     return () => {

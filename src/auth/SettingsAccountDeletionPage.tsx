@@ -45,6 +45,7 @@ async function confirmDeletion(): Promise<DeletionOutcome | undefined> {
     dismissible: false,
     onConfirm: async (password) => {
       const result = await requestAccountDeletion(password);
+      if (result.kind === 'failed' && result.failure.kind === 'locked') throw new Error(result.failure.text);
       const textKey = result.kind === 'failed' && PROMPT_FAILURE_KEYS[result.failure.kind];
       if (textKey) throw new Error(tMobile(textKey));
       outcome = result;

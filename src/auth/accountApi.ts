@@ -7,7 +7,7 @@ import { transformPassword } from '@/api/transformPassword';
 import { HOUR_MS } from '@/base/durations';
 import { t } from '@/i18n/i18n';
 import { useUserStore } from '@/store/useUserStore';
-import { clearRegistering, resetSecuritySetupSkips, setNeedSecuritySetup } from './accountMemory';
+import { clearRegistering, noteSecuritySetupDone, setNeedSecuritySetup } from './accountMemory';
 import { DEFAULT_SECURITY_QUESTIONS, normalizeAccount, type SecurityForm, type SecurityQuestion } from './accountRules';
 import { setDeviceProtection } from './deviceProtection';
 
@@ -115,7 +115,7 @@ export async function submitNewPassword(change: { resetToken: string; newPasswor
 
 export async function submitSecuritySetup({ answer, ...form }: SecurityForm): Promise<void> {
   await businessApi.post('/account/security/bind', { ...form, answer: answer.trim() });
-  resetSecuritySetupSkips();
+  noteSecuritySetupDone();
   void useUserStore.getState().getSelfInfoByReq();
 }
 

@@ -6,6 +6,7 @@ import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { applyAccountDeletion } from './accountApi';
 import { type DeletionTimes, deletionTimesOf } from './accountErrors';
 import { setDeviceProtection } from './deviceProtection';
+import { tooManyTriesText } from './rateLimits';
 import { runLocalSessionEnd } from './session';
 
 const WRONG_PASSWORD = 20001;
@@ -94,7 +95,9 @@ export function deletionRequirementRows(blockers: readonly DeletionBlocker[]): R
 }
 
 export type DeletionFailure =
-  { kind: 'wrongPassword' | 'blocked' | 'network' | 'other' } | { kind: 'fresh'; allowedAt?: number };
+  | { kind: 'wrongPassword' | 'blocked' | 'network' | 'other' }
+  | { kind: 'locked'; text: string }
+  | { kind: 'fresh'; allowedAt?: number };
 
 export function classifyDeletionError(error: unknown): DeletionFailure {
   const code = Number(readErrCode(error));
@@ -103,6 +106,8 @@ export function classifyDeletionError(error: unknown): DeletionFailure {
   if (code === FRESH_DEVICE) {
     return { kind: 'fresh', allowedAt: positiveWholeOf(fieldsOf(fieldsOf(error).data).allowedAt) };
   }
+  const text = tooManyTriesText(error);
+  if (text) return { kind: 'locked', text };
   return { kind: isNetworkError(error) ? 'network' : 'other' };
 }
 

@@ -60,18 +60,21 @@ export function setNeedSecuritySetup(isNeeded: boolean): void {
   else removeSession(SETUP_PENDING_KEY);
 }
 
-export const resetSecuritySetupSkips = () => removeLocal(skipsKey());
+export function noteSecuritySetupDone(): void {
+  removeLocal(skipsKey());
+  setNeedSecuritySetup(false);
+}
 
 export const securitySetupSkips = {
   maxSkip: 3,
   skipCount,
-  bumpSkip: () => void writeLocal(skipsKey(), String(skipCount() + 1)),
-  /** True once after a sign-in that asked for the set-up. */
-  consumePending(): boolean {
-    const isPending = readSession(SETUP_PENDING_KEY) !== null;
-    removeSession(SETUP_PENDING_KEY);
-    return isPending;
+  /** Puts it off until the next sign-in. */
+  bumpSkip(): void {
+    writeLocal(skipsKey(), String(skipCount() + 1));
+    setNeedSecuritySetup(false);
   },
+  /** After a sign-in that asked for the set-up, until it is done or put off. */
+  isPending: () => readSession(SETUP_PENDING_KEY) !== null,
 };
 
 // An end of the session that a tab of this browser brings about

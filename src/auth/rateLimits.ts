@@ -1,6 +1,12 @@
 import { useEffect, useState } from 'react';
+import { readErrCode } from '@/api/errorText';
 import { serverNow } from '@/base/serverClock';
+import { formatDuration } from '@/format/duration';
+import { tMobile } from '@/i18n/i18n';
+import { retryAfterOf } from './accountErrors';
 import { normalizeAccount } from './accountRules';
+
+const LOGIN_LOCKED_CODE = 20024;
 
 /** Until when each account may not try to sign in. */
 class LoginRateLimitMemory {
@@ -21,6 +27,12 @@ class LoginRateLimitMemory {
 
 /** Kept as long as the page lives, over every visit of the login page. */
 export const loginRateLimits = new LoginRateLimitMemory();
+
+/** For whoever gives a password that was given wrongly too often; undefined for every other failure. */
+export function tooManyTriesText(error: unknown): string | undefined {
+  const seconds = readErrCode(error) === LOGIN_LOCKED_CODE ? retryAfterOf(error) : undefined;
+  return seconds ? tMobile('login.rateLimitedCountdown', { v1: formatDuration(seconds) }) : undefined;
+}
 
 const TICK_MS = 1000;
 

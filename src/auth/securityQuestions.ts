@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { useUserStore } from '@/store/useUserStore';
+import { usePeopleStore } from '@/store/usePeopleStore';
+import { useSelfUserID, useUserStore } from '@/store/useUserStore';
 import { loadSecurityQuestions } from './accountApi';
 import { DEFAULT_SECURITY_QUESTIONS } from './accountRules';
 
@@ -25,4 +26,10 @@ export function useSecurityQuestionOptions(): { value: number; label: string }[]
     .map(({ questionID, i18nKey }) => ({ value: questionID, label: t(i18nKey) }));
 }
 
-export const useHasBoundPhone = () => useUserStore(({ selfInfo }) => Boolean(selfInfo.phoneNumber));
+/** Undefined until the server has told the person's own record. */
+export function useHasBoundPhone(): boolean | undefined {
+  const hasPhone = useUserStore(({ selfInfo }) => Boolean(selfInfo.phoneNumber));
+  const userID = useSelfUserID();
+  const isKnown = usePeopleStore(({ people }) => Boolean(people[userID]));
+  return hasPhone || (isKnown ? false : undefined);
+}

@@ -19,7 +19,13 @@ import type { LoginReply } from './accountApi';
 import { accountErrorKey, classifyVerifyError, failureName, type VerifyFailure } from './accountErrors';
 import { isValidSecurityAnswer } from './accountRules';
 import { resetAuthFlow, useAuthFlowStore } from './authFlow';
-import { type DeviceVerifyMode, deviceVerifyMode, hasCodeTargets, recoveryState } from './deviceVerifyMode';
+import {
+  type DeviceVerifyMode,
+  deviceVerifyMode,
+  hasCodeTargets,
+  isSecurityQuestionFallback,
+  recoveryState,
+} from './deviceVerifyMode';
 import { secondsUntil, useTickingNow } from './rateLimits';
 import { beginFormSignIn, completeSignIn, settleFormSignIn } from './session';
 
@@ -69,6 +75,14 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
   const now = useTickingNow(isWaiting);
   const resendSeconds = secondsUntil(resendAt, now);
   const lockSeconds = secondsUntil(lockedUntil, now);
+
+  const recovery = recoveryState(challenge?.recovery, now);
+  /** What lies before the present view, if that is not the login page. */
+  const previousView = (): DeviceVerifyMode | undefined => {
+    if (view === 'sq') return limit ? 'limit' : hasCodeTargets(challenge) ? 'code' : undefined;
+    const canVerify = hasCodeTargets(challenge) || isSecurityQuestionFallback(challenge);
+    return view === 'recovery' && recovery !== 'ready' && canVerify ? viewBefore : undefined;
+  };
 
   const complain = (key: string, values?: Record<string, unknown>) =>
     setNotice({ text: tMobile(key, values), tone: 'danger' });
@@ -199,7 +213,8 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
     limit,
     view,
     now,
-    recovery: recoveryState(challenge?.recovery, now),
+    recovery,
+    previousView: previousView(),
     resendSeconds,
     isResending,
     lockSeconds,
@@ -217,7 +232,6 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
       setViewBefore(view === 'sq' ? 'sq' : 'code');
       show('recovery');
     },
-    leaveRecovery: () => show(viewBefore),
     returnWhenReady: () => resetAuthFlow({ notice: { key: 'login.deviceVerify.recovery.ready', tone: 'info' } }),
     submitCode,
     submitAnswer,

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { serverNow } from '@/base/serverClock';
 import { diagLog } from '@/diagnostics/diagLog';
-import { formatIsoDate } from '@/format/time';
+import { formatUnbrokenDate } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import { showConfirm, showToast } from '@/ui/feedback';
 import type { TextFieldHandle } from '@/ui/TextField';
@@ -47,8 +47,8 @@ const askToKeepAccount = ({ phase, times }: DeletionPending) =>
     title: tMobile('uirAccountDeletionLoginTitle'),
     content:
       phase === 'coolOff'
-        ? tMobile('uirAccountDeletionLoginBodyCoolOff', { date: formatIsoDate(times.coolOffEndsAt) })
-        : tMobile('uirAccountDeletionLoginBodyPending', { date: formatIsoDate(times.deadlineAt) }),
+        ? tMobile('uirAccountDeletionLoginBodyCoolOff', { date: formatUnbrokenDate(times.coolOffEndsAt) })
+        : tMobile('uirAccountDeletionLoginBodyPending', { date: formatUnbrokenDate(times.deadlineAt) }),
     okText: tMobile('uirAccountDeletionLoginWithdraw'),
     cancelText: tMobile('uirAccountDeletionLoginNotNow'),
     dismissible: false,

@@ -52,6 +52,9 @@ function formatYearMonth(time: Time): string {
 }
 
 /** YYYY-MM-DD */
+/** For sentences: a line never ends within the date. */
+export const formatUnbrokenDate = (time: Time) => formatIsoDate(time).replaceAll('-', '-\u2060');
+
 export const formatIsoDate = (time: Time) =>
   isValidTimestamp(time) ? `${formatYearMonth(time)}-${padTwo(new Date(time).getDate())}` : '';
 

@@ -59,8 +59,16 @@ const latestOf = (db: Db, userID: string) =>
     userID,
   );
 
+/** After a refused change the badge still stands on what was approved before. */
+function countingOf(db: Db, userID: string) {
+  const latest = latestOf(db, userID);
+  const approved =
+    "select * from verifications where userID = ? and state = 'approved' order by submittedAt desc limit 1";
+  return (latest?.state === 'rejected' && db.get<ApplicationRow>(approved, userID)) || latest;
+}
+
 export function verificationStatus({ db, settings }: Platform, userID: string) {
-  const row = latestOf(db, userID);
+  const row = countingOf(db, userID);
   if (!row) return { state: 'none', canApplyAt: 0 };
   const { userID: _, state, rejectReason, reviewedAt, ...application } = row;
   return {

@@ -177,7 +177,7 @@ function Switches({ draft }: { draft: AiReplyDraft }) {
         <span className="vq-ainotes">
           <span>{t('uirAdminAiDisabledHint')}</span>
           <span>{t('uirAdminAiProactiveHint')}</span>
-          {enabled && (
+          {enabled && start !== end && (
             <span>{t('uirAdminAiDeferredHint', { s: formatMinuteOfDay(start), e: formatMinuteOfDay(end) })}</span>
           )}
         </span>

@@ -67,7 +67,8 @@ export function creditCodeError(creditCode: string, orgType: OrgType): string | 
 
 export function contactPhoneError(phone: string): string | undefined {
   const plain = plainPhone(phone);
-  return plain === '' || CONTACT_PHONE.test(plain) ? undefined : 'uirVerificationErrorContactPhone';
+  if (plain === '' || CONTACT_PHONE.test(plain)) return undefined;
+  return CONTACT_PHONE.test(`+${plain}`) ? 'verif.phoneWithoutCode' : 'uirVerificationErrorContactPhone';
 }
 
 const isFilled = (text: string, max: number) => text.trim() !== '' && codePointCount(text.trim()) <= max;

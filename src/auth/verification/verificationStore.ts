@@ -179,6 +179,8 @@ export async function withdrawVerificationApplication(applicationID: string): Pr
   } catch (error) {
     const status = await statusAfterChange();
     const isGone = status !== undefined && status.application?.applicationID !== applicationID;
-    return isGone ? { ok: true } : refusedBy('withdraw', error);
+    if (isGone) return { ok: true };
+    const isDecided = status !== undefined && status.state !== 'pending';
+    return isDecided ? { ok: false, key: 'verif.alreadyReviewed' } : refusedBy('withdraw', error);
   }
 }
