@@ -64,12 +64,19 @@ async function openGroup(groupID: string): Promise<void> {
   }
 }
 
+/** Whose right was withdrawn reads so, and the page shows it too. */
+function failureText(error: unknown, key: string): string {
+  if (!isAiPermissionDenied(error)) return tMobile(key);
+  void loadAiOverview(true);
+  return tMobile('uirAdminNoPermission');
+}
+
 async function resumeAll(): Promise<void> {
   try {
     await togglePauseAll(false);
   } catch (error) {
     console.warn('[ai-ops] resume failed', error);
-    showToast(tMobile('uirAiOpsResumeFailed'), 'error');
+    showToast(failureText(error, 'uirAiOpsResumeFailed'), 'error');
   }
 }
 
@@ -78,7 +85,7 @@ async function switchAiReply(enabled: boolean): Promise<void> {
     await setAiReplySwitch(enabled);
   } catch (error) {
     console.warn('[ai-ops] ai reply toggle failed', error);
-    showToast(tMobile('uirAiOpsAiReplyToggleFailed'), 'error');
+    showToast(failureText(error, 'uirAiOpsAiReplyToggleFailed'), 'error');
     throw new SwitchRefused();
   }
 }
@@ -90,7 +97,7 @@ const confirmPause = () =>
     okText: tMobile('uirAiOpsPause'),
     danger: true,
     onConfirm: () => togglePauseAll(true),
-    errorText: (error) => tMobile(isAiPermissionDenied(error) ? 'uirAdminNoPermission' : 'uirAiOpsPauseFailed'),
+    errorText: (error) => failureText(error, 'uirAiOpsPauseFailed'),
   });
 
 function PausedBanner({ overview }: { overview: AiOverview }) {

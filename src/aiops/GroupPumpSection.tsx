@@ -21,6 +21,7 @@ import {
   PUMP_WINDOW_SLOTS,
   pumpLanguageLabelKey,
   pumpModeLabelKey,
+  quietHoursText,
 } from './groupPumpRules';
 import './groupPumpSection.css';
 import { showPicker } from '@/ui/showPicker';
@@ -111,6 +112,7 @@ function PumpRows({ config, needGuide }: { config: GroupPumpConfig; needGuide: b
         icon={<Clock className="vq-icon" />}
         label={t('uirPumpActiveWindow')}
         value={'text' in window ? window.text : t(window.key)}
+        wholeValue
         onClick={() => pickWindow(config)}
       />
       <EntryRow
@@ -141,7 +143,7 @@ export function GroupPumpSection({ groupID }: { groupID: string }) {
   const { config, loaded, paused, roundsToday } = useGroupPump(groupID);
   const { needGuide } = useAiAccountGuide(true);
   if (!loaded || !config) return null;
-  const quiet = { s: formatWindowMinute(config.quietStartMinute), e: formatWindowMinute(config.quietEndMinute) };
+  const quiet = quietHoursText(config);
   const isBoosting = !paused && config.isPumping && roundsToday !== null;
   return (
     <>
@@ -149,7 +151,7 @@ export function GroupPumpSection({ groupID }: { groupID: string }) {
         testId="group-pump"
         note={
           <>
-            {quiet.s !== quiet.e && t('uirPumpWindowQuietHint', quiet)}
+            {quiet && t('uirPumpWindowQuietHint', quiet)}
             {isBoosting && (
               <span className="vq-boost vq-num">{t('uirPumpStatusLine', { n: roundsToday, count: roundsToday })}</span>
             )}

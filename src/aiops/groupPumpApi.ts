@@ -1,7 +1,15 @@
 import { businessApi } from '@/api/client';
 
+/** In which the AI begins nothing; the same minute twice = none. */
+export interface QuietHours {
+  quietStartMinute: number;
+  quietEndMinute: number;
+  /** in which all hours of the AI are meant, as "Asia/Shanghai" */
+  timeZone?: string;
+}
+
 /** How the AI accounts of an operator liven up one group. */
-export interface GroupPumpConfig {
+export interface GroupPumpConfig extends QuietHours {
   groupID: string;
   isPumping: boolean;
   /** '' = nothing in particular */
@@ -14,8 +22,6 @@ export interface GroupPumpConfig {
   maxDailyTriggers: number;
   maxDailyTriggersLimit: number;
   language: string;
-  quietStartMinute: number;
-  quietEndMinute: number;
   /** the operator's AI accounts in the group */
   inGroup: number;
 }

@@ -1,5 +1,6 @@
+import { timeZoneName } from '@/format/time';
 import { padTwo } from '@/format/timeTexts';
-import type { GroupPumpConfig } from './groupPumpApi';
+import type { GroupPumpConfig, QuietHours } from './groupPumpApi';
 
 /** Stored and sent as these words. */
 export const PUMP_MODES = [
@@ -43,6 +44,15 @@ export const pumpLanguageLabelKey = (language: string) => labelIn(PUMP_LANGUAGES
 export function formatWindowMinute(minute: number): string {
   const ofDay = ((Math.floor(minute) % DAY_MINUTES) + DAY_MINUTES) % DAY_MINUTES;
   return [Math.floor(ofDay / 60), ofDay % 60].map(padTwo).join(':');
+}
+
+/** The texts for both ends, the second one with the time zone; nothing where the AI knows no quiet hours. */
+export function quietHoursText(quiet: QuietHours): { s: string; e: string } | undefined {
+  const { quietStartMinute, quietEndMinute, timeZone } = quiet;
+  if (!(quietStartMinute >= 0 && quietEndMinute >= 0) || quietStartMinute === quietEndMinute) return undefined;
+  const [s, e] = [formatWindowMinute(quietStartMinute), formatWindowMinute(quietEndMinute)];
+  const zone = timeZone && timeZoneName(timeZone);
+  return { s, e: zone ? `${e} (${zone})` : e };
 }
 
 type ActiveWindow = Pick<GroupPumpConfig, 'activeWindowPreset' | 'activeWindowStart' | 'activeWindowEnd'>;

@@ -52,6 +52,19 @@ function formatYearMonth(time: Time): string {
 }
 
 /** YYYY-MM-DD */
+/** A time zone as people call it; '' for one that this device does not know. */
+export function timeZoneName(timeZone: string, { locale }: TimeOptions = {}): string {
+  try {
+    const parts = new Intl.DateTimeFormat(timeTextsFor(locale).intl, {
+      timeZone,
+      timeZoneName: 'long',
+    }).formatToParts();
+    return parts.find(({ type }) => type === 'timeZoneName')?.value ?? '';
+  } catch {
+    return '';
+  }
+}
+
 /** For sentences: a line never ends within the date. */
 export const formatUnbrokenDate = (time: Time) => formatIsoDate(time).replaceAll('-', '-\u2060');
 

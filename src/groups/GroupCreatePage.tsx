@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openPicker, type PickerItem } from '@/components/picker/pickerRegistry';
+import { useUnsaved } from '@/components/useUnsaved';
 import { clearGroupCreateSelection, getGroupCreateSelection } from '@/contacts/newEntryMenu';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
@@ -38,7 +39,9 @@ export default function GroupCreatePage() {
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
   useEffect(() => clearGroupCreateSelection, []);
+  const [before] = useState(members);
   useReloadHold(members.length > 0);
+  useUnsaved(members !== before || faceURL !== '', { isSaving: busy });
 
   const changeMembers = async (openSelected: boolean) => {
     const picked = await openPicker({ scene: 'createGroup', initialIDs: members.map(({ id }) => id), openSelected });

@@ -14,6 +14,8 @@ interface EntryRowProps extends Markers {
   leading?: ReactNode;
   subtitle?: ReactNode;
   value?: ReactNode;
+  /** the value is not cut */
+  wholeValue?: boolean;
   badgeCount?: number;
   dot?: boolean;
   /** what the dot says to screen readers */
@@ -79,7 +81,7 @@ export function EntryRow(props: EntryRowProps) {
     'data-dim': props.dim ? 'true' : undefined,
     'data-action': props.action ? 'true' : undefined,
     'data-centered': props.centered ? 'true' : undefined,
-    'data-value': props.value ? 'true' : undefined,
+    'data-value': props.value ? (props.wholeValue ? 'whole' : 'true') : undefined,
     ...markersOf(props),
   };
   return onClick ? (

@@ -72,6 +72,7 @@ export function pumpConfigOf(platform: Platform, groupID: string, ownerID: strin
     maxDailyTriggersLimit: ROUNDS_LIMIT,
     quietStartMinute: quiet.start,
     quietEndMinute: quiet.end,
+    timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     inGroup: accountsIn(platform, groupID, ownerID).length,
   };
 }

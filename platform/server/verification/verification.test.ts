@@ -69,7 +69,7 @@ test('an organisation is refused, then approved, and loses its badge; everybody 
 });
 
 test('a badge speaks for one name only, and whoever chats with its bearer sees it go', async () => {
-  const { url, im, owner, stranger, apply, ops, badge, rename } = await prepare();
+  const { url, im, owner, stranger, apply, ops, badge, status, rename } = await prepare();
   im().befriend(owner.userID, stranger.userID);
   const screen = await connect(url(), stranger.data.imToken);
   const told = async () => (await screen.nextBusiness('vrel.user.changed')).user;
@@ -81,8 +81,12 @@ test('a badge speaks for one name only, and whoever chats with its bearer sees i
   expect([await told(), await badge()]).toMatchObject([{ nickname: 'Your bank', verified: 0 }, undefined]);
   await rename('harbour');
   expect([(await told()).verified, await badge()]).toEqual([1, FORM.orgName]);
+  await apply({ orgName: 'Harbour Films' });
+  await ops('reject-business', 'harbour', 'Another company');
+  expect(await status()).toMatchObject({ state: 'approved', application: { orgName: FORM.orgName } });
   await ops('remove-badge', 'harbour', 'Fraud');
   expect((await told()).verified).toBe(0);
+  expect((await status()).state).toBe('revoked');
 });
 
 test.each([

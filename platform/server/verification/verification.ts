@@ -59,12 +59,17 @@ const latestOf = (db: Db, userID: string) =>
     userID,
   );
 
-/** After a refused change the badge still stands on what was approved before. */
+/** After a refused change what was approved before still holds, and so does its end. */
 function countingOf(db: Db, userID: string) {
   const latest = latestOf(db, userID);
-  const approved =
-    "select * from verifications where userID = ? and state = 'approved' order by submittedAt desc limit 1";
-  return (latest?.state === 'rejected' && db.get<ApplicationRow>(approved, userID)) || latest;
+  if (latest?.state !== 'rejected') return latest;
+  const badge = db.get<ApplicationRow>(
+    `select * from verifications where userID = ? and (state = 'approved' or (state = 'revoked' and reviewedAt >= ?))
+     order by submittedAt desc limit 1`,
+    userID,
+    latest.reviewedAt,
+  );
+  return badge ?? latest;
 }
 
 export function verificationStatus({ db, settings }: Platform, userID: string) {

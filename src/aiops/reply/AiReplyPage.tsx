@@ -1,5 +1,6 @@
 import { Fragment, useEffect, useRef, useState } from 'react';
 import { AI_REPLY_PATH, aiActivityPathForKind, purposeLabelKey } from '@/aiops/aiOverview';
+import { quietHoursText } from '@/aiops/groupPumpRules';
 import { useLatest } from '@/base/useLatest';
 import { listedNameCount } from '@/format/names';
 import { i18n, t, tMobile } from '@/i18n/i18n';
@@ -21,7 +22,7 @@ import { showPicker } from '@/ui/showPicker';
 import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
-import { formatMinuteOfDay, invalidScopeIDs, isScopeAll, toScopeAll } from './aiReplyModel';
+import { invalidScopeIDs, isScopeAll, toScopeAll } from './aiReplyModel';
 import {
   getAiReplyState,
   isAiReplyDirty,
@@ -130,8 +131,10 @@ function usePersonaName({ persona }: AiReplyDraft): string {
 function Choices({ draft }: { draft: AiReplyDraft }) {
   const t = useTexts();
   const personaName = usePersonaName(draft);
+  // the first set-up begins here
+  const isFresh = useAiReplyStore(({ fresh }) => fresh);
   return (
-    <div className="vq-aidim" data-off={draft.enabled ? undefined : 'true'}>
+    <div className="vq-aidim" data-off={draft.enabled || isFresh ? undefined : 'true'}>
       <ListSection title={t('uirAdminAiPurpose')} inset="text">
         <EntryRow
           label={t('uirAdminAiPurpose')}
@@ -168,7 +171,7 @@ function Choices({ draft }: { draft: AiReplyDraft }) {
 
 function Switches({ draft }: { draft: AiReplyDraft }) {
   const t = useTexts();
-  const { start, end } = useAiReplyStore((state) => state.quiet);
+  const quiet = quietHoursText(useAiReplyStore((state) => state.quiet));
   const { enabled, proactiveEnabled } = draft;
   return (
     <ListSection
@@ -177,9 +180,7 @@ function Switches({ draft }: { draft: AiReplyDraft }) {
         <span className="vq-ainotes">
           <span>{t('uirAdminAiDisabledHint')}</span>
           <span>{t('uirAdminAiProactiveHint')}</span>
-          {enabled && start !== end && (
-            <span>{t('uirAdminAiDeferredHint', { s: formatMinuteOfDay(start), e: formatMinuteOfDay(end) })}</span>
-          )}
+          {enabled && quiet && <span>{t('uirAdminAiDeferredHint', quiet)}</span>}
         </span>
       }
     >

@@ -1,4 +1,3 @@
-import { formatWindowMinute } from '@/aiops/groupPumpRules';
 import { fieldsOf, isRecord, type JsonRecord, textOf } from '@/base/records';
 import { normalizeLanguageAbility, wireLanguage } from './languageAbility';
 import { normalizeTraits } from './personaCard';
@@ -123,8 +122,6 @@ export const invalidScopeIDs = (
   mode === 'include' || mode === 'exclude'
     ? classifyScopeIDs(userList, { owned, friends: null, rejected: invalidIDs }).notOwned
     : [];
-
-export const formatMinuteOfDay = (minute: number): string => formatWindowMinute(Math.round(minute));
 
 /** Topics belong to templates and do not count. */
 export function draftsDiffer(a: AiReplyDraft, b: AiReplyDraft): boolean {

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { isAiPermissionDenied } from '@/aiops/aiOpsStore';
-import { requestGroupPumpConfig } from '@/aiops/groupPumpApi';
+import { type QuietHours, requestGroupPumpConfig } from '@/aiops/groupPumpApi';
 import { fetchAiOverview, invalidateAiOverview } from '@/api/aiOpsApi';
 import {
   addReplyPersonaTemplate,
@@ -49,7 +49,7 @@ interface AiReplyState {
   saving: boolean;
   todayReplies: number | null;
   paused: string;
-  quiet: { start: number; end: number };
+  quiet: QuietHours;
   templates: { status: 'loading' | 'data' | 'error'; items: ReplyPersonaTemplate[] };
   /** the operator's own users; null while they are not known */
   owned: ReadonlySet<string> | null;
@@ -95,11 +95,8 @@ async function loadOverviewBits(load: number): Promise<void> {
     setState({ todayReplies: today?.privateReplies ?? 0, paused: paused?.state ?? 'none' });
     const [group] = groups ?? [];
     if (!group) return;
-    const { quietStartMinute: start, quietEndMinute: end } = fieldsOf(
-      (await requestGroupPumpConfig(group.groupID)).data,
-    );
-    if (configLoads.isCurrent(load) && typeof start === 'number' && typeof end === 'number')
-      setState({ quiet: { start, end } });
+    const { data: quiet } = await requestGroupPumpConfig(group.groupID);
+    if (configLoads.isCurrent(load) && quiet) setState({ quiet });
   } catch (error) {
     console.warn('[ai-reply] overview bits failed', error);
   }

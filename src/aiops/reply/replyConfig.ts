@@ -11,8 +11,7 @@ export type ReplyLanguage = (typeof REPLY_LANGUAGES)[number];
 export const LANGUAGE_LEVELS = ['fluent', 'basic', 'few'] as const;
 export type LanguageLevel = (typeof LANGUAGE_LEVELS)[number];
 
-/** Minutes of the day. */
-export const DEFAULT_QUIET_WINDOW = { start: 1410, end: 450 };
+export const DEFAULT_QUIET_WINDOW = { quietStartMinute: 1410, quietEndMinute: 450 };
 
 /** Lengths in graphemes. */
 export const AI_REPLY_LIMITS = {
