@@ -1,10 +1,7 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { isDeletedUser, OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { IMSDK } from '@/im/imsdk';
 import type { ImFriendApplication } from '@/im/types';
-import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { friendApplicationKey, markApplicationsRead } from '@/store/applicationReads';
 import {
   canRequestFriendFromGroup,
@@ -12,11 +9,11 @@ import {
   mergeApplicationsByTime,
   type RelationKind,
   relationKind,
-  toContactEntries,
   useIsBlocked,
 } from '@/store/contactViews';
-import { displayNameOf, useKnowing } from '@/store/displayNames';
+import { displayNameOf, knownNameOf, useKnowing, useNamesVersion } from '@/store/displayNames';
 import { useGroupView, useUserView } from '@/store/entityViews';
+import { useBlockedFriendsStore } from '@/store/useBlockedFriendsStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type LoadState, useContactStore } from '@/store/useContactStore';
 import { usePeopleStore } from '@/store/usePeopleStore';
@@ -33,44 +30,6 @@ export function useBlackListReady(): boolean {
     if (settled) void useContactStore.getState().getBlackListByReq();
   }, [settled]);
   return settled && loadState === 'ready';
-}
-
-interface FormerFriend {
-  userID: string;
-  /** null for a blocked stranger */
-  remark: string | null;
-}
-
-interface FormerFriendQuery {
-  userID: string;
-  /** while the user is a friend, '' for none */
-  friendRemark: string | undefined;
-  isBlockedStranger: boolean;
-}
-
-/** The friend list leaves out the blocked: whether one of them is a friend is asked for apart. */
-function useFormerFriend({ userID, friendRemark, isBlockedStranger }: FormerFriendQuery): FormerFriend | undefined {
-  const { active } = usePageContext();
-  const [found, setFound] = useState<FormerFriend>();
-  useEffect(() => {
-    // Known from before the block, until the answer comes.
-    if (!isBlockedStranger) setFound(friendRemark === undefined ? undefined : { userID, remark: friendRemark });
-    // Asked again whenever the page comes back: the remark may have been changed meanwhile.
-    if (!isBlockedStranger || !active) return;
-    let isCurrent = true;
-    const remember = (remark: string | null) => isCurrent && setFound({ userID, remark });
-    IMSDK.getSpecifiedFriendsInfo({ friendUserIDList: [userID], filterBlack: false }).then(
-      ({ data }) => remember(data[0] ? data[0].remark || '' : null),
-      (error: unknown) => {
-        diagLog(`blocked friend lookup failed: ${describeError(error)}`, 'warn');
-        remember(null);
-      },
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [userID, friendRemark, isBlockedStranger, active]);
-  return isBlockedStranger && found?.userID === userID ? found : undefined;
 }
 
 interface Relation {
@@ -98,21 +57,20 @@ export function useRelation(userID: string, { groupID }: { groupID?: string } = 
     officialID: OFFICIAL_ACCOUNT_ID,
     isFriend: view?.isFriend ?? false,
   });
-  const isBlockedStranger = blocked && baseKind === 'stranger';
-  const friendRemark = view?.isFriend ? (view.remark ?? '') : undefined;
-  const former = useFormerFriend({ userID, friendRemark, isBlockedStranger });
-  const kind = typeof former?.remark === 'string' ? 'friend' : baseKind;
+  const isOutOfList = blocked && baseKind === 'stranger';
+  const blockedFriend = useBlockedFriendsStore((friends) => (isOutOfList ? friends[userID] : undefined));
+  const kind = blockedFriend ? 'friend' : baseKind;
   return {
     kind,
     blocked,
-    remark: former?.remark || undefined,
+    remark: blockedFriend?.remark || undefined,
     deleted: view?.deleted ?? false,
     canAddFriend: canRequestFriendFromGroup({
       kind,
       allowAddFriend: view?.allowAddFriend,
       groupApplyMemberFriend: group?.applyMemberFriend,
     }),
-    known: isBlockedStranger ? former !== undefined : baseKind !== 'stranger' || view !== undefined,
+    known: isOutOfList ? blockedFriend !== undefined : baseKind !== 'stranger' || view !== undefined,
   };
 }
 
@@ -148,33 +106,6 @@ export function useFriendApplications(): ListView<ImFriendApplication> & { selfI
 export const markFriendApplicationsRead = (): void =>
   markApplicationsRead('friend', useContactStore.getState().recvFriendApplicationList.map(friendApplicationKey));
 
-const NO_REMARKS: ReadonlyMap<string, string> = new Map();
-
-/** The remarks of those blocked users who are friends. */
-function useBlackListRemarks(userIDs: string): ReadonlyMap<string, string> {
-  const [remarks, setRemarks] = useState(NO_REMARKS);
-  useEffect(() => {
-    if (!userIDs) {
-      setRemarks(NO_REMARKS);
-      return;
-    }
-    let isCurrent = true;
-    IMSDK.getSpecifiedFriendsInfo({ friendUserIDList: userIDs.split(','), filterBlack: false }).then(
-      ({ data }) => {
-        if (isCurrent) setRemarks(new Map(data.map(({ userID, remark }) => [userID, (remark || '').trim()])));
-      },
-      (error: unknown) => {
-        diagLog(`blacklist remarks fetch failed: ${describeError(error)}`, 'warn');
-        if (isCurrent) setRemarks(NO_REMARKS);
-      },
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [userIDs]);
-  return remarks;
-}
-
 interface BlockedRow {
   userID: string;
   faceURL: string;
@@ -188,23 +119,28 @@ export function useBlackList(): ListView<BlockedRow> {
   const loadState = useContactStore((state) => state.blackListLoadState);
   const settled = useFirstSyncSettled();
   useBlackListReady();
-  const remarks = useBlackListRemarks(blackList.map(({ userID }) => userID).join(','));
   const mustReload = settled && loadState === 'error';
   useEffect(() => {
     if (mustReload) void useContactStore.getState().getBlackListByReq();
   }, [mustReload]);
   const people = usePeopleStore((state) => state.people);
+  const names = useNamesVersion();
   useKnowing(blackList);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names of some accounts are words of the language
   const items = useMemo(
     () =>
-      toContactEntries(blackList, remarks).map((entry) => {
-        const person = people[entry.userID];
-        const user = { ...entry, nickname: person?.nickname || entry.nickname, deleted: person === null };
-        const faceURL = person?.faceURL || entry.faceURL;
-        return { userID: user.userID, faceURL, name: displayNameOf(user), deleted: isDeletedUser(user) };
+      blackList.map((user) => {
+        const { userID } = user;
+        const person = people[userID];
+        const name = knownNameOf(user) ?? displayNameOf(user);
+        return {
+          userID,
+          faceURL: person?.faceURL || user.faceURL,
+          name,
+          deleted: person === null || isDeletedUser(user),
+        };
       }),
-    [blackList, remarks, people, i18n.language],
+    [blackList, people, names, i18n.language],
   );
   return {
     phase: loadPhaseOf({ loadState, count: items.length, settled }),

@@ -175,19 +175,3 @@ export const canRequestFriendFromGroup = ({
   allowAddFriend?: number;
   groupApplyMemberFriend?: number;
 }): boolean => kind === 'stranger' && allowAddFriend === 1 && groupApplyMemberFriend !== 1;
-
-interface ContactEntry {
-  userID: string;
-  faceURL: string;
-  remark?: string;
-  nickname: string;
-  ex?: string;
-}
-
-export const toContactEntries = (
-  users: readonly { userID?: string; faceURL?: string; nickname?: string; ex?: string }[],
-  remarks: ReadonlyMap<string, string>,
-): ContactEntry[] =>
-  users.flatMap(({ userID, faceURL = '', nickname = '', ex }) =>
-    userID ? [{ userID, faceURL, remark: remarks.get(userID) || undefined, nickname, ex }] : [],
-  );

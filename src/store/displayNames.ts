@@ -4,6 +4,7 @@ import { isBlankName } from '@/format/text';
 import { t } from '@/i18n/i18n';
 import type { ImGroupMember } from '@/im/types';
 import { ensureGroupMemberName, getGroupMemberName, useGroupMemberNamesVersion } from './groupMemberNames';
+import { useBlockedFriendsStore } from './useBlockedFriendsStore';
 import { findFriend, useContactStore } from './useContactStore';
 import { isInGroup, useIsInGroup } from './useMembershipStore';
 import { ensurePeople, usePeopleStore } from './usePeopleStore';
@@ -34,6 +35,8 @@ function knownUser(userID: string): NamedUser | undefined {
   if (person === null) return { userID, deleted: true };
   const friend = findFriend(useContactStore.getState().friendList, userID);
   if (friend) return { userID, remark: friend.remark, nickname: friend.nickname, ex: friend.ex };
+  const blocked = useBlockedFriendsStore.getState()[userID];
+  if (blocked) return { userID, remark: blocked.remark, nickname: person?.nickname || blocked.nickname };
   return person && { userID, nickname: person.nickname };
 }
 
@@ -72,9 +75,13 @@ export function publicNameOf({ userID = '', nickname = '' }: NamedPerson): strin
 export function useNamesVersion(): object {
   const selfNickname = useUserStore(({ selfInfo }) => selfInfo.nickname);
   const friendList = useContactStore((state) => state.friendList);
+  const blocked = useBlockedFriendsStore();
   const people = usePeopleStore((state) => state.namesVersion);
   const members = useGroupMemberNamesVersion((state) => state.version);
-  return useMemo(() => ({ selfNickname, friendList, people, members }), [selfNickname, friendList, people, members]);
+  return useMemo(
+    () => ({ selfNickname, friendList, blocked, people, members }),
+    [selfNickname, friendList, blocked, people, members],
+  );
 }
 
 /** Learns what these people are called now, and whether their accounts still exist. */
@@ -94,6 +101,7 @@ export function useDisplayName(
   // the name is made of these, and drawn again when one of them changes
   useUserStore(({ selfInfo }) => (id && selfInfo.userID === id ? selfInfo.nickname : undefined));
   useContactStore(({ friendList }) => findFriend(friendList, id));
+  useBlockedFriendsStore((blocked) => blocked[id]);
   useGroupMemberNamesVersion(() => (groupID ? getGroupMemberName(groupID, id)?.name : undefined));
   usePeopleStore(({ people }) => people[id]);
   useKnowing([{ userID: id }]);

@@ -18,6 +18,7 @@ import { updateConversationNotification } from '@/notifications/conversationNoti
 import { reconcileDraftsOnColdStart } from '@/store/draftSync';
 import { clearRecentlyJoinedGroup, markGroupArrived, markRecentlyJoinedGroup } from '@/store/groupJoinMarks';
 import { updateGroupMemberName } from '@/store/groupMemberNames';
+import { noteBlockedFriend } from '@/store/useBlockedFriendsStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
@@ -198,11 +199,13 @@ export const dataLayerHandlers = {
     // First, or the old name would be laid over the new one.
     patchPerson(userID, { nickname, faceURL });
     contacts().updateFriend(friend);
+    noteBlockedFriend(userID, friend);
     ensurePeople([userID]);
   },
   OnFriendAdded: (friend) => contacts().pushNewFriend(friend),
   OnFriendDeleted: (friend) => {
     contacts().updateFriend(friend, true);
+    noteBlockedFriend(friend.userID, null);
     // perhaps because the account is gone
     void refreshPerson(friend.userID);
   },
