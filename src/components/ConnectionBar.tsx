@@ -48,7 +48,7 @@ function ConnectionBarView({ state }: { state: keyof typeof BAR_TEXTS }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
     <div className="vq-connbar" role="status" aria-live="polite" data-vq-role="connection-bar" data-state={state}>
-      {state === 'storageFull' ? <CircleAlert className="vq-icon" /> : <Spinner size="sm" />}
+      {state === 'storageFull' ? <CircleAlert className="vq-icon vq-icon--sm" /> : <Spinner size="sm" />}
       <span className="vq-cut">{t(BAR_TEXTS[state])}</span>
     </div>
   );

@@ -66,8 +66,6 @@ export const useUserStore = create<UserState>()((set, get) => ({
       retryPosition = 0;
       // What the business server has said about the user stays in force.
       get().updateSelfInfo({ ...data, ...usePeopleStore.getState().people[data.userID] });
-      // However fresh it is: another device may have turned off the sound while this one had no connection.
-      patchPerson(data.userID, {});
       ensurePeople([data.userID]);
     } catch (error) {
       if (isSessionExpiredError(error)) {

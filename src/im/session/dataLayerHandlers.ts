@@ -136,6 +136,8 @@ export const dataLayerHandlers = {
   OnConnecting: () => {
     markCheckpoint('connect:connecting');
     connection().onConnecting();
+    // Until it is back another device may turn off the sound: the next sync asks, however fresh the record is.
+    patchPerson(selfUserID(), {});
     diagLog('sdk connecting');
   },
   OnConnectSuccess: () => {
