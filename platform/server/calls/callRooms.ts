@@ -86,7 +86,7 @@ const introduce = ({ id, state, arrival }: Seat, toSeat: Seat | undefined) => ({
 
 /** Our own media room: passes on how two pages find each other, and nothing of what they say. */
 export function createCallRooms(platform: Platform) {
-  const { db } = platform;
+  const { db, settings } = platform;
   const rooms = new Map<string, Room>();
   /** Calls whose caller has left the room, and since when. The report that follows says why. */
   const givenUp = new Map<string, number>();
@@ -133,7 +133,9 @@ export function createCallRooms(platform: Platform) {
       if (frame.t === 'ping') return send(seat, { t: 'pong' });
       if (frame.t === 'connected') {
         if (room) room.hasMet = true;
-        return markTogether(db, callID, true);
+        // who is in a media server's room, only the two themselves can say
+        if (settings.mediaServer) markTogether(db, callID, true);
+        return;
       }
       if (frame.t === 'state') {
         seat.state = frame.state;

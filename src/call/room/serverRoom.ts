@@ -159,11 +159,14 @@ export function createServerRoom(): MediaRoom {
       if (wasConnected && !hasLeft) tell({ type: 'disconnected' });
     });
 
+  const stopDevices = () => {
+    for (const { track } of room.localParticipant.trackPublications.values()) track?.stop();
+  };
   /** Nothing stays open that was opened while the call ended. */
   const switchDevice = async (work: () => Promise<unknown>) => {
     if (hasLeft) return;
     await work();
-    if (hasLeft) for (const { track } of room.localParticipant.trackPublications.values()) track?.stop();
+    if (hasLeft) stopDevices();
   };
 
   return {
@@ -191,6 +194,7 @@ export function createServerRoom(): MediaRoom {
     async leave() {
       hasLeft = true;
       watch.stop();
+      stopDevices();
       attendance?.close();
       await room.disconnect();
       for (const track of [...players.keys()]) silence(track);
