@@ -4,7 +4,12 @@ const fetchMembers = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: { getSpecifiedGroupMembersInfo: fetchMembers } }));
 
 import type { ImGroupMember } from '@/im/types';
-import { ensureGroupMemberName, getGroupMemberName, updateGroupMemberName } from './groupMemberNames';
+import {
+  ensureGroupMemberName,
+  getGroupMemberName,
+  refreshGroupMemberNames,
+  updateGroupMemberName,
+} from './groupMemberNames';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -29,6 +34,10 @@ test('names of a group come in one call; who has none is asked for again after f
   for (const userID of ['a', 'plain']) ensureGroupMemberName('g', userID);
   await vi.advanceTimersByTimeAsync(200);
   expect(fetchMembers.mock.lastCall).toEqual([{ groupID: 'g', userIDList: ['plain'] }]);
+  refreshGroupMemberNames('another group');
+  refreshGroupMemberNames('g');
+  await vi.advanceTimersByTimeAsync(200);
+  expect(fetchMembers.mock.calls.slice(2)).toEqual([[{ groupID: 'g', userIDList: ['b', 'a', 'plain'] }]]);
 });
 
 test('a group that never answers is left alone for ten minutes, and holds up no other', async () => {

@@ -76,12 +76,17 @@ export function ensureGroupMemberName(groupID: string, userID: string): void {
   if ((leftAlone.get(groupID) ?? 0) <= Date.now()) askerOf(groupID)([userID]);
 }
 
-onSynced(() => {
-  leftAlone.clear();
+/** Asks for the names anew of which no changes were heard: those in this group, or all. */
+export function refreshGroupMemberNames(missedIn?: string): void {
   for (const key of names.keys()) {
     const [groupID = '', userID = ''] = key.split(' ');
-    askerOf(groupID)([userID]);
+    if (missedIn === undefined || groupID === missedIn) askerOf(groupID)([userID]);
   }
+}
+
+onSynced(() => {
+  leftAlone.clear();
+  refreshGroupMemberNames();
 });
 
 /** Takes over a member's record that came by itself, for a name that screens already show. */

@@ -17,7 +17,7 @@ import { updateUnreadBadge } from '@/notifications/badges';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { reconcileDraftsOnColdStart } from '@/store/draftSync';
 import { clearRecentlyJoinedGroup, markGroupArrived, markRecentlyJoinedGroup } from '@/store/groupJoinMarks';
-import { updateGroupMemberName } from '@/store/groupMemberNames';
+import { refreshGroupMemberNames, updateGroupMemberName } from '@/store/groupMemberNames';
 import { noteBlockedFriend } from '@/store/useBlockedFriendsStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
@@ -222,6 +222,8 @@ export const dataLayerHandlers = {
     markRecentlyJoinedGroup(groupID);
     markGroupArrived(groupID);
     contacts().pushNewGroup(group);
+    // who comes back has missed what changed meanwhile
+    refreshGroupMemberNames(groupID);
   },
   OnJoinedGroupDeleted: (group) => {
     forgetGroup(group.groupID, 'left');
