@@ -262,7 +262,7 @@ export const messageMethods = {
   ),
 
   /** Those that only this device has are numbered 0. */
-  deleteMessagesUpTo: databaseMethod((database, conversationID: string, seq: number, firstSeq: number) =>
+  deleteMessagesUpTo: messageChange((database, conversationID: string, seq: number, firstSeq: number) =>
     run(
       database,
       sql`DELETE FROM ${messageTable(conversationID)} WHERE seq BETWEEN ${Number(firstSeq)} AND ${Number(seq)}`,

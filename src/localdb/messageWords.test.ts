@@ -119,6 +119,12 @@ test('after any changes a search finds what a plain scan finds', async () => {
       forget((message) => message.chat === chat);
       await call('deleteConversationAllMessages', chat);
     },
+    async (chat, id) => {
+      const upTo = known.get(id)?.seq;
+      if (!upTo || random(4) > 0) return;
+      forget((message) => message.chat === chat && message.seq > 0 && message.seq <= upTo);
+      await call('deleteMessagesUpTo', chat, upTo, 1);
+    },
     async () => {
       if (random(8) > 0) return;
       forget(({ seq }) => seq > 0);
@@ -149,6 +155,23 @@ test('after any changes a search finds what a plain scan finds', async () => {
       expected.map(([id]) => id).sort(),
     );
   }
+});
+
+test('a history cleared right after the start leaves none of its words', async () => {
+  await call('initDB', 'ann', '');
+  const store = (clientMsgID: string, seq: number, text: string) => {
+    const content = JSON.stringify({ content: text });
+    const message = { clientMsgID, seq, status: 2, contentType: 101, content, sendTime: seq };
+    return call('insertMessage', 'si_ann_cleared', JSON.stringify(message));
+  };
+  await store('before', 1, 'harbour');
+  await noteAll();
+  await call('close');
+  await call('initDB', 'ann', '');
+  await call('deleteMessagesUpTo', 'si_ann_cleared', 1, 1);
+  await store('after', 2, 'meadow');
+  expect(await search('harbour', [101])).toEqual([]);
+  expect(await search('meadow', [101])).toEqual(['after']);
 });
 
 test('what an older release of the app has stored meanwhile is noted anew', async () => {
