@@ -51,7 +51,6 @@ function formatYearMonth(time: Time): string {
   return `${`${date.getFullYear()}`.padStart(4, '0')}-${padTwo(date.getMonth() + 1)}`;
 }
 
-/** YYYY-MM-DD */
 /** A time zone as people call it; '' for one that this device does not know. */
 export function timeZoneName(timeZone: string, { locale }: TimeOptions = {}): string {
   try {
@@ -65,11 +64,12 @@ export function timeZoneName(timeZone: string, { locale }: TimeOptions = {}): st
   }
 }
 
-/** For sentences: a line never ends within the date. */
-export const formatUnbrokenDate = (time: Time) => formatIsoDate(time).replaceAll('-', '-\u2060');
-
+/** YYYY-MM-DD */
 export const formatIsoDate = (time: Time) =>
   isValidTimestamp(time) ? `${formatYearMonth(time)}-${padTwo(new Date(time).getDate())}` : '';
+
+/** For sentences: a line never ends within the date. */
+export const formatUnbrokenDate = (time: Time) => formatIsoDate(time).replaceAll('-', '-\u2060');
 
 /** The day of a message with its clock time; the clock time alone for today. */
 export const formatListTime = (time: Time, options: TimeOptions = {}) => formatRelativeDay(time, options, true);

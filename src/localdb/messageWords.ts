@@ -113,7 +113,7 @@ async function notePart(database: SqliteDatabase, conversationID: string): Promi
   return from === 0;
 }
 
-export interface WordSearch {
+interface WordSearch {
   /** '' = in all chats */
   conversationID: string;
   types: number[];

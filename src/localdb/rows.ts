@@ -34,7 +34,7 @@ const COLUMN_KEY_PAIRS = [
 const KEYS = new Map<string, string>(COLUMN_KEY_PAIRS);
 const COLUMNS = new Map<string, string>(COLUMN_KEY_PAIRS.map(([column, key]) => [key, column]));
 
-export const columnToKey = (column: string) =>
+const columnToKey = (column: string) =>
   KEYS.get(column) ?? column.replace(/_(.)/g, (_, next: string) => next.toUpperCase());
 
 function keyToColumn(key: string): string {
