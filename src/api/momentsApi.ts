@@ -81,8 +81,9 @@ export const publishMomentRequest = (request: MomentPublishRequest, signal?: Abo
 export const withdrawMoment = (requestID: string) =>
   businessApi.post<unknown>('/moment/withdraw', { requestID }, { isRepeatable: true });
 
-export const fetchMomentComments = (momentID: string, cursorCreatedAt = 0, cursorID = '') =>
-  businessApi.post<{ comments?: MomentComment[] }>('/moment/comment/list', { momentID, cursorCreatedAt, cursorID });
+/** Newest first, from the one before `cursorID` on. */
+export const fetchMomentComments = (momentID: string, cursorID = '') =>
+  businessApi.post<{ comments?: MomentComment[]; hasMore?: boolean }>('/moment/comment/list', { momentID, cursorID });
 
 export const addMomentComment = (momentID: string, content: string, requestID: string) =>
   businessApi.post<unknown>('/moment/comment/add', { momentID, content, requestID });

@@ -8,6 +8,7 @@ import {
   isMomentCommentNotFound,
   isMomentNotFound,
   likeMoment,
+  type MomentComment,
   unlikeMoment,
 } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
@@ -130,7 +131,15 @@ export const momentsStore = createMomentsStore({
   like: likeMoment,
   unlike: unlikeMoment,
   remove: deleteMoment,
-  listComments: async (id) => ((await fetchMomentComments(id)).data?.comments ?? []).reverse(),
+  listComments: async (id) => {
+    const comments: MomentComment[] = [];
+    for (let isMore = true; isMore; ) {
+      const { comments: page = [], hasMore } = (await fetchMomentComments(id, comments.at(-1)?.id)).data ?? {};
+      comments.push(...page);
+      isMore = hasMore === true && page.length > 0;
+    }
+    return comments.reverse();
+  },
   addComment: addMomentComment,
   deleteComment: deleteMomentComment,
   isMomentGone: isMomentNotFound,

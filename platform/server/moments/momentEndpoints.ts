@@ -118,9 +118,9 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
   user('/moment/like', z.object({ id }), ({ id }, { userID }) => likeMoment(platform, id, userID), TALK_BUDGET);
   user('/moment/unlike', z.object({ id }), ({ id }, { userID }) => unlikeMoment(platform, id, userID), TALK_BUDGET);
 
-  user('/moment/comment/list', z.object({ momentID: id, ...cursor }), ({ momentID }, { userID }) => ({
-    comments: listComments(platform, momentID, userID),
-  }));
+  user('/moment/comment/list', z.object({ momentID: id, ...cursor }), ({ momentID, cursorID }, { userID }) =>
+    listComments(platform, momentID, userID, cursorID),
+  );
 
   user(
     '/moment/comment/add',

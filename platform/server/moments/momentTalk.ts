@@ -7,8 +7,7 @@ import { createAudience } from './audience';
 import { notify } from './momentNotices';
 import { authorsOf, type MomentRow, requireMoment } from './moments';
 
-/** The app asks for one page of comments only. */
-const COMMENTS_MAX = 500;
+const COMMENTS_PAGE = 500;
 
 interface CommentRow {
   id: string;
@@ -97,22 +96,29 @@ export function addComment(platform: Platform, comment: NewComment): string {
   });
 }
 
-export function listComments({ db, im }: Platform, momentID: string, readerID: string) {
+/** Newest first, from the one before `cursorID` on. */
+export function listComments({ db, im }: Platform, momentID: string, readerID: string, cursorID: string) {
   const { userID: authorID } = requireMoment(db, momentID);
   const { sees, hears } = createAudience(im, readerID);
   if (!sees(authorID)) throw new Refusal(20303, 'Only for friends');
-  const rows = db
+  const heard = db
     .all<CommentRow>(
-      'select * from momentComments where momentID = ? and deletedAt = 0 order by createdAt desc, id desc',
+      `select * from momentComments where momentID = ?1 and deletedAt = 0
+       and (?2 = '' or (createdAt, id) < (select createdAt, id from momentComments where id = ?2))
+       order by createdAt desc, id desc`,
       momentID,
+      cursorID,
     )
-    .filter(({ userID }) => hears(authorID, userID))
-    .slice(0, COMMENTS_MAX);
+    .filter(({ userID }) => hears(authorID, userID));
+  const rows = heard.slice(0, COMMENTS_PAGE);
   const authorOf = authorsOf(
     db,
     rows.map(({ userID }) => userID),
   );
-  return rows.map(({ id, userID, content }) => ({ id, author: authorOf(userID), content }));
+  return {
+    comments: rows.map(({ id, userID, content }) => ({ id, author: authorOf(userID), content })),
+    hasMore: heard.length > rows.length,
+  };
 }
 
 export function deleteComment({ db }: Platform, id: string, userID: string) {

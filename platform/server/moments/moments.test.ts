@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import { openDatabase } from '@platform/server/database';
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { expect, test } from 'vitest';
@@ -119,6 +121,24 @@ test('a request that is repeated does its work once', async () => {
   await as('ben')('/publish', { content: 'Oops', requestID: 'later' });
   expect(await feedOf('chen')).not.toContain('Oops');
   expect(await unread()).toBe(before - 1);
+});
+
+test('all comments of a long talk can be read, page by page', async () => {
+  const { dataDir, as, post, idOf } = await prepare();
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  const id = await post('Which colour?');
+  db.run(
+    `with recursive n(i) as (select 1 union all select i + 1 from n where i < 501)
+     insert into momentComments (id, momentID, userID, content, requestID, createdAt)
+     select 'c' || i, ?, ?, i, 'r' || i, i / 2 from n`,
+    id,
+    idOf('chen'),
+  );
+  db.close();
+  const page = async (cursorID?: string) => (await as('ben')('/comment/list', { momentID: id, cursorID })).data;
+  const first = await page();
+  expect([first.comments.length, first.hasMore]).toEqual([500, true]);
+  expect(await page(first.comments.at(-1).id)).toMatchObject({ comments: [{ content: '1' }], hasMore: false });
 });
 
 test('only stored media of the right kind are posted, and not without end', async () => {
