@@ -1,27 +1,33 @@
 import { useState } from 'react';
+import { serverNow } from '@/base/serverClock';
 import type { ImMessage } from '@/im/types';
 import { messagePreviewText } from '@/messages/previewText';
 import { senderDisplayName } from '@/messages/senderName';
 import { rowKindOf } from './listedMessages';
 
 interface ArrivalVoiceProps {
-  /** the newest message of the chat, once it is loaded */
-  newest: ImMessage | undefined;
+  /** oldest first, down to the newest of the chat; nothing while that one is not loaded */
+  messages: readonly ImMessage[];
   selfID: string;
 }
 
-/** Lets screen readers say what others write while the chat is open. */
-export function ArrivalVoice({ newest, selfID }: ArrivalVoiceProps) {
-  const [atOpening] = useState(newest?.clientMsgID);
-  const isArrival = newest && newest.clientMsgID !== atOpening && newest.sendID !== selfID;
+/** What came before them has been read out. */
+const SPOKEN_MAX = 10;
+
+/** Lets screen readers say what others write while the chat is open, also when several messages come at once. */
+export function ArrivalVoice({ messages, selfID }: ArrivalVoiceProps) {
+  const [openedAt] = useState(() => Math.max(serverNow(), messages.at(-1)?.sendTime ?? 0));
+  const arrivals = messages
+    .slice(-SPOKEN_MAX)
+    .filter(({ sendTime, sendID }) => sendTime > openedAt && sendID !== selfID);
   return (
     <div className="vq-sr-only" aria-live="polite">
-      {isArrival && (
-        <p key={newest.clientMsgID}>
-          {rowKindOf(newest) === 'bubble' && `${senderDisplayName(newest)}: `}
-          {messagePreviewText(newest)}
+      {arrivals.map((message) => (
+        <p key={message.clientMsgID}>
+          {rowKindOf(message) === 'bubble' && `${senderDisplayName(message)}: `}
+          {messagePreviewText(message)}
         </p>
-      )}
+      ))}
     </div>
   );
 }

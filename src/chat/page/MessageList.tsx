@@ -36,6 +36,8 @@ interface MessageListProps extends ListScrollOptions {
   renderMessage: RenderMessage;
 }
 
+const NONE: readonly ImMessage[] = [];
+
 /** The row that shows a message, the first picture's for one of a group. */
 function useSoughtRow({ sought, imageGroups }: Pick<MessageListProps, 'sought' | 'imageGroups'>) {
   const holdsIt = ([, members]: [string, ImMessage[]]) => members.some(({ clientMsgID }) => clientMsgID === sought?.id);
@@ -194,7 +196,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
         </button>
       )}
-      <ArrivalVoice newest={props.hasMoreNew ? undefined : messages.at(-1)} selfID={selfID} />
+      <ArrivalVoice messages={props.hasMoreNew ? NONE : messages} selfID={selfID} />
     </div>
   );
 });
