@@ -9,6 +9,7 @@ import './depositOrdersPage.css';
 import { type DepositOrder, depositOrderPhase, fetchDepositOrders } from './depositOrders';
 import { PagedWalletPage } from './PagedWalletPage';
 import { RowBlocks } from './RowBlocks';
+import { reasonText } from './reviewReasons';
 import { usePagedWallet } from './usePagedWallet';
 import { useWalletSignal } from './walletData';
 
@@ -46,7 +47,7 @@ function OrderRow({ order }: { order: DepositOrder }) {
       </span>
       {phase === 'rejected' && reviewRemark && (
         <span>
-          {t('uirDepositRejectReason')} <span className="vq-order__value">{reviewRemark}</span>
+          {t('uirDepositRejectReason')} <span className="vq-order__value">{reasonText(reviewRemark, t)}</span>
         </span>
       )}
     </>

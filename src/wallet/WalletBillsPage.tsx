@@ -10,6 +10,7 @@ import './walletBillsPage.css';
 import { describeBill } from './billViews';
 import { PagedWalletPage } from './PagedWalletPage';
 import { RowBlocks } from './RowBlocks';
+import { reasonText } from './reviewReasons';
 import { usePagedWallet } from './usePagedWallet';
 import type { Bill } from './walletApi';
 import { useWalletCurrencyCode } from './walletCurrency';
@@ -19,12 +20,17 @@ import { wholeNumber } from './wholeNumber';
 function useBillView(bill: Bill, currency: string) {
   const t = useTexts();
   const { typeKey, amount, amountKey, ...view } = describeBill(bill, currency);
-  return { ...view, type: t(typeKey), amount: amountKey ? t(amountKey, { v1: amount }) : amount };
+  return {
+    ...view,
+    type: t(typeKey),
+    amount: amountKey ? t(amountKey, { v1: amount }) : amount,
+    remark: reasonText(bill.remark, t),
+  };
 }
 
 function BillDetail({ bill, currency }: { bill: Bill; currency: string }) {
   const t = useTexts();
-  const { type, amount, tone, balanceAfter } = useBillView(bill, currency);
+  const { type, amount, tone, balanceAfter, remark } = useBillView(bill, currency);
   return (
     <div className="vq-fsheet vq-bill" data-testid="bill-detail">
       <div className="vq-bill__head">
@@ -37,7 +43,7 @@ function BillDetail({ bill, currency }: { bill: Bill; currency: string }) {
         <KeyValueRow label={t('uirWalletBillTime')} value={formatDateTime(bill.createdAt)} tabular />
         <KeyValueRow label={t('uirWalletBillOrderNo')} value={bill.id} tabular />
         {balanceAfter && <KeyValueRow label={t('uirWalletBillBalanceAfter')} value={balanceAfter} tabular />}
-        {bill.remark && <KeyValueRow label={t('uirWalletBillRemark')} value={bill.remark} />}
+        {remark && <KeyValueRow label={t('uirWalletBillRemark')} value={remark} />}
       </div>
       <div className="vq-two">
         <Button
@@ -64,7 +70,7 @@ const openDetail = (bill: Bill, currency: string) =>
   });
 
 function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
-  const { type, amount, tone } = useBillView(bill, currency);
+  const { type, amount, tone, remark } = useBillView(bill, currency);
   return (
     <button
       type="button"
@@ -75,7 +81,7 @@ function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
     >
       <span className="vq-lrow__main">
         <span className="vq-lrow__title">
-          <span className="vq-cut">{bill.remark ? `${type} · ${bill.remark}` : type}</span>
+          <span className="vq-cut">{remark ? `${type} · ${remark}` : type}</span>
         </span>
         <span className="vq-lrow__sub vq-num">{formatDateTime(bill.createdAt)}</span>
       </span>
