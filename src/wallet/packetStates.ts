@@ -15,51 +15,43 @@ const IDS_PER_REQUEST = 50;
 const FRESH_MS = 30_000;
 
 interface PacketStateStore {
-  /** the user whose packets these are */
-  owner: string;
-  map: Readonly<Record<string, KnownPacket>>;
+  /** absent until the first card shows: by then it is known who has signed in */
+  map?: Readonly<Record<string, KnownPacket>>;
   /** raised when everything shown should be asked for again */
   epoch: number;
-  bindOwner: (userID: string) => void;
   mark: (packetID: string, patch: KnownPacket) => void;
   ensureFresh: (packetID: string) => void;
   invalidate: () => void;
 }
 
-const keyOf = (userID: string) => `vrel_packet_status_v1:${userID}` as const;
+const storageKey = () => `vrel_packet_status_v1:${selfUserID()}` as const;
+
+function storedStates(): Record<string, KnownPacket> {
+  const stored = Object.entries(parseRecord(readLocal(storageKey())) ?? {});
+  return Object.fromEntries(stored.map(([packetID, state]) => [packetID, fieldsOf(state)]));
+}
 
 const fetchedAt = new Map<string, number>();
 
 /** The packets of all chats, as far as the server has told of them. */
 export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
-  owner: '',
-  map: {},
   epoch: 0,
 
-  bindOwner: (userID) => {
-    if (get().owner === userID) return;
-    fetchedAt.clear();
-    fetcher.reset();
-    const stored = Object.entries(parseRecord(readLocal(keyOf(userID))) ?? {});
-    set({ owner: userID, map: Object.fromEntries(stored.map(([packetID, state]) => [packetID, fieldsOf(state)])) });
-  },
-
   mark: (packetID, patch) => {
-    const { owner, map } = get();
+    const { map = storedStates() } = get();
     const before = map[packetID];
     const after = { ...before, ...patch };
-    if (!owner || (after.status === before?.status && Boolean(after.selfGrabbed) === Boolean(before?.selfGrabbed))) {
-      return;
-    }
+    if (after.status === before?.status && Boolean(after.selfGrabbed) === Boolean(before?.selfGrabbed)) return;
     set({ map: { ...map, [packetID]: after } });
-    writeLocal(keyOf(owner), JSON.stringify(get().map));
+    writeLocal(storageKey(), JSON.stringify(get().map));
   },
 
   ensureFresh: (packetID) => {
-    const { owner, map } = get();
+    if (!get().map) set({ map: storedStates() });
+    const { map = {} } = get();
     const now = Date.now();
     const isFresh = now - (fetchedAt.get(packetID) ?? Number.NEGATIVE_INFINITY) < FRESH_MS;
-    if (packetID && owner && !isFresh && canPacketChange(map[packetID])) fetcher.schedule(packetID);
+    if (packetID && !isFresh && canPacketChange(map[packetID])) fetcher.schedule(packetID);
   },
 
   invalidate: () => {
@@ -69,14 +61,12 @@ export const usePacketStateStore = create<PacketStateStore>()((set, get) => ({
 }));
 
 async function fetchStates(ids: string[]): Promise<void> {
-  const { owner, mark } = usePacketStateStore.getState();
   for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
     const asked = ids.slice(start, start + IDS_PER_REQUEST);
     const states = (await getRedPacketStates(asked))?.states ?? [];
-    if (usePacketStateStore.getState().owner !== owner) return;
     for (const packetID of asked) fetchedAt.set(packetID, Date.now());
     for (const { packetID, status, selfGrabbed } of states) {
-      if (packetID) mark(packetID, { status, selfGrabbed: selfGrabbed === true });
+      if (packetID) usePacketStateStore.getState().mark(packetID, { status, selfGrabbed: selfGrabbed === true });
     }
   }
 }
@@ -88,28 +78,22 @@ subscribeWalletSignal(() => usePacketStateStore.getState().invalidate());
 
 /** What a card shows now, for a tap on it. */
 export function packetViewSnapshot(card: PacketCard): PacketCardView {
-  const { owner, map } = usePacketStateStore.getState();
-  const selfID = selfUserID();
-  return describePacketCard(card, owner === selfID ? map[card.packetID] : undefined, selfID, serverNow());
+  return describePacketCard(card, usePacketStateStore.getState().map?.[card.packetID], selfUserID(), serverNow());
 }
 
 /** What a card shows; it changes by itself when the packet ends or runs out. */
 export function usePacketView(card: PacketCard): PacketCardView {
   const { packetID, expireAt = 0 } = card;
   const selfID = useSelfUserID();
-  const owner = usePacketStateStore((state) => state.owner);
   const epoch = usePacketStateStore((state) => state.epoch);
-  const known = usePacketStateStore((state) => (state.owner === selfID ? state.map[packetID] : undefined));
+  const known = usePacketStateStore((state) => state.map?.[packetID]);
   const view = describePacketCard(card, known, selfID, serverNow());
   useRedrawAt(view.status === 'open' ? expireAt : undefined);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new epoch means to ask again
   useEffect(() => {
-    if (!selfID) return;
-    const { bindOwner, ensureFresh } = usePacketStateStore.getState();
-    bindOwner(selfID);
-    ensureFresh(packetID);
-  }, [selfID, owner, epoch, packetID]);
+    if (selfID) usePacketStateStore.getState().ensureFresh(packetID);
+  }, [selfID, epoch, packetID]);
 
   return view;
 }

@@ -5,7 +5,7 @@ import { onAppResume, onPageVisible } from '@/base/appLifecycle';
 import { fieldsOf, parseRecord } from '@/base/records';
 import { readLocal, writeLocal } from '@/base/storage';
 import { BatchFetcher } from '@/store/batchFetcher';
-import { useSelfUserID } from '@/store/useUserStore';
+import { selfUserID, useSelfUserID } from '@/store/useUserStore';
 import { getTransferStates, type TransferRecord } from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
@@ -19,12 +19,10 @@ const RESUME_EVERY_MS = 5000;
 const TOO_MANY_REQUESTS: readonly number[] = [WALLET_ERR.tooFrequent, 20952];
 
 interface TransferStateStore {
-  owner: string;
-  /** final once known */
-  rows: Readonly<Record<string, TransferRecord>>;
+  /** Final once known. Absent until the first card shows: by then it is known who has signed in. */
+  rows?: Readonly<Record<string, TransferRecord>>;
   /** when the server last did not know a transfer */
   absent: Readonly<Record<string, number>>;
-  bindOwner: (userID: string) => void;
   ensure: (transferID: string) => void;
 }
 
@@ -46,42 +44,32 @@ function readRecord(value: unknown): TransferRecord | undefined {
   };
 }
 
-const keyOf = (userID: string) => `vrel_transfer_truth_v1:${userID}` as const;
+const storageKey = () => `vrel_transfer_truth_v1:${selfUserID()}` as const;
 
-function storedRows(userID: string): Record<string, TransferRecord> {
+function storedRows(): Record<string, TransferRecord> {
   const rows: Record<string, TransferRecord> = {};
-  for (const [key, value] of Object.entries(parseRecord(readLocal(keyOf(userID))) ?? {})) {
+  for (const [key, value] of Object.entries(parseRecord(readLocal(storageKey())) ?? {})) {
     const record = readRecord(value);
     if (record?.transferID === key) rows[key] = record;
   }
   return rows;
 }
 
-function storeRows(userID: string, rows: TransferStateStore['rows']): void {
+function storeRows(rows: Record<string, TransferRecord>): void {
   const newest = Object.values(rows)
     .sort((a, b) => b.createdAt - a.createdAt)
     .slice(0, STORED_MAX);
-  writeLocal(keyOf(userID), JSON.stringify(Object.fromEntries(newest.map((record) => [record.transferID, record]))));
+  writeLocal(storageKey(), JSON.stringify(Object.fromEntries(newest.map((record) => [record.transferID, record]))));
 }
 
 /** The server's record of each transfer that a chat shows: what a message says about money counts for nothing. */
 export const useTransferStateStore = create<TransferStateStore>()((set, get) => ({
-  owner: '',
-  rows: {},
   absent: {},
 
-  bindOwner: (userID) => {
-    if (get().owner === userID) return;
-    fetcher.reset();
-    inFlight.clear();
-    givenUpAt.clear();
-    resumedAt = Number.NEGATIVE_INFINITY;
-    set({ owner: userID, rows: storedRows(userID), absent: {} });
-  },
-
   ensure: (transferID) => {
-    const { owner, rows, absent } = get();
-    if (!transferID || !owner || rows[transferID] || inFlight.has(transferID)) return;
+    if (!get().rows) set({ rows: storedRows() });
+    const { rows = {}, absent } = get();
+    if (!transferID || rows[transferID] || inFlight.has(transferID)) return;
     const now = Date.now();
     if (now - (absent[transferID] ?? Number.NEGATIVE_INFINITY) < TRANSFER_ABSENT_RECHECK_MS) return;
     if (now - (givenUpAt.get(transferID) ?? Number.NEGATIVE_INFINITY) < GIVEN_UP_WAIT_MS) return;
@@ -97,12 +85,10 @@ function schedule(transferID: string): void {
 }
 
 async function fetchStates(ids: string[]): Promise<void> {
-  const { owner } = useTransferStateStore.getState();
   for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
     const asked = ids.slice(start, start + IDS_PER_REQUEST);
     const states = (await getTransferStates(asked))?.states ?? [];
     const store = useTransferStateStore.getState();
-    if (store.owner !== owner) return;
     const [rows, absent] = [{ ...store.rows }, { ...store.absent }];
     for (const record of states.map(readRecord)) {
       if (record && asked.includes(record.transferID)) rows[record.transferID] = record;
@@ -113,7 +99,7 @@ async function fetchStates(ids: string[]): Promise<void> {
       else absent[transferID] = Date.now();
     }
     useTransferStateStore.setState({ rows, absent });
-    storeRows(owner, rows);
+    storeRows(rows);
   }
 }
 
@@ -138,12 +124,12 @@ const fetcher = new BatchFetcher({
 /** Whoever comes back to the app, or to the network, need not wait for what was given up. */
 function retryGivenUp(): void {
   const now = Date.now();
-  const { owner, rows } = useTransferStateStore.getState();
-  if (!owner || now - resumedAt < RESUME_EVERY_MS) return;
+  const { rows } = useTransferStateStore.getState();
+  if (now - resumedAt < RESUME_EVERY_MS) return;
   resumedAt = now;
   for (const transferID of [...givenUpAt.keys()].slice(-IDS_PER_REQUEST)) {
     givenUpAt.delete(transferID);
-    if (!rows[transferID] && !inFlight.has(transferID)) schedule(transferID);
+    if (!rows?.[transferID] && !inFlight.has(transferID)) schedule(transferID);
   }
   fetcher.expedite();
 }
@@ -194,15 +180,10 @@ export function transferCardState(facts: TransferFacts): TransferCardState {
 
 export function useTransferCardState(transferID: string, isSender: boolean): TransferCardState {
   const selfID = useSelfUserID();
-  const owner = useTransferStateStore((state) => state.owner);
-  const record = useTransferStateStore((state) => (state.owner === selfID ? state.rows[transferID] : undefined));
-  const isAbsent = useTransferStateStore((state) => state.owner === selfID && transferID in state.absent);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another owner means other records
+  const record = useTransferStateStore((state) => state.rows?.[transferID]);
+  const isAbsent = useTransferStateStore((state) => transferID in state.absent);
   useEffect(() => {
-    if (!selfID) return;
-    const { bindOwner, ensure } = useTransferStateStore.getState();
-    bindOwner(selfID);
-    ensure(transferID);
-  }, [selfID, owner, transferID]);
+    if (selfID) useTransferStateStore.getState().ensure(transferID);
+  }, [selfID, transferID]);
   return transferCardState({ transferID, record, isAbsent, selfID, isSender });
 }
