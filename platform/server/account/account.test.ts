@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
 import { openDatabase } from '@platform/server/database';
+import { IM_NAMING_COLUMNS } from '@platform/server/im/accounts';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { KEPT_WALLET_TABLES } from '@platform/server/wallet/walletTables';
 import { expect, test } from 'vitest';
@@ -238,15 +239,15 @@ test('whatever is stored for a person goes with the account, or is known to stay
   );
   const columns = db.all<{ place: string }>(
     `select sqlite_master.name || '.' || columns.name as place from sqlite_master, pragma_table_info(sqlite_master.name) columns
-     where sqlite_master.type = 'table' and sqlite_master.name not like 'im\\_%' escape '\\'
-     and columns.name glob '*ID' and columns.name != 'userID'`,
+     where sqlite_master.type = 'table' and columns.name glob '*ID'
+     and (columns.name != 'userID' or sqlite_master.name like 'im\\_%' escape '\\')`,
   );
   db.close();
   const known = [...PERSONAL_TABLES, ...KEPT_WALLET_TABLES, 'users'];
   expect(tables.map(({ name }) => name).sort()).toEqual(known.sort());
   // A column with another ID: does it name a thing, or a person?
   const things =
-    /\.(account|application|call|challenge|channel|clientMsg|comment|conversation|device|file|group|message|moment|order|pack|packet|question|quote|request|session|sticker|template|tenant|transfer|upload)ID$/;
+    /\.(account|application|call|challenge|channel|clientMsg|comment|conversation|device|file|group|message|moment|order|pack|packet|platform|question|quote|request|serverMsg|session|sticker|template|tenant|transfer|upload)ID$/;
   const people = columns.map(({ place }) => place).filter((place) => !things.test(place));
-  expect(people.sort()).toEqual([...NAMING_COLUMNS].sort());
+  expect(people.sort()).toEqual([...NAMING_COLUMNS, ...IM_NAMING_COLUMNS].sort());
 });

@@ -104,6 +104,37 @@ function refuseAllOf(im: Im, userID: string): void {
   }
 }
 
+/** What is noted for one person alone, and goes with the account: table and column. */
+const OWN_RECORDS = [
+  ['im_deleted', 'userID'],
+  ['im_friends', 'ownerUserID'],
+  ['im_blacks', 'ownerUserID'],
+  ['im_signals', 'userID'],
+] as const;
+
+/** Where else this side names a person, and goes on doing so: in what others share with that person, or have received. */
+const STILL_NAMED = [
+  'im_blacks.userID',
+  'im_friend_requests.fromUserID',
+  'im_friend_requests.handlerUserID',
+  'im_friend_requests.toUserID',
+  'im_friends.userID',
+  'im_group_members.inviterUserID',
+  'im_group_members.userID',
+  'im_group_requests.handleUserID',
+  'im_group_requests.inviterUserID',
+  'im_group_requests.userID',
+  'im_groups.creatorUserID',
+  'im_groups.notificationUserID',
+  'im_groups.ownerUserID',
+  'im_messages.sendID',
+  'im_user_conversations.userID',
+  'im_users.userID',
+];
+
+/** All columns that name a person. */
+export const IM_NAMING_COLUMNS = [...OWN_RECORDS.map((place) => place.join('.')), ...STILL_NAMED];
+
 /** What only this person ever read or wrote: saved messages, notices of the official account, remarks and blocks. */
 function forgetOwnRecords({ db }: Im, userID: string): void {
   for (const otherID of [userID, OFFICIAL_ACCOUNT_ID]) {
@@ -112,8 +143,7 @@ function forgetOwnRecords({ db }: Im, userID: string): void {
       db.run(`delete from ${table} where conversationID = ?`, conversationID);
     }
   }
-  db.run('delete from im_deleted where userID = ?', userID);
-  for (const table of ['im_friends', 'im_blacks']) db.run(`delete from ${table} where ownerUserID = ?`, userID);
+  for (const [table, column] of OWN_RECORDS) db.run(`delete from ${table} where ${column} = ?`, userID);
 }
 
 /** A group goes on under the highest person who remains and is there. */
