@@ -1,5 +1,6 @@
 import { MESSAGE_ELEMENTS } from '@platform/wire';
 import type { ImMessage, MessageStatus, SessionType } from '@/im/types';
+import { shortHistory } from '@/messages/forwardedHistory';
 
 /** A row of a conversation's message table. `content` is the JSON text of the message's one element. */
 export interface MessageRow {
@@ -71,7 +72,10 @@ export function toRow(message: ImMessage): MessageRow {
 
 export function toMessage(conversationID: string, row: MessageRow): ImMessage {
   const inGroup = row.sessionType === 3;
-  const element = elementNameOf(row.contentType);
+  const name = elementNameOf(row.contentType);
+  const element = name && row.content ? { [name]: JSON.parse(row.content) } : {};
+  // what is not sent yet goes out as it is
+  if (element.mergeElem && row.seq > 0) element.mergeElem = shortHistory(element.mergeElem, row.content.length);
   return {
     clientMsgID: row.clientMsgID,
     serverMsgID: row.serverMsgID,
@@ -92,6 +96,6 @@ export function toMessage(conversationID: string, row: MessageRow): ImMessage {
     localEx: row.localEx ?? '',
     conversationID,
     ...(row.attachedInfo ? { attachedInfoElem: JSON.parse(row.attachedInfo) } : {}),
-    ...(element && row.content ? { [element]: JSON.parse(row.content) } : {}),
+    ...element,
   };
 }

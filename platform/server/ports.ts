@@ -82,6 +82,8 @@ export interface ImPort {
   lastFrom(userID: string, writerID: string, contentTypes: readonly number[]): ImMessage | null;
   /** null: there is none, it was deleted, or this user may not read it */
   message(userID: string, conversationID: string, seq: number): ImMessage | null;
+  /** The same also for those who have left the group, up to when they did. Refuses everybody else. */
+  readableMessage(userID: string, conversationID: string, seq: number): ImMessage | null;
   remove(conversationID: string, seqs: number[], forUser: string | 'all'): void;
   edit(conversationID: string, seq: number, text: string): void;
   /** May this user read the conversation: part of the pair, or in the group now? */

@@ -129,6 +129,8 @@ export interface MergeElem {
   title: string;
   abstractList: string[];
   multiMessage: ImMessage[];
+  /** of all messages, when only the first ones are here */
+  count?: number;
 }
 
 export interface CardElem {

@@ -34,6 +34,18 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
   };
 
   user(
+    '/msg/get',
+    z.object({ conversationID: conversationField, seq: z.number().int().min(1) }),
+    ({ conversationID, seq }, { userID }) => {
+      const message = im.readableMessage(userID, conversationID, seq);
+      if (!message) throw new Refusal(20802, 'No such message');
+      return message;
+    },
+    // whoever forwards many asks for them all at once
+    { budget: [[100, 1000, 20804]] },
+  );
+
+  user(
     '/user/delete_msg',
     z.object({
       conversationID: conversationField,

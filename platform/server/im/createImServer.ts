@@ -19,7 +19,7 @@ import { enter } from './groupRequests';
 import { groupRow, memberIDs, memberRow, requireGroup, wasRemoved } from './groups';
 import { createImState, type Im, tell } from './im';
 import { ImError } from './imError';
-import { editText, lastSeqFrom, messageFor, removeMessages, takesPart } from './messages';
+import { editText, lastSeqFrom, messageFor, readableMessage, removeMessages, takesPart } from './messages';
 import { noteRefusal, spendOnOne, waitOf } from './pace';
 import { postMessage } from './posting';
 import { createPresence, type Presence } from './presence';
@@ -175,6 +175,8 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
         return seq === 0 ? null : messageFor(im, userID, conversationID, seq);
       }),
     message: (userID, conversationID, seq) => db.transact(() => messageFor(im, userID, conversationID, seq)),
+    readableMessage: (userID, conversationID, seq) =>
+      db.transact(() => readableMessage(im, userID, conversationID, seq)),
     remove: (conversationID, seqs, forUser) => db.transact(() => removeMessages(im, conversationID, seqs, forUser)),
     edit: (conversationID, seq, text) => db.transact(() => editText(im, conversationID, seq, text)),
     takesPart: (userID, conversationID) => db.transact(() => takesPart(im, userID, conversationID)),

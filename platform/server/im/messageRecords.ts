@@ -1,6 +1,7 @@
 import { MESSAGE_ELEMENTS } from '@platform/wire';
 import { groupConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage, MESSAGE_STATUS, type MessageStatus, SESSION_TYPE } from '@/im/types';
+import { shortHistory } from '@/messages/forwardedHistory';
 import { peerOf } from './conversationIds';
 import type { Im } from './im';
 import { userRow } from './users';
@@ -31,18 +32,24 @@ export interface Viewer {
 
 export const EVERYONE = 'AtAllTag';
 
-function elementOf(row: MessageRow, viewerID: string): Partial<ImMessage> {
+function elementOf(row: MessageRow, viewerID: string, isWhole: boolean): Partial<ImMessage> {
   if (row.status === MESSAGE_STATUS.deleted) return {};
   const element = JSON.parse(row.content);
   if (row.contentType === CHAT_CONTENT_TYPES.atText) {
     const named: string[] = element.atUserList;
     element.isAtSelf = row.sendID !== viewerID && (named.includes(viewerID) || named.includes(EVERYONE));
   }
+  if (row.contentType === CHAT_CONTENT_TYPES.merge && !isWhole) {
+    return { mergeElem: shortHistory(element, row.content.length) };
+  }
   return { [MESSAGE_ELEMENTS[row.contentType] ?? 'notificationElem']: element };
 }
 
-/** Writes out messages of one conversation; names are looked up once for each sender. */
-export function messageWriter(im: Im, conversationID: string, groupID: string) {
+/**
+ * Writes out messages of one conversation; names are looked up once for each sender. Forwarded histories are whole only
+ * for those who open them.
+ */
+export function messageWriter(im: Im, conversationID: string, groupID: string, { isWhole = false } = {}) {
   const senders = new Map<string, { senderNickname: string; senderFaceUrl: string }>();
 
   const senderOf = (userID: string) => {
@@ -82,7 +89,7 @@ export function messageWriter(im: Im, conversationID: string, groupID: string) {
       ex: row.ex,
       localEx: '',
       conversationID: groupID ? groupConversationID(groupID) : conversationID,
-      ...elementOf(row, viewer.userID),
+      ...elementOf(row, viewer.userID, isWhole),
     };
   };
 }

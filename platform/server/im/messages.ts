@@ -333,9 +333,12 @@ export const lastSeqFrom = (im: Im, conversationID: string, sendID: string, cont
     JSON.stringify(contentTypes),
   )?.seq ?? 0;
 
-/** One message as nobody in particular sees it, when this user may read it. */
-export function messageFor(im: Im, userID: string, conversationID: string, seq: number): ImMessage | null {
-  if (!takesPart(im, userID, conversationID)) return null;
+/** One message as nobody in particular sees it, when this user takes part in the conversation and may read it. */
+export const messageFor = (im: Im, userID: string, conversationID: string, seq: number): ImMessage | null =>
+  takesPart(im, userID, conversationID) ? readableMessage(im, userID, conversationID, seq) : null;
+
+/** The same also for those who have left, as far as they can scroll. */
+export function readableMessage(im: Im, userID: string, conversationID: string, seq: number): ImMessage | null {
   const { conversation, side } = requireSide(im, userID, conversationID);
   if (seq < side.minSeq || seq > lastSeqOf(conversation, side)) return null;
   const row = im.db.get<MessageRow>(
@@ -344,5 +347,5 @@ export function messageFor(im: Im, userID: string, conversationID: string, seq: 
     seq,
   );
   const nobody = { userID: '', hasReadSeq: 0, peerReadSeq: 0 };
-  return row ? messageWriter(im, conversationID, conversation.groupID)(row, nobody) : null;
+  return row ? messageWriter(im, conversationID, conversation.groupID, { isWhole: true })(row, nobody) : null;
 }

@@ -117,6 +117,15 @@ test('nobody fills the disk with long messages, and a short one still goes out',
   expect(await codeOf(toBen(alice, text('Good night')))).toBe(0);
 });
 
+test('a chat gets the first lines of a long history, and whoever may read it the rest', async () => {
+  const { server, alice } = await start();
+  const { message: sent } = await toBen(alice, longMessage());
+  expect(sent.mergeElem).toMatchObject({ count: 60, multiMessage: { length: 4 } });
+  const wholeFor = (userID: string) => server.port.readableMessage(userID, 'si_alice_ben', sent.seq);
+  expect(wholeFor('ben')?.mergeElem?.multiMessage).toHaveLength(60);
+  expect(() => wholeFor('chen')).toThrow();
+});
+
 test('long messages come in pages that a device can take, and none is left out', async () => {
   const { server, ben } = await start();
   for (let count = 0; count < 10; count += 1) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pairConversationID } from '@/im/conversationIds';
-import type { ImFriend, ImMessage } from '@/im/types';
+import type { ImFriend, ImMessage, MergeElem } from '@/im/types';
 import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useUserStore } from '@/store/useUserStore';
@@ -22,6 +22,8 @@ const sdk = vi.hoisted(() => ({
   findMessageList: vi.fn(async () => ({ data: {} })),
 }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
+const api = vi.hoisted(() => ({ post: vi.fn() }));
+vi.mock('@/api/client', () => ({ businessApi: api }));
 
 const NOW = Date.now();
 const message = (clientMsgID: string, minute: number, fields: Partial<ImMessage> = {}) =>
@@ -110,6 +112,17 @@ test('a forwarded album is one of its own', async () => {
 test('combined, each chat gets one message that holds them all', async () => {
   await forwardMessages([second, first], chats, { merge: true });
   expect(sent()).toEqual(['a+b>ben', 'a+b>choir']);
+});
+
+test('of a long history all is forwarded, not only what the chat shows', async () => {
+  const long = (fields: Pick<MergeElem, 'multiMessage' | 'count'>) => ({
+    mergeElem: { title: '', abstractList: [], ...fields },
+  });
+  const whole = long({ multiMessage: [first, second] });
+  api.post.mockResolvedValue({ data: { ...first, ...whole } });
+  const shown = message('h', 1, { contentType: 107, seq: 7, ...long({ multiMessage: [first], count: 2 }) });
+  await forwardMessages([shown], chats.slice(0, 1));
+  expect(sdk.sendMessage.mock.lastCall?.[0].message).toMatchObject(whole);
 });
 
 test('what is too much for one message is told so', async () => {

@@ -13,6 +13,7 @@ import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { imageGroupIDOf, newImageGroupID, withImageGroupID, withoutImageGroup } from '@/messages/messageMedia';
 import { renderMessagePreview, renderMessageSummary, summaryContext } from '@/messages/summary';
+import { withWholeHistory } from '@/messages/wholeHistory';
 import { publicNameOf } from '@/store/displayNames';
 import { findConversation } from '@/store/useConversationStore';
 import { selfUserID } from '@/store/useUserStore';
@@ -60,14 +61,16 @@ function mergeTitleFor(messages: readonly ImMessage[]): string {
     : t('placeholder.mergeTitleSingle', { name: first });
 }
 
-async function buildMerged(messageList: ImMessage[]): Promise<ImMessage> {
-  if (messageList.length > MERGED_MESSAGES_MAX) throw { errCode: TOO_LARGE, errMsg: 'too many messages' };
+async function buildMerged(messages: ImMessage[]): Promise<ImMessage> {
+  if (messages.length > MERGED_MESSAGES_MAX) throw { errCode: TOO_LARGE, errMsg: 'too many messages' };
+  const messageList = await Promise.all(messages.map(withWholeHistory));
   const context = { ...summaryContext(), nameOf: publicNameOf };
   const summaryList = messageList.map((message) => `${writerOf(message)}: ${renderMessagePreview(message, context)}`);
   return (await IMSDK.createMergerMessage({ messageList, title: mergeTitleFor(messageList), summaryList })).data;
 }
 
-async function buildCollected(originalMsg: ImMessage): Promise<ImMessage> {
+async function buildCollected(message: ImMessage): Promise<ImMessage> {
+  const originalMsg = await withWholeHistory(message);
   const data = JSON.stringify({ customType: CUSTOM_MESSAGE_TYPE.Collected, originalMsg });
   const description = t('messageDescription.collectedMessage');
   return (await IMSDK.createCustomMessage({ data, extension: '', description })).data;
@@ -104,7 +107,7 @@ function renewAlbums(messages: readonly ImMessage[]): ImMessage[] {
 
 async function buildCopy(message: ImMessage): Promise<ImMessage> {
   // the copy was never changed
-  const original = isEditedMessage(message) ? { ...message, ex: '' } : message;
+  const original = isEditedMessage(message) ? { ...message, ex: '' } : await withWholeHistory(message);
   return (await IMSDK.createForwardMessage(original)).data;
 }
 

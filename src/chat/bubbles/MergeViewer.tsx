@@ -1,15 +1,18 @@
 import { ChevronLeft } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLatest } from '@/base/useLatest';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { groupImageMessages } from '@/messages/messageMedia';
 import { senderDisplayName } from '@/messages/senderName';
+import { isShortHistory, withWholeHistory } from '@/messages/wholeHistory';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useKnowing, useNamesVersion } from '@/store/displayNames';
 import { showOverlay } from '@/ui/feedback';
+import { PagedFooter, type PagedStatus } from '@/ui/PagedFooter';
 import { mergedMessagesOf, mergeTitleOf, sendersOf } from './cardData';
 import { EnclosedMessage } from './MessageBubble';
 import './mergeViewer.css';
@@ -60,6 +63,22 @@ function MergeViewer({ message, onOpenImage, onOpenProfile, onOpenNested }: Merg
   );
 }
 
+/** The first of the forwarded messages are here at once, the rest in a moment. */
+function useWholeHistory(message: ImMessage) {
+  const [shown, setShown] = useState(message);
+  const [isFailed, setIsFailed] = useState(false);
+  const load = useCallback(() => {
+    setIsFailed(false);
+    withWholeHistory(message).then(setShown, (error) => {
+      diagLog(`history: ${describeError(error)}`, 'warn');
+      setIsFailed(true);
+    });
+  }, [message]);
+  useEffect(load, [load]);
+  const status: PagedStatus = !isShortHistory(shown) ? 'end' : isFailed ? 'error' : 'loading';
+  return { shown, status, load };
+}
+
 interface MergeViewerStackProps extends MergeActions {
   message: ImMessage;
   /** receives the title of the messages that are shown */
@@ -68,13 +87,15 @@ interface MergeViewerStackProps extends MergeActions {
 
 /** Merged messages, and on top of them those merged in between. */
 export function MergeViewerStack({ message, onTitle, ...actions }: MergeViewerStackProps) {
-  const [stack, setStack] = useState([message]);
-  const top = stack.at(-1) ?? message;
+  const { shown, status, load } = useWholeHistory(message);
+  const [nested, setNested] = useState<ImMessage[]>([]);
+  const stack = [shown, ...nested];
+  const top = stack.at(-1) ?? shown;
   const below = stack.at(-2);
   const title = mergeTitleOf(top);
   const reportTitle = useLatest(onTitle);
   useEffect(() => reportTitle.current(title), [title]);
-  const goBack = () => setStack((current) => current.slice(0, -1));
+  const goBack = () => setNested((current) => current.slice(0, -1));
   // before the overlay, which would close
   useBackHandler(BACK_PRIORITY.overlay + 1, goBack, below !== undefined);
   return (
@@ -89,8 +110,10 @@ export function MergeViewerStack({ message, onTitle, ...actions }: MergeViewerSt
         key={stack.length}
         message={top}
         {...actions}
-        onOpenNested={(nested) => setStack([...stack, nested])}
+        // what is nested comes with the rest
+        onOpenNested={(opened) => status === 'end' && setNested([...nested, opened])}
       />
+      <PagedFooter status={status} paging={!below && status !== 'end'} onLoadMore={load} />
     </>
   );
 }

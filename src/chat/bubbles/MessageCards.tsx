@@ -24,6 +24,7 @@ import {
   contactCardOf,
   type GroupInviteData,
   mergedAbstractOf,
+  mergedCountOf,
   mergedMessagesOf,
   mergeTitleOf,
   sendersOf,
@@ -107,11 +108,11 @@ const MERGE_CARD_MAX_LINES = 4;
 export function MergeCard({ message, onOpen }: { message: ImMessage; onOpen?: (message: ImMessage) => void }) {
   const context = useSummaryContext();
   const messages = mergedMessagesOf(message);
-  const count = messages.length;
+  const count = mergedCountOf(message);
   const shown = messages.slice(0, MERGE_CARD_MAX_LINES);
   useKnowing(sendersOf(shown));
   const lines =
-    count > 0
+    messages.length > 0
       ? shown.map((item) => `${senderDisplayName(item)}: ${renderMessageSummary(item, context)}`)
       : mergedAbstractOf(message).slice(0, MERGE_CARD_MAX_LINES);
   const title = mergeTitleOf(message);

@@ -78,6 +78,9 @@ export function mergedMessagesOf({ mergeElem }: ImMessage): ImMessage[] {
 
 export const sendersOf = (messages: readonly ImMessage[]) => messages.map(({ sendID }) => ({ userID: textOf(sendID) }));
 
+export const mergedCountOf = (message: ImMessage): number =>
+  Number(message.mergeElem?.count) || mergedMessagesOf(message).length;
+
 /** What the sender wrote down of the messages, for a card that brings none. */
 export function mergedAbstractOf({ mergeElem }: ImMessage): string[] {
   const lines: unknown = mergeElem?.abstractList;
