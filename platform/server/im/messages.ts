@@ -41,6 +41,8 @@ const HISTORY_LIMIT = 500;
 const ANNOUNCED = 4;
 /** A page that is longer stops the server while it is written, and the device while it is read. */
 const HISTORY_BYTES = 2 * 1024 * 1024;
+/** Forwarded histories are read, but only their first lines are written: they count for a quarter. */
+const SHORTENED_DIVISOR = 4;
 
 /** Gives a message its place in the conversation, then tells everybody who takes part. */
 export function storeMessage(im: Im, conversation: ConversationRow, message: NewMessage): MessageRow {
@@ -225,7 +227,8 @@ export function history(
   const low = Math.max(side.minSeq, after === undefined ? 1 : after + 1);
   const high = Math.min(lastSeqOf(conversation, side), after === undefined ? before - 1 : conversation.maxSeq);
   const sizes = im.db.all<{ seq: number; bytes: number }>(
-    `select seq, octet_length(content) as bytes from im_messages where conversationID = ? and seq between ? and ?
+    `select seq, octet_length(content) / iif(contentType = ${CHAT_CONTENT_TYPES.merge}, ${SHORTENED_DIVISOR}, 1) as bytes
+     from im_messages where conversationID = ? and seq between ? and ?
      order by seq ${after === undefined ? 'desc' : 'asc'} limit ?`,
     conversation.conversationID,
     low,

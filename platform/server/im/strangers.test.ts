@@ -128,18 +128,18 @@ test('a chat gets the first lines of a long history, and whoever may read it the
 
 test('long messages come in pages that a device can take, and none is left out', async () => {
   const { server, ben } = await start();
-  for (let count = 0; count < 10; count += 1) {
+  for (let count = 0; count < 40; count += 1) {
     server.port.request('alice', 'sendMessage', { recvID: 'ben', groupID: '', message: longMessage() });
   }
   const seqsOf = async (place: { before: number } | { after: number }) => {
     const { messages } = await ben.ask('history', { conversationID: 'si_alice_ben', count: 500, ...place });
-    return messages.map(({ seq }) => seq);
+    return [messages[0]?.seq, messages.at(-1)?.seq, messages.length];
   };
   // the first one tells that they became friends
-  expect([await seqsOf({ before: 12 }), await seqsOf({ before: 4 }), await seqsOf({ after: 1 })]).toEqual([
-    [4, 5, 6, 7, 8, 9, 10, 11],
-    [1, 2, 3],
-    [2, 3, 4, 5, 6, 7, 8, 9],
+  expect([await seqsOf({ before: 42 }), await seqsOf({ before: 4 }), await seqsOf({ after: 1 })]).toEqual([
+    [7, 41, 35],
+    [1, 3, 3],
+    [2, 36, 35],
   ]);
 });
 
