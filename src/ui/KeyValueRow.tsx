@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import './keyValueRow.css';
 import { copyWithToast } from './copyWithToast';
@@ -14,33 +15,55 @@ interface KeyValueRowProps extends Markers {
   tabular?: boolean;
 }
 
-/** The last `count` characters stay whole when the rest is cut; a short text has no tail. */
-function splitTail(text: string, count: number): { head: string; tail: string } {
+/** Writes as much of the text as its line holds: all but the last `tailChars` characters give way to dots. */
+function writeCut(line: HTMLElement, text: string, tailChars: number): void {
   const chars = Array.from(text);
-  if (count <= 0 || chars.length <= 2 * count) return { head: text, tail: '' };
-  return { head: chars.slice(0, -count).join(''), tail: chars.slice(-count).join('') };
+  const headMax = chars.length - tailChars;
+  const fitsWith = (head: number) => {
+    line.textContent = head < headMax ? `${chars.slice(0, head).join('')}…${chars.slice(-tailChars).join('')}` : text;
+    return line.scrollWidth <= line.clientWidth;
+  };
+  if (headMax <= tailChars || fitsWith(headMax)) {
+    line.textContent = text;
+    return;
+  }
+  let [fitting, tooLong] = [0, headMax];
+  while (tooLong - fitting > 1) {
+    const middle = Math.floor((fitting + tooLong) / 2);
+    if (fitsWith(middle)) fitting = middle;
+    else tooLong = middle;
+  }
+  fitsWith(fitting);
+}
+
+/** The browser's own dots would leave a gap before the tail, as wide as the letter that did not fit. */
+function MiddleCut({ text, tailChars }: { text: string; tailChars: number }) {
+  const line = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    const element = line.current;
+    const row = element?.closest('.vq-kv');
+    if (!element || !row) return;
+    const observer = new ResizeObserver(() => writeCut(element, text, tailChars));
+    observer.observe(row);
+    return () => observer.disconnect();
+  }, [text, tailChars]);
+  return (
+    <>
+      <span className="vq-sr-only">{text}</span>
+      <span ref={line} className="vq-kv__cut" aria-hidden="true" />
+    </>
+  );
 }
 
 export function KeyValueRow(props: KeyValueRowProps) {
   const { label, value, overflow = 'wrap', tailChars = 6, copyable, tabular } = props;
   const { t } = useTranslation();
-  const { head, tail } = splitTail(value, overflow === 'middle' ? tailChars : 0);
   return (
     <div className="vq-kv" {...markersOf(props)}>
       <span className="vq-kv__label">{label}</span>
       <span className="vq-kv__end">
-        <span className="vq-kv__value" data-overflow={overflow} data-tabular={tabular ? 'true' : undefined}>
-          {overflow === 'middle' ? (
-            <>
-              <span className="vq-sr-only">{value}</span>
-              <span className="vq-cut" aria-hidden="true">
-                {head}
-              </span>
-              <span aria-hidden="true">{tail}</span>
-            </>
-          ) : (
-            value
-          )}
+        <span className="vq-kv__value" data-tabular={tabular ? 'true' : undefined}>
+          {overflow === 'middle' ? <MiddleCut text={value} tailChars={tailChars} /> : value}
         </span>
         {copyable && (
           <button
