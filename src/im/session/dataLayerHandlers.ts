@@ -137,7 +137,7 @@ export const dataLayerHandlers = {
     markCheckpoint('connect:connecting');
     connection().onConnecting();
     // Until it is back another device may turn off the sound: the next sync asks, however fresh the record is.
-    patchPerson(selfUserID(), {});
+    if (useConnectionStore.getState().firstSyncSettled) patchPerson(selfUserID(), {});
     diagLog('sdk connecting');
   },
   OnConnectSuccess: () => {
