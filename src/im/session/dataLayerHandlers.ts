@@ -6,7 +6,13 @@ import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint } from '@/diagnostics/watchdog';
 import { IMSDK } from '@/im/imsdk';
 import type { InputStatus, ReadReceipt, SdkEventData, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
-import { type ImFriendApplication, type ImGroupApplication, type ImMessage, REVOKED_TYPE } from '@/im/types';
+import {
+  type ImFriendApplication,
+  type ImGroup,
+  type ImGroupApplication,
+  type ImMessage,
+  REVOKED_TYPE,
+} from '@/im/types';
 import {
   dropDeletedStoredMessage,
   getMessageShard,
@@ -22,6 +28,7 @@ import { noteBlockedFriend } from '@/store/useBlockedFriendsStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { cacheGroup } from '@/store/useEntityStore';
 import { type GroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { ensurePeople, patchPerson, refreshPerson } from '@/store/usePeopleStore';
 import { useTypingStore } from '@/store/useTypingStore';
@@ -60,6 +67,13 @@ const tokenWatchdog = createImTokenWatchdog({
 function forgetGroup(groupID: string, end: GroupEnd): void {
   useMembershipStore.getState().endMembership(groupID, end);
   clearRecentlyJoinedGroup(groupID);
+}
+
+function endGroup(group: ImGroup, end: GroupEnd): void {
+  forgetGroup(group.groupID, end);
+  // open pages go on showing it as it was in the end; what is announced is for members
+  cacheGroup({ ...group, notification: '' });
+  contacts().updateGroup(group, true);
 }
 
 function reloadContacts(): void {
@@ -225,14 +239,8 @@ export const dataLayerHandlers = {
     // who comes back has missed what changed meanwhile
     refreshGroupMemberNames(groupID);
   },
-  OnJoinedGroupDeleted: (group) => {
-    forgetGroup(group.groupID, 'left');
-    contacts().updateGroup(group, true);
-  },
-  OnGroupDismissed: (group) => {
-    forgetGroup(group.groupID, 'dismissed');
-    contacts().updateGroup(group, true);
-  },
+  OnJoinedGroupDeleted: (group) => endGroup(group, 'left'),
+  OnGroupDismissed: (group) => endGroup(group, 'dismissed'),
   OnGroupInfoChanged: (group) => {
     markGroupArrived(group.groupID);
     contacts().updateGroup(group);
