@@ -63,6 +63,8 @@ test('an answer that got lost makes no second post, whatever is changed before t
   deps.publish.mockRejectedValueOnce({ errCode: 20300 });
   await expect(submit({ text: 'Hello', images: [] })).rejects.toMatchObject({ errCode: 20300 });
   expect(deps.publish).toHaveBeenCalledTimes(5);
+  // its pictures are needed until the new post is out
+  expect(deps.withdraw).not.toHaveBeenCalled();
   await submit({ text: 'Hello!', images: [] });
   // what was refused is not out
   expect(deps.withdraw.mock.calls).toEqual([[first]]);

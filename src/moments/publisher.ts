@@ -47,16 +47,23 @@ export function createMomentsPublisher({ upload, publish, withdraw, newID, selfU
   /** `mayBeOut`: it was sent, and not refused */
   let current: { content: string; requestID: string; mayBeOut: boolean } | undefined;
 
-  const giveUpCurrent = () => {
-    if (current?.mayBeOut) withdraw(current.requestID);
+  /** Earlier wordings that may be out. Their pictures would go with them: they stay until the new post is there. */
+  let replaced: string[] = [];
+
+  const replaceCurrent = () => {
+    if (current?.mayBeOut) replaced.push(current.requestID);
     current = undefined;
+  };
+  const withdrawReplaced = () => {
+    for (const requestID of replaced) withdraw(requestID);
+    replaced = [];
   };
 
   /** The same post sent again keeps its ID, so that it is not there twice; another one takes its place. */
   function publicationOf({ text, images, video, aiComment }: MomentDraft) {
     const idsOfVideo = video && [video.file.localID, video.cover.localID];
     const content = JSON.stringify([text.trim(), images.map(({ localID }) => localID), idsOfVideo, aiComment]);
-    if (current?.content !== content) giveUpCurrent();
+    if (current?.content !== content) replaceCurrent();
     current ??= { content, requestID: newID(), mayBeOut: false };
     return current;
   }
@@ -125,6 +132,7 @@ export function createMomentsPublisher({ upload, publish, withdraw, newID, selfU
       if (!isUnanswered(error)) publication.mayBeOut = false;
       throw error;
     }
+    withdrawReplaced();
   }
 
   return {
@@ -132,7 +140,8 @@ export function createMomentsPublisher({ upload, publish, withdraw, newID, selfU
     /** Nothing of it goes out any more, and what may be out is taken back. */
     discard() {
       writing.abort();
-      giveUpCurrent();
+      replaceCurrent();
+      withdrawReplaced();
     },
   };
 }

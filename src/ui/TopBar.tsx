@@ -18,7 +18,7 @@ interface TopBarProps {
   /** before the action */
   right?: ReactNode;
   /** a text button in place of the back button */
-  cancel?: { label: string; onClick: () => void; disabled?: boolean };
+  cancel?: { label: string; onClick: () => void };
   action?: { label: string; onClick: () => void; loading?: boolean; disabled?: boolean };
   size?: 'default' | 'chat';
 }
@@ -38,7 +38,7 @@ export function TopBar({ title, back, onBack, center, right, cancel, action, siz
       data-center-exclude="true"
     >
       {cancel ? (
-        <Button variant="text" size="sm" disabled={cancel.disabled} onClick={cancel.onClick}>
+        <Button variant="text" size="sm" onClick={cancel.onClick}>
           {cancel.label}
         </Button>
       ) : (
