@@ -29,7 +29,8 @@ afterEach(() => {
 
 test.each([
   ['allowed long ago', 'granted', 900, 'granted', { status: 'granted', stream, prompted: false }],
-  ['just allowed', 'prompt', 100, 'granted', { status: 'granted', stream, prompted: true }],
+  ['just allowed', 'prompt', 900, 'granted', { status: 'granted', stream, prompted: true }],
+  ['allowed for this visit only', 'prompt', 100, 'granted', { status: 'granted', stream, prompted: false }],
   [
     'just allowed, to a browser that keeps its state',
     null,

@@ -85,10 +85,10 @@ export async function probeMicrophone(): Promise<MicProbe> {
   const answeredAfter = (ms: number) => performance.now() - asked >= ms;
   try {
     const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
-    const prompted = prior === 'prompt' || (prior === 'unknown' && answeredAfter(ANSWERED_GRANT_MS));
-    return { status: 'granted', stream, prompted };
+    // Safari and Firefox say "prompt" also after the person has allowed it for this visit: only the time tells.
+    return { status: 'granted', stream, prompted: prior !== 'granted' && answeredAfter(ANSWERED_GRANT_MS) };
   } catch (error) {
-    const prompted = prior === 'prompt' || answeredAfter(ANSWERED_REFUSAL_MS);
+    const prompted = answeredAfter(ANSWERED_REFUSAL_MS);
     return { status: micFailureOf(error, prompted), prompted };
   }
 }
