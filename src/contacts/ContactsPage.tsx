@@ -140,10 +140,12 @@ export default function ContactsPage() {
       <div className="vq-contacts__search">
         <SearchEntry label={t('search')} onClick={() => pushPage('/search')} />
       </div>
+      <div className="vq-listline">
+        <ConnectionBar />
+      </div>
       <div className="vq-contacts__body" data-vq-role="contacts-body">
         <ContactsBody />
       </div>
-      <ConnectionBar />
     </>
   );
 }

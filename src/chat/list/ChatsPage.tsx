@@ -87,6 +87,10 @@ export default function ChatsPage() {
         }
       />
       <NotifyBanner />
+      <div className="vq-listline">
+        <ConnectionBar />
+        <SyncHint />
+      </div>
       <PullToRefresh
         onRefresh={reloadConversationList}
         scrollerRef={scrollerRef}
@@ -113,8 +117,6 @@ export default function ChatsPage() {
           <FirstFriendHint />
         </AsyncView>
       </PullToRefresh>
-      <ConnectionBar />
-      <SyncHint />
     </>
   );
 }

@@ -8,14 +8,22 @@ const rows =
 
 test('a tap right after another chat has moved under the finger opens none', () => {
   let time = 0;
-  const taps = createLateTaps(() => time);
+  let draw = () => {};
+  const taps = createLateTaps({
+    now: () => time,
+    onDrawn: (run) => {
+      draw = run;
+    },
+  });
   taps.noteMove(rows('abcd'));
   const now = rows('cabd');
-  time = 200;
-  expect([10, 80, 220].map((y) => taps.isLate(y, now))).toEqual([true, true, false]);
+  // a busy phone shows it late
+  time = 300;
+  draw();
+  expect([10, 80, 220].map((y) => taps.isLate(y, now, 500))).toEqual([true, true, false]);
+  time = 500;
   // a notice comes above the list
   taps.noteMove(now);
-  expect(taps.isLate(220, rows('cabd', 32))).toBe(true);
-  time = 460;
-  expect(taps.isLate(10, now)).toBe(false);
+  expect(taps.isLate(220, rows('cabd', 32), time)).toBe(true);
+  expect(taps.isLate(10, now, 760)).toBe(false);
 });

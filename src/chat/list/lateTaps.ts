@@ -5,15 +5,23 @@ const AIMING_MS = 250;
 export type RowAt = (clientY: number) => string | undefined;
 
 /** Tells the taps that were aimed at another row than the one that has just moved to their place. */
-export function createLateTaps(now = () => performance.now()) {
+export function createLateTaps({
+  now = () => performance.now(),
+  onDrawn = (run: () => void): unknown => requestAnimationFrame(run),
+} = {}) {
   let left: { rowAt: RowAt; at: number }[] = [];
-  const isRecent = ({ at }: { at: number }) => now() - at < AIMING_MS;
+  const isRecent = ({ at }: { at: number }, time: number) => time - at < AIMING_MS;
   return {
-    /** The rows have moved by themselves; `rowAt` is how they stood before. */
+    /** The rows have moved by themselves; `rowAt` is how they stood before. Nobody sees it before it is drawn. */
     noteMove(rowAt: RowAt): void {
-      left = [...left.filter(isRecent), { rowAt, at: now() }];
+      const move = { rowAt, at: now() };
+      left = [...left.filter((earlier) => isRecent(earlier, now())), move];
+      onDrawn(() => {
+        move.at = now();
+      });
     },
-    isLate: (clientY: number, rowAt: RowAt): boolean =>
-      left.some((move) => isRecent(move) && move.rowAt(clientY) !== rowAt(clientY)),
+    /** `touchedAt`: a busy page hears of a touch some time after it. */
+    isLate: (clientY: number, rowAt: RowAt, touchedAt: number): boolean =>
+      left.some((move) => isRecent(move, touchedAt) && move.rowAt(clientY) !== rowAt(clientY)),
   };
 }

@@ -51,7 +51,7 @@ export function useRowWindow(
   /** as last measured: measuring at every message would lay out the chat that is open over the list */
   const view = useRef<View>({ top: 0, above: 0, height: window.innerHeight });
   const drawn = useRef(rows);
-  const [lateTaps] = useState(createLateTaps);
+  const [lateTaps] = useState(() => createLateTaps());
 
   useEffect(() => {
     if (!scroller) return;
@@ -70,8 +70,8 @@ export function useRowWindow(
       frame ||= requestAnimationFrame(look);
     };
     let isLate = false;
-    const onPress = ({ clientY }: PointerEvent) => {
-      isLate = lateTaps.isLate(clientY, rowAtOf(drawn.current, view.current, rowHeight));
+    const onPress = ({ clientY, timeStamp }: PointerEvent) => {
+      isLate = lateTaps.isLate(clientY, rowAtOf(drawn.current, view.current, rowHeight), timeStamp);
     };
     const onClick = (event: MouseEvent) => {
       // a key brings no place with it
