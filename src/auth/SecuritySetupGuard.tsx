@@ -1,9 +1,11 @@
 import { useEffect } from 'react';
+import { useLatest } from '@/base/useLatest';
 import { tMobile } from '@/i18n/i18n';
 import { pushPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { useSelfUserID } from '@/store/useUserStore';
 import { showConfirm } from '@/ui/feedback';
 import { securitySetupSkips } from './accountMemory';
+import { setupBodyKey, useHasBoundPhone } from './securityQuestions';
 import { signOut } from './session';
 import { isSessionTerminated } from './useSessionPhaseStore';
 
@@ -22,12 +24,12 @@ const waitSecuritySetupClosed = () =>
   });
 
 /** May be put off a few times; after that the choice is to do it or to sign out. */
-async function askForSetup(isOver: () => boolean): Promise<void> {
+async function askForSetup(hasPhone: boolean, isOver: () => boolean): Promise<void> {
   const { maxSkip, skipCount, bumpSkip } = securitySetupSkips;
   const isForced = skipCount() >= maxSkip;
   const isAccepted = await showConfirm({
     title: tMobile('securitySetup.title'),
-    content: tMobile('securitySetup.body'),
+    content: tMobile(setupBodyKey(hasPhone)),
     okText: tMobile('securitySetup.go'),
     cancelText: tMobile(isForced ? 'securitySetup.logout' : 'securitySetup.later'),
     dismissible: !isForced,
@@ -43,19 +45,22 @@ async function askForSetup(isOver: () => boolean): Promise<void> {
   if (!isForced) return;
   await waitSecuritySetupClosed();
   // A finished set-up starts the count anew.
-  if (!isOver() && skipCount() >= maxSkip) await askForSetup(isOver);
+  if (!isOver() && skipCount() >= maxSkip) await askForSetup(hasPhone, isOver);
 }
 
 /** After a sign-in that asked for it: the way to a phone number and a security question. */
 export function SecuritySetupGuard() {
   const userID = useSelfUserID();
+  const hasPhone = useHasBoundPhone();
+  const latest = useLatest(hasPhone);
+  const isKnown = hasPhone !== undefined;
   useEffect(() => {
-    if (!userID || !securitySetupSkips.isPending()) return;
+    if (!userID || !isKnown || !securitySetupSkips.isPending()) return;
     let isGone = false;
-    void askForSetup(() => isGone || isSessionTerminated());
+    void askForSetup(latest.current === true, () => isGone || isSessionTerminated());
     return () => {
       isGone = true;
     };
-  }, [userID]);
+  }, [userID, isKnown]);
   return null;
 }

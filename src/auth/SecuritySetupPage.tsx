@@ -19,7 +19,7 @@ import { accountErrorKey, errorField } from './accountErrors';
 import { SECURITY_ANSWER_MAX, type SecurityForm, securitySetupIssue } from './accountRules';
 import { useProtectionCountdown } from './deviceProtection';
 import { useKnownProtection } from './deviceTrust';
-import { useHasBoundPhone, useSecurityQuestionOptions } from './securityQuestions';
+import { setupBodyKey, useHasBoundPhone, useSecurityQuestionOptions } from './securityQuestions';
 import { useSecurityIssue } from './useSecurityIssue';
 
 const EMPTY_FORM: SecurityForm = {
@@ -77,7 +77,7 @@ export default function SecuritySetupPage() {
   };
 
   return (
-    <AuthPage variant="sub" title={t('securitySetup.title')} subtitle={t('securitySetup.body')} onBack={popPage}>
+    <AuthPage variant="sub" title={t('securitySetup.title')} subtitle={t(setupBodyKey(hasPhone))} onBack={popPage}>
       <AuthForm vqRole="security-setup" onSubmit={submit}>
         {protectedNow && <InlineNotice tone="info" text={t('securitySetup.freshDevice', { v1: timeLeft })} />}
         {needPhone && (

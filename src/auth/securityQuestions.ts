@@ -26,6 +26,10 @@ export function useSecurityQuestionOptions(): { value: number; label: string }[]
     .map(({ questionID, i18nKey }) => ({ value: questionID, label: t(i18nKey) }));
 }
 
+/** What the set-up asks for. */
+export const setupBodyKey = (hasPhone: boolean | undefined) =>
+  hasPhone ? 'securitySetup.questionOnly' : 'securitySetup.body';
+
 /** Undefined until the server has told the person's own record. */
 export function useHasBoundPhone(): boolean | undefined {
   const hasPhone = useUserStore(({ selfInfo }) => Boolean(selfInfo.phoneNumber));

@@ -153,6 +153,7 @@ function Choices({ draft }: { draft: AiReplyDraft }) {
         <EntryRow
           label={t('uirAiReplyLanguage')}
           value={languageSummaryText(t, draft.persona.languageAbility)}
+          wholeValue
           onClick={() => pushPage(REPLY_LANGUAGE_PATH)}
           testId="reply-language"
         />
