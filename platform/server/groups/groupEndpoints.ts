@@ -50,7 +50,12 @@ export function addGroupEndpoints({ db, im }: Platform, { user }: Endpoints) {
   user(
     '/group/invite/check',
     peopleBody,
-    ({ userIDs }, { userID }) => ({ outOfReach: userIDs.filter((id) => im.mayReach(userID, id) !== 0) }),
+    ({ userIDs }, { userID }) => {
+      // one question for all, or thousands of strangers' IDs would hold up the server
+      const friends = new Set(im.mutualFriendsOf(userID));
+      const isReached = (id: string) => friends.has(id) && im.mayReach(userID, id) === 0;
+      return { outOfReach: [...new Set(userIDs)].filter((id) => !isReached(id)) };
+    },
     { budget: PEOPLE_BUDGET },
   );
 
