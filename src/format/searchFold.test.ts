@@ -7,6 +7,8 @@ test.each([
   ['it isn’t', "isn't", true],
   ['“so”', '"so"', true],
   ['２３ Uhr', '23', true],
+  ['٢٣ ساعة', '23', true],
+  ['light\u00adhouse', 'lighthouse', true],
   ['Yes… no', 'yes...', true],
   ['ΟΔΟΣ', 'οδοσ', true],
   ['İstanbul', 'istanbul', true],

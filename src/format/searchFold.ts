@@ -1,3 +1,5 @@
+import { plainTyped } from './typed';
+
 /** Signs that keyboards write in several ways; Unicode itself knows most others as equal. */
 const QUOTES = /[‘’‚‛′´`ʼ＇]/g;
 const DOUBLE_QUOTES = /[“”„‟″«»]/g;
@@ -5,7 +7,7 @@ const DASHES = /[‐‑‒–—―−]/g;
 /** Accents over letters. Other marks, as of Hindi, make another letter. */
 const ACCENTS = /[\u0300-\u036f\ufe0e\ufe0f]/g;
 
-/** Nearly all of these texts are compared as they are. */
+/** Most texts: lower case is all that they need. */
 const ONLY_ASCII = /^[\0-\x7f]*$/;
 
 /**
@@ -14,15 +16,8 @@ const ONLY_ASCII = /^[\0-\x7f]*$/;
  */
 export function foldForSearch(text: string): string {
   if (ONLY_ASCII.test(text)) return text.toLowerCase().replaceAll('`', "'");
-  const folded = text
-    .replace(QUOTES, "'")
-    .replace(DOUBLE_QUOTES, '"')
-    .replace(DASHES, '-')
-    .normalize('NFKD')
-    .toLowerCase()
-    .replace(ACCENTS, '')
-    .replaceAll('ς', 'σ')
-    .normalize('NFC');
+  const plain = plainTyped(text.replace(QUOTES, "'").replace(DOUBLE_QUOTES, '"').replace(DASHES, '-'));
+  const folded = plain.normalize('NFKD').toLowerCase().replace(ACCENTS, '').replaceAll('ς', 'σ').normalize('NFC');
   // a single accent: it must not be found everywhere
   return folded || text;
 }

@@ -55,7 +55,7 @@ async function searchMessages(database: SqliteDatabase, search: MessageSearch) {
   const [lastRow = 0] = await selectValues(database, sql`SELECT MAX(rowid) FROM ${messageTable(conversationID)}`);
   const sendTime = Number(lastRow) > SHORT_CHAT ? 'send_time' : '+send_time';
   const condition =
-    sql` BETWEEN ${Number(startTime)} AND ${Number(endTime) || Date.now()} AND status <= 3` +
+    sql` BETWEEN ${Number(startTime)} AND ${Number(endTime) || Number.MAX_SAFE_INTEGER} AND status <= 3` +
     sql` AND content_type IN (${numbersOf(types)})` +
     (matches && ` AND (${matches})`);
   return select(
