@@ -111,30 +111,26 @@ export class PageFile {
   /** Every request takes its time, so each gets what will probably be wanted next. */
   async #load(start: number): Promise<Uint8Array | undefined> {
     const isScan = this.#following.get(this.#latest) === start;
-    const isNear = Math.abs(start - this.#latest) < BLOCK_PAGES * this.#pageSize;
     this.#latest = start;
-    if (isScan && !this.#ahead.has(start)) await this.#loadAhead(start);
-    const page = this.#ahead.get(start) ?? (await (isNear ? this.#loadNear(start) : this.#loadAlone(start)));
+    if (isScan && !this.#ahead.has(start)) this.#ahead = await this.#loadAhead(start);
+    const page = this.#ahead.get(start) ?? (await this.#loadNear(start));
     // SQLite keeps what it has read.
     this.#ahead.delete(start);
     if (page) this.#noteOrder(page, start);
     return page;
   }
 
-  #loadAlone = (start: number): Promise<Uint8Array | undefined> =>
-    this.#use('readonly', (stored) => resultOf(stored.get(start)));
-
-  /** The pages of a table may lie anywhere in the file. */
-  async #loadAhead(start: number): Promise<void> {
+  /** The next pages of a table, which may lie anywhere in the file. */
+  #loadAhead(start: number): Promise<Map<number, Uint8Array>> {
     const offsets: number[] = [];
     for (let next: number | undefined = start; next !== undefined && offsets.length < PAGES_AHEAD; ) {
       offsets.push(next);
       next = this.#following.get(next);
     }
-    const pages = await this.#use('readonly', (stored) =>
-      Promise.all(offsets.map((offset) => resultOf(stored.get(offset)))),
-    );
-    this.#ahead = new Map(offsets.flatMap((offset, index) => (pages[index] ? [[offset, pages[index]]] : [])));
+    return this.#use('readonly', async (stored) => {
+      const pages = await Promise.all(offsets.map((offset) => resultOf<Uint8Array | undefined>(stored.get(offset))));
+      return new Map(offsets.flatMap((offset, index) => (pages[index] ? [[offset, pages[index]]] : [])));
+    });
   }
 
   #noteOrder(page: Uint8Array, start: number): void {
