@@ -8,7 +8,7 @@ import type { SqliteDatabase, SqlValue } from './sqliteConnection';
 import { insertSql, sql, updateSql } from './sqlText';
 import { countChanged, foundRecord, inOneCommit, run, selectRecords, selectValues, updateFound } from './statements';
 
-/** A database method that changes the messages of a chat. */
+/** Every method that changes the messages of a chat is made by this: the search hears of it. */
 const messageChange = <Arguments extends unknown[]>(
   work: (database: SqliteDatabase, conversationID: string, ...args: Arguments) => Promise<unknown>,
 ): ((conversationID: string, ...args: Arguments) => Promise<DbResult>) =>

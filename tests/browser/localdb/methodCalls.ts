@@ -81,6 +81,8 @@ const messages: Call[] = [
   ['updateMsgSenderFaceURLAndSenderNickname', [CHAT, 'ben', '/b.png', "Ben O'Hara"], DONE],
   ['getLatestActiveMessage', [CHAT, true], finds({ senderNickname: "Ben O'Hara", attachedInfo: "it's" }, {}, {})],
   ['deleteConversationMsgs', [CHAT, '["m3"]'], NONE],
+  ['deleteMessagesUpTo', [CHAT, 1, 1], DONE],
+  ['getMultipleMessage', [CHAT, '["m1","m2"]'], finds({ clientMsgID: 'm2' })],
   ['markDeleteConversationAllMessages', [CHAT], DONE],
   ['deleteServerMessages', [], DONE],
   ['deleteConversationAllMessages', [CHAT], DONE],
