@@ -41,6 +41,8 @@ export function createSearch({ db, conversations, now, isLacking }: SearchParts)
     // Messages bear the server's time: the clock of this device may be behind it.
     const endTime = asked.searchTimePosition > 0 ? asked.searchTimePosition * 1000 : Number.MAX_SAFE_INTEGER;
     const offset = (Math.max(pageIndex, 1) - 1) * count;
+    // What comes while it searches may be missed.
+    const wasLacking = isLacking(conversationID);
 
     async function hitsIn(conversationID: string, startTime: number, skip: number, limit: number) {
       const times = [startTime, endTime] as const;
@@ -83,7 +85,7 @@ export function createSearch({ db, conversations, now, isLacking }: SearchParts)
       found.set(id, [...(found.get(id) ?? []), message]);
     }
     return {
-      isLacking: isLacking(conversationID),
+      isLacking: wasLacking,
       searchResultItems: [...found].map(([conversationID, messageList]) => {
         const conversation = conversations.get(conversationID);
         return {
