@@ -99,12 +99,18 @@ async function openTab(device: Device, post: Post): Promise<void> {
 function openField({ useComposerDraft }: Tab, chat: string): Field {
   const write = (text: string) => {
     field.text = text;
-    field.hook.result.current.keepText(text);
+    shown?.keepText(text);
   };
   const input = { current: { getText: () => field.text, setText: write } as ComposerInputHandle };
   const field = { text: '' } as Field;
-  field.hook = renderHook(() => useComposerDraft(chat, input, undefined));
-  field.text = field.hook.result.current.initialDraft;
+  let shown: ReturnType<typeof useComposerDraft> | undefined;
+  field.hook = renderHook(() => {
+    const draft = useComposerDraft(chat, input, undefined);
+    // as the input does, which is there before any effect writes into it
+    if (!shown) field.text = draft.initialDraft;
+    shown = draft;
+    return draft;
+  });
   return field;
 }
 
