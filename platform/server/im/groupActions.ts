@@ -70,7 +70,7 @@ export function createGroup(im: Im, userID: string, { groupInfo, memberUserIDs }
 
 /** People bring into groups whom they may reach. The others are left out, or refused when nobody else is named. */
 function reachable(im: Im, userID: string, userIDs: string[]): string[] {
-  const found = userIDs.filter((id) => refusalToReach(im, userID, id) === 0);
+  const found = [...new Set(userIDs)].filter((id) => refusalToReach(im, userID, id) === 0);
   const [refused] = userIDs;
   if (found.length === 0 && refused) throw new ImError(refusalToReach(im, userID, refused), 'not within your reach');
   for (const id of found) spendOnOne(im, userID, 'invite', id);
