@@ -127,6 +127,14 @@ test('whoever has been blocked changes nothing between the two, and does not hea
   ).not.toMatchObject({ hasReadSeq: proof });
 });
 
+test('a message is given whole to those who can read it', async () => {
+  const { as, direct } = await prepare();
+  const get = (name: string, seq: number) => as(name)('/msg/get', { conversationID: direct, seq });
+  expect((await get('ben', LAST_SEQ)).data).toMatchObject({ seq: LAST_SEQ, textElem: { content: 'The green one' } });
+  expect((await get('ben', 9999)).errCode).toBe(20802);
+  expect((await get('dana', LAST_SEQ)).errCode).toBe(1002);
+});
+
 test('games are rolled here and posted under the rules of ordinary messages', async () => {
   const { as, screen, direct, people } = await prepare();
   const ben = await screen('ben');
