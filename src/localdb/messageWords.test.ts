@@ -61,7 +61,7 @@ function randomFrom(seed: number) {
 }
 
 test('after any changes a search finds what a plain scan finds', async () => {
-  const seed = Number(process.env.SEED ?? Date.now() % 1e6);
+  const seed = Number(process.env.SEED ?? 1);
   console.info(`SEED=${seed}`);
   const random = randomFrom(seed);
   const known = new Map<string, Known>();

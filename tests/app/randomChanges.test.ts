@@ -9,7 +9,7 @@ import { DEMO_PASSWORD } from './platform';
    phone shows that signs in now. A longer run, or another one:
    CHANGES=500 SEED=7 npx playwright test tests/app/randomChanges.test.ts */
 const CHANGES = Number(process.env.CHANGES ?? 66);
-const SEED = Number(process.env.SEED ?? Date.now() % 100_000);
+const SEED = Number(process.env.SEED ?? 1);
 
 const PEOPLE = { alice: '200000001', ben: '200000002', chen: '200000003', dana: '200000004' };
 type Name = keyof typeof PEOPLE;

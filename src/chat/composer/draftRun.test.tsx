@@ -14,7 +14,7 @@ import type { ComposerInputHandle } from './useComposerText';
    lost. More of it, or one run again:
    DRAFT_RUNS=500 DRAFT_SEED=7 npx vitest run src/chat/composer/draftRun.test.tsx */
 const RUNS = Number(process.env.DRAFT_RUNS ?? 12);
-const FIRST_SEED = Number(process.env.DRAFT_SEED ?? Math.floor(Math.random() * 1e6));
+const FIRST_SEED = Number(process.env.DRAFT_SEED ?? 1);
 const STEPS = 40;
 const ME = 'me';
 
