@@ -37,6 +37,8 @@ export type PlainEventType =
   | 'peerUnreachable'
   | 'roomReconnecting'
   | 'roomReconnected'
+  /** the other side has no open microphone: none that works, or muted from the start */
+  | 'peerMute'
   | 'micPermissionDenied'
   | 'camPermissionDenied'
   // the controller's timers, and its end
@@ -66,7 +68,7 @@ export type CallEventType = CallEvent['type'];
 
 export type CallUserMessage =
   | { message: 'registerFailed'; args?: CallRefusal }
-  | { message: 'droppedBusy' }
+  | { message: 'droppedBusy' | 'peerMute' }
   | { message: 'micFailed'; args: MicFailure }
   | { message: 'handledElsewhere'; args: boolean }
   | { message: 'tokenFailed' | 'connectFailed'; args?: string };

@@ -239,6 +239,7 @@ const RULES: Rules = {
     step.setMedia({ micOn: false });
     step.run(tell({ message: 'micFailed', args: failure }));
   },
+  peerMute: (step) => step.run(tell({ message: 'peerMute' })),
   camPermissionDenied: (step) => step.setMedia({ camOn: false }),
   dispose(step, _, phase) {
     if (phase !== 'ringingIn') return step.giveUp(phase);

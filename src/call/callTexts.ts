@@ -51,6 +51,8 @@ export function callMessageToast(message: CallUserMessage, role: CallRole): Call
       return info(message.args ? 'otherCallAnswered' : 'otherCallDeclined');
     case 'micFailed':
       return error(MIC_FAILURE_TEXT_KEYS[message.args]);
+    case 'peerMute':
+      return info('uirCallPeerMute');
     case 'droppedBusy':
       return undefined;
   }

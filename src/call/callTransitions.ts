@@ -52,6 +52,7 @@ const CALL_TRANSITIONS: Readonly<Record<CallEventType, Row>> = {
   swapVideos:           ['no',        'stay',       'stay',     'no',         'stay',     'stay',  'no'],
   micPermissionDenied:  ['-',         'ended',      'ended',    'ended',      'ended',    'ended', '-'],
   camPermissionDenied:  ['-',         'stay',       'stay',     'stay',       'stay',     'stay',  '-'],
+  peerMute:             ['-',         '-',          '-',        '-',          '-',         'stay',  '-'],
   micFailed:            ['-',         '-',          'stay',     '-',          'stay',      'stay',  '-'],
   dispose:              ['-',         'ended',      'ended',    'ended',      'ended',    'ended', '-'],
 };

@@ -41,6 +41,8 @@ export type RoomSignal =
   | { type: 'deviceFailed'; device: 'microphone' | 'camera'; error?: unknown };
 
 interface RoomHealth {
+  /** no microphone is open on the other side; a muted one is open */
+  isPeerMute: boolean;
   isTransportDown: boolean;
   /** received so far of the other side's sound; nothing while it sends none */
   soundPackets?: number;

@@ -198,7 +198,11 @@ export function createPeerRoom(): MediaRoom {
     },
     async health() {
       const counts = await connection?.countPackets();
-      return { isTransportDown: false, soundPackets: peer?.state.mic ? counts?.audio : undefined };
+      return {
+        isTransportDown: false,
+        isPeerMute: peer?.state.mic === false,
+        soundPackets: peer?.state.mic ? counts?.audio : undefined,
+      };
     },
   };
 }

@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers());
 /** A call in a room that only says what the test lets it say; `packets` grow by themselves while `isPeerHeard`. */
 function join(phase: CallPhase = 'active') {
   const { listen, tell } = createListeners<[RoomSignal]>();
-  const heard = { isPeerHeard: true, isTransportDown: false, packets: 0 };
+  const heard = { isPeerHeard: true, isTransportDown: false, isPeerMute: false, packets: 0 };
   const room: MediaRoom = {
     listen,
     connect: async () => {},
@@ -23,7 +23,7 @@ function join(phase: CallPhase = 'active') {
     videos: () => NO_VIDEOS,
     health: async () => {
       if (heard.isPeerHeard) heard.packets += 50;
-      return { isTransportDown: heard.isTransportDown, soundPackets: heard.packets };
+      return { isTransportDown: heard.isTransportDown, isPeerMute: heard.isPeerMute, soundPackets: heard.packets };
     },
   };
   const events: string[] = [];
@@ -87,4 +87,13 @@ test('whoever leaves the room is missed at once; after the call nothing is told 
   tell({ type: 'disconnected' });
   expect(take()).toEqual([]);
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('somebody without a working microphone is told of once, when it has had the time to open', async () => {
+  const { heard, after, take } = join();
+  heard.isPeerMute = true;
+  await after(3000);
+  expect(take()).toEqual([]);
+  await after(20_000);
+  expect(take()).toEqual(['peerMute']);
 });

@@ -8,6 +8,9 @@ import { diagLog } from '@/diagnostics/diagLog';
 import type { MediaRoom, RoomSignal } from './mediaRoom';
 import { createDebouncedBanner, createPeerDownBanner, createStallDetector, ROOM_HEALTH_TUNING } from './roomBanners';
 
+/** A microphone may take some seconds to open. */
+const MUTE_POLLS = 5;
+
 type Sink = (event: CallEvent) => void;
 
 /** Which device was refused; the microphone when nobody can tell, for without it there is no call. */
@@ -24,6 +27,7 @@ function followRoom(room: MediaRoom, sink: Sink, phase: () => CallPhase): () => 
   let isQualityLost = false;
   let isTransportDown = false;
   let wasPeerSeen = false;
+  let mutePolls = 0;
   let isPolling = false;
   let isStopped = false;
 
@@ -93,6 +97,8 @@ function followRoom(room: MediaRoom, sink: Sink, phase: () => CallPhase): () => 
     isPolling = false;
     if (!health || isStopped) return;
     const canMeasure = room.hasPeer() && !peerBanner.isGone();
+    mutePolls = canMeasure && health.isPeerMute ? mutePolls + 1 : 0;
+    if (mutePolls === MUTE_POLLS) sink({ type: 'peerMute' });
     const isStalled = isStalledAt(canMeasure ? health.soundPackets : undefined, Date.now());
     isTransportDown = health.isTransportDown;
     updateLocal();

@@ -204,6 +204,7 @@ export function createServerRoom(): MediaRoom {
     videos: () => ({ local: cameraOf(room.localParticipant), remote: cameraOf(peer()) }),
     health: async () => ({
       isTransportDown: isTransportDown(room),
+      isPeerMute: peer()?.audioTrackPublications.size === 0,
       soundPackets: (await line?.countPackets())?.audio,
     }),
   };
