@@ -102,6 +102,8 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   const payeeState = usePayee();
   const [form] = useState(() => createPaymentForm('wd'));
   const [isSending, setIsSending] = useState(false);
+  /** Perhaps withdrawn already, and no longer in the balance: who sends it again learns what became of it. */
+  const [unansweredAmount, setUnansweredAmount] = useState<string>();
   const { busy, run } = useExclusive();
   useReloadHold(busy);
 
@@ -110,7 +112,8 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   const { symbol, decimals } = currencyOf(currency);
   const amount = parseMoneyInput(typed, currency);
   const fee = amount && computeFee(amount, config?.withdrawFeeRateBp, config?.feeRateDenominator);
-  const problem = checkWithdrawAmount(amount, config?.withdrawMinCents, available);
+  const isUnanswered = amount !== undefined && amount === unansweredAmount;
+  const problem = isUnanswered ? undefined : checkWithdrawAmount(amount, config?.withdrawMinCents, available);
   const issue = problem && moneyIssueText(problem.issue, problem.limit, currency);
   const canSubmit = !errorKey && amount && !problem && payee;
   const estimated = t('uirWithdrawEstimated');
@@ -119,7 +122,8 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
     run(async () => {
       const withdrawal = { amountCents, account, fee: fee || undefined, currency, form, onSending: setIsSending };
       const outcome = await submitWithdrawal(withdrawal);
-      if (outcome === 'addressGone') payeeState.drop();
+      if (outcome === 'unanswered') setUnansweredAmount(amountCents);
+      else if (outcome === 'addressGone') payeeState.drop();
       else if (outcome === 'paidBefore') void refresh();
       else if (outcome) onDone(outcome);
     });
@@ -186,7 +190,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
         >
           {t('walletWithdrawSubmit')}
         </Button>
-        {available !== undefined && available <= 0 && (
+        {available !== undefined && available <= 0 && !isUnanswered && (
           <p className="vq-avail" data-testid="withdraw-no-balance">
             {t('uirWithdrawNoBalance')}
           </p>

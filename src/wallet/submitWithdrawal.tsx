@@ -73,7 +73,7 @@ async function pay(withdrawal: Withdrawal) {
 /** Asks, pays and tells what went wrong; null when the form simply stays. */
 export async function submitWithdrawal(
   withdrawal: Withdrawal,
-): Promise<WithdrawResult | 'addressGone' | 'paidBefore' | null> {
+): Promise<WithdrawResult | 'addressGone' | 'paidBefore' | 'unanswered' | null> {
   if (!(await confirmWithdrawal(withdrawal))) return null;
   try {
     const result = await pay(withdrawal);
@@ -86,7 +86,11 @@ export async function submitWithdrawal(
       await tellPaidBefore('withdrawal', error, withdrawal.currency);
       return 'paidBefore';
     }
-    showToast(tMobile(isUnanswered(error) ? 'finance.withdrawalPending' : walletErrorKey(error)), 'error');
+    if (isUnanswered(error)) {
+      showToast(tMobile('finance.withdrawalPending'), 'error');
+      return 'unanswered';
+    }
+    showToast(tMobile(walletErrorKey(error)), 'error');
     return readErrCode(error) === WALLET_ERR.payoutAccountNotFound ? 'addressGone' : null;
   }
 }
