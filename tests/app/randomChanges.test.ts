@@ -99,7 +99,9 @@ const groups: string[] = [];
 const chatsOn = (page: Page) => page.getByTestId('conversation-row').allTextContents();
 
 async function openGroup(page: Page, groupID: string, part: 'info' | 'members'): Promise<void> {
-  await page.locator(`[data-conversation-id="sg_${groupID}"]`).click();
+  const row = page.locator(`[data-conversation-id="sg_${groupID}"]`).getByTestId('conversation-row');
+  // by the keyboard: a tap on a row that has just moved is meant for another one
+  await row.press('Enter');
   await press(page, 'Chat info');
   if (part === 'members') await press(page, /^View all/);
   await expect(shownPage(page)).toHaveAttribute('data-path', new RegExp(`/${part}$`));
