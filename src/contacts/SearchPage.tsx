@@ -172,6 +172,9 @@ export default function SearchPage() {
                 </div>
               ))}
               {offersPeople && <FindPeople keyword={keyword} />}
+              {!busy && results?.isLacking && results.messages.length === 0 && (
+                <p className="vq-search__hint">{t('search.olderToCome')}</p>
+              )}
             </div>
           </main>
         </AsyncView>
