@@ -42,8 +42,8 @@ const placeOf = (page: Page, text: string) =>
         : undefined;
     }, text);
 
-async function expectToStay(page: Page, text: string): Promise<void> {
-  await expect(shownPage(page).locator('[data-highlight]').filter({ hasText: text })).toBeVisible();
+async function expectToStay(page: Page, text: string, options?: { timeout: number }): Promise<void> {
+  await expect(shownPage(page).locator('[data-highlight]').filter({ hasText: text })).toBeVisible(options);
   const place = await placeOf(page, text);
   expect(place, text).toBeDefined();
   await pageWaits(page, 700);
@@ -54,8 +54,11 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   page,
 }) => {
   const link = 'All of it stands on';
-  await page.locator('[data-vq-role="quote-block"]').click();
-  await expectToStay(page, link);
+  // A new device is still fetching what is old.
+  await expect(async () => {
+    await page.locator('[data-vq-role="quote-block"]').click({ timeout: 5000 });
+    await expectToStay(page, link, { timeout: 5000 });
+  }).toPass();
 
   await shownPage(page)
     .locator('.vq-msgtext')
