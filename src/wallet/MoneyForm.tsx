@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
-import { formatMinorUnits, formatMoney, moneyIssueText, textLimitFromConfig } from '@/format/money';
+import { formatMinorUnits, formatMoney, moneyIssueText, parseMoneyInput, textLimitFromConfig } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
 import { AmountEcho, AmountField } from '@/ui/AmountField';
 import { Avatar } from '@/ui/Avatar';
@@ -34,13 +34,18 @@ interface MoneyFormState {
 interface MoneySheet {
   request: MoneyRequest;
   currency: string;
+  /** asked for without an answer: perhaps paid already, and no longer in the balance */
+  unansweredAmount?: string;
   form: StoreApi<MoneyFormState>;
   submit: (submission: MoneySubmission) => void;
   close: () => void;
 }
 
-const checkForm = ({ request, currency }: MoneySheet, { balance, ...state }: MoneyFormState) =>
-  validateMoneyAmount({ ...request, ...state, balanceCents: balance, decimals: currencyOf(currency).decimals });
+function checkForm({ request, currency, unansweredAmount }: MoneySheet, { balance, ...state }: MoneyFormState) {
+  const entry = { ...request, ...state, decimals: currencyOf(currency).decimals };
+  const isUnanswered = unansweredAmount !== undefined && parseMoneyInput(state.amount, currency) === unansweredAmount;
+  return validateMoneyAmount({ ...entry, balanceCents: isUnanswered ? undefined : balance });
+}
 
 async function loadBalance({ form }: MoneySheet): Promise<void> {
   try {
@@ -232,6 +237,7 @@ export function openMoneyForm(
   request: MoneyRequest,
   currency: string,
   previous: MoneySubmission | null,
+  unansweredAmount?: string,
 ): Promise<MoneySubmission | null> {
   return new Promise((resolve) => {
     const form = createStore<MoneyFormState>()(() => ({
@@ -245,6 +251,7 @@ export function openMoneyForm(
     const sheet: MoneySheet = {
       request,
       currency,
+      unansweredAmount,
       form,
       submit: (submission) => {
         resolve(submission);

@@ -94,9 +94,10 @@ async function requirePayee({ scene, peer }: MoneyRequest): Promise<void> {
 async function sendMoney(request: MoneyRequest, isStillOnTop: () => boolean): Promise<boolean> {
   const form = paymentFormFor(request);
   let submission: MoneySubmission | null = null;
+  let unansweredAmount: string | undefined;
   while (isStillOnTop()) {
     const currency = await requireWalletCurrency();
-    submission = await openMoneyForm(request, currency, submission);
+    submission = await openMoneyForm(request, currency, submission, unansweredAmount);
     if (!submission) return false;
     if ((await requireWalletCurrency()) !== currency) {
       // what was typed meant something else
@@ -113,6 +114,7 @@ async function sendMoney(request: MoneyRequest, isStillOnTop: () => boolean): Pr
       return true;
     } catch (error) {
       console.error('[money] not sent', request.mode, readErrCode(error) ?? '-');
+      if (isUnanswered(error)) unansweredAmount = submission.amountCents;
       if (error instanceof PaidBeforeError) await tellPaidBefore(request.mode, error, currency, request.peer?.nickname);
       else showToast(tMobile(isUnanswered(error) ? 'uirMoneyResultPending' : walletErrorKey(error)), 'error');
     }

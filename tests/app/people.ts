@@ -73,7 +73,22 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
 /** By the avatar: other rows may quote the name. */
 export const chatRow = (page: Page, name: string) =>
   page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
-export const openChat = (page: Page, name: string) => chatRow(page, name).click();
+/** Taps again when the chats had just moved under the finger: the app then takes a tap for a mistake. */
+export async function openChat(page: Page, name: string): Promise<void> {
+  const list = page.url();
+  const isOpen = () =>
+    page
+      .waitForURL(({ href }) => href !== list, { timeout: 1000 })
+      .then(
+        () => true,
+        () => false,
+      );
+  await chatRow(page, name).click();
+  while (!(await isOpen()))
+    await chatRow(page, name)
+      .click({ timeout: 1000 })
+      .catch(() => {});
+}
 export const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).click();
 
 /** The page that the person looks at, not those below it. */
