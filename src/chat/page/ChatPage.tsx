@@ -118,10 +118,11 @@ export default function ChatPage() {
   const isFarUp = !isLinkServed || (sought !== undefined && history.hasMoreNew);
   useReading(subject, history, { items, isFarUp });
 
-  const showNewest = async () => {
-    await history.showNewest();
+  const { showNewest: loadNewest } = history;
+  const showNewest = useCallback(async () => {
+    await loadNewest();
     afterFrames(1, () => list.current?.scrollToBottom());
-  };
+  }, [loadNewest]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language writes every row anew
   const renderMessage = useCallback<RenderMessage>(
@@ -167,6 +168,8 @@ export default function ChatPage() {
           sought={sought}
           selection={selection.rows}
           renderMessage={renderMessage}
+          newerCount={isFarUp ? (subject.conversation?.unreadCount ?? 0) : 0}
+          onShowNewest={showNewest}
         />
       );
     }
@@ -219,7 +222,7 @@ export default function ChatPage() {
           onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
           editing={asItReads(writingAbout.editing)}
           onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
-          onSent={() => void showNewest()}
+          onSent={showNewest}
           onPanelChange={setIsPanelOpen}
         />
       )}

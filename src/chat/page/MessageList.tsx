@@ -34,6 +34,9 @@ interface MessageListProps extends ListScrollOptions {
   /** while messages are chosen */
   selection?: RowSelection;
   renderMessage: RenderMessage;
+  /** unread messages beyond the old place that is shown */
+  newerCount: number;
+  onShowNewest: () => void;
 }
 
 const NONE: readonly ImMessage[] = [];
@@ -135,7 +138,8 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const sought = useSoughtRow(props);
   const { state, refs, scrollToBottom } = useListScroll({ ...props, sought });
   const highlight = useLitRow(sought, refs.scroller);
-  const { range, isAtBottom, newCount } = state;
+  const { range, isAtBottom } = state;
+  const newCount = props.newerCount || (isAtBottom ? 0 : state.newCount);
   const layout = useListLayout(messages, props.rowKindOf, messages[range.start]);
   const blocks = useRowBlocks(messages, range);
 
@@ -190,8 +194,13 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           )}
         </div>
       </div>
-      {!isAtBottom && newCount > 0 && (
-        <button type="button" className="vq-mlist__new-chip" data-vq-role="new-messages-chip" onClick={scrollToBottom}>
+      {newCount > 0 && (
+        <button
+          type="button"
+          className="vq-mlist__new-chip"
+          data-vq-role="new-messages-chip"
+          onClick={props.newerCount ? props.onShowNewest : scrollToBottom}
+        >
           <ArrowDown className="vq-icon vq-icon--sm" />
           {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
         </button>

@@ -73,8 +73,11 @@ test('what a second window could not send any more is sent by the next one', asy
   await olive.page.context().setOffline(false);
   await startCore(olive.page, served.url, olive.signed);
   await expect.poll(() => textsIn(olive.page, chat)).toContain('written without a network');
-  const files = await olive.page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
-  expect(files.filter((name) => name?.endsWith('.sqlite'))).toEqual([`${olive.signed.userID}.sqlite`]);
+  const files = () =>
+    olive.page.evaluate(async () =>
+      (await indexedDB.databases()).flatMap(({ name }) => (name?.endsWith('.sqlite') ? [name] : [])),
+    );
+  await expect.poll(files).toEqual([`${olive.signed.userID}.sqlite`]);
 });
 
 test('a damaged database is filled anew', async ({ browser }) => {
