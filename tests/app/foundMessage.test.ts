@@ -90,7 +90,10 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   await expect(shownPage(page).locator('.vq-msgtext').filter({ hasText: link })).toBeInViewport();
   chat.write();
   await press(page, '1 new message');
-  await expect(shownPage(page).getByText(`#${MESSAGES + 1}`)).toBeInViewport();
+  const newest = shownPage(page)
+    .locator('.vq-msgtext')
+    .filter({ hasText: `#${MESSAGES + 1}` });
+  await expect(newest).toBeInViewport();
 });
 
 test('each hit of a search in a long chat stands on the screen, marked, and stays there', async ({ page }) => {
