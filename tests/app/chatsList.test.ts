@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, openApp, openPhone } from './people';
+import { chatRow, composerInput, openApp, openChat, openPhone } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -66,7 +66,7 @@ test('an open group chat follows what becomes of the own membership', async ({ p
   const { groupID } = im.request(BEN, 'createGroup', { groupInfo, memberUserIDs: [ALICE, INES] });
   im.post({ sendID: BEN, groupID, contentType: 101, content: { content: 'welcome aboard' } });
   await openApp(page, chat.url, 'alice');
-  await chatRow(page, 'Boat club').click();
+  await openChat(page, 'Boat club');
   const closed = page.locator('[data-vq-role="readonly-footer"]');
   await expect(composerInput(page)).toBeVisible();
 

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
-import { ALICE, BEN, rowOfBen, signInAsAlice, startLongChat } from './longChat';
-import { confirm, leaveChat, pageWaits, press, shownPage, write } from './people';
+import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
+import { confirm, leaveChat, openChat, pageWaits, press, shownPage, write } from './people';
 
 const MESSAGES = 2000;
 const EARLY = 1000;
@@ -23,7 +23,7 @@ test.afterAll(() => chat.stop());
 
 test.beforeEach(async ({ page }) => {
   await signInAsAlice(page, chat.url);
-  await rowOfBen(page).click();
+  await openChat(page, 'Ben Castor');
   await expect(shownPage(page).getByText(`#${MESSAGES}`)).toBeVisible();
 });
 

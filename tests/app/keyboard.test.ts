@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { bubble, chatRow, composerInput, openPhone, sendButton } from './people';
+import { bubble, chatRow, composerInput, openChat, openPhone, sendButton } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -36,7 +36,7 @@ test('a person without a pointer answers a message and finds the chat again; a s
   await expect(composerInput(alice)).toBeFocused();
   await expect(bubble(alice, 'In the blue jar')).toContainText('Do you still have the key');
 
-  await chatRow(ben, 'Alice Moor').click();
+  await openChat(ben, 'Alice Moor');
   await expect(composerInput(ben)).toBeFocused();
   await composerInput(ben).fill('Found it');
   await sendButton(ben).click();

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { chatRow, openApp } from './people';
+import { openApp, openChat } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -13,7 +13,7 @@ test('the first start without a network shows the chats, and fills what waited o
   await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true);
   await page.context().setOffline(true);
   await page.reload();
-  await chatRow(page, 'Ben Castor').click();
+  await openChat(page, 'Ben Castor');
   await expect(page.getByText('Do you still have the key to the shed?')).toBeVisible();
   await page.goBack();
 

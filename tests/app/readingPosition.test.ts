@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
-import { rowOfBen, signInAsAlice, startLongChat } from './longChat';
-import { pageWaits } from './people';
+import { signInAsAlice, startLongChat } from './longChat';
+import { openChat, pageWaits } from './people';
 
 // One long chat serves all of them.
 test.describe.configure({ mode: 'default' });
@@ -15,7 +15,7 @@ const row = (page: Page, text: string) => page.locator('[data-msg-id]').filter({
 
 test.beforeEach(async ({ page }) => {
   await signInAsAlice(page, chat.url);
-  await rowOfBen(page).click();
+  await openChat(page, 'Ben Castor');
   await expect(row(page, '#1000')).toBeVisible();
 });
 
