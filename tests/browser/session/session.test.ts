@@ -235,11 +235,11 @@ test('pushes make one notification per chat; reading takes it away, a click open
   await push({ conversationID: chat.conversationID, senderID: chat.userID, contentType: 101, text: 'first' });
   await expect.poll(shown).toEqual([[chat.showName, 'first']]);
   await push({ conversationID: chat.conversationID, senderID: chat.userID, contentType: 110, customType: 930 });
-  await expect.poll(shown).toEqual([[chat.showName, '[2 messages][Red packet]']]);
+  await expect.poll(shown).toEqual([[chat.showName, '[2 messages] [Red packet]']]);
   await push({ conversationID: 'sg_1', contentType: 102 }, { title: 'Hikers' });
   await expect.poll(shown).toEqual(
     [
-      [chat.showName, '[2 messages][Red packet]'],
+      [chat.showName, '[2 messages] [Red packet]'],
       ['Hikers', '[Image]'],
     ].sort(),
   );
