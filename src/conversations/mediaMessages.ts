@@ -94,15 +94,8 @@ function compressPicture(file: File): Promise<ReadyPicture> {
  * read.
  */
 export async function prepareChatPictures(files: readonly File[]): Promise<File[]> {
-  const failed = await Promise.all(
-    files.map((file) =>
-      compressPicture(file).then(
-        () => false,
-        () => true,
-      ),
-    ),
-  );
-  return files.filter((_, index) => failed[index]);
+  const pictures = await Promise.allSettled(files.map(compressPicture));
+  return files.filter((_, index) => pictures[index]?.status === 'rejected');
 }
 
 /** Safari shows what other browsers cannot: it is converted in full size. */
