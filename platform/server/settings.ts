@@ -12,7 +12,7 @@ export interface Settings {
   /** Whether a device that the account does not know needs a login code and is held back for a while. */
   enforceDevices: boolean;
   deviceLimit: number;
-  /** Whether a new device above the limit may push out the one that was idle longest. */
+  /** Whether a new device above the limit may push out another one. */
   evictDevices: boolean;
   freshHours: number;
   inactiveDays: number;

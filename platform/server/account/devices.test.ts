@@ -55,6 +55,21 @@ test('a new device needs the code that the signed-in one receives, and is held b
   expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(21504);
 });
 
+test('a thief whose device shows the next codes pushes out his own devices, never her only phone', async () => {
+  const { register, signIn, call, url } = await startTestPlatform({ ...ENFORCED, deviceLimit: 3 });
+  const { token } = await register('owner');
+  const { challengeID } = (await signIn('owner', 'thief-device-0')).data;
+  let thief = (await call('/account/device/verify_security', { challengeID, questionID: 4, answer: 'Rex' })).data;
+  for (const place of [1, 2, 3, 4]) {
+    const screen = await connect(url(), thief.imToken);
+    const challenge = (await signIn('owner', `thief-device-${place}`)).data;
+    const { code } = (await screen.nextCustom('official_notification')).data.params;
+    thief = (await call('/account/device/verify', { challengeID: challenge.challengeID, code })).data;
+    expect(thief.deviceTrust).toBeDefined();
+  }
+  expect((await call('/account/device/remove_others', {}, token)).data).toEqual({ removed: 2 });
+});
+
 test('codes cannot be guessed over many verifications', async () => {
   const { register, signIn, call } = await startTestPlatform(ENFORCED);
   await register('target');

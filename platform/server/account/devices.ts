@@ -60,11 +60,16 @@ export const signedInDevices = (db: Db, userID: string) =>
     Date.now(),
   );
 
-/** The device that was idle longest, when one more would be too many. */
+const isHeldBack = ({ protectionUntil }: TrustedDevice) => protectionUntil > Date.now();
+
+/**
+ * The device that was idle longest, when one more would be too many. Those that are held back go first: a thief who has
+ * got in by one of them would push out the owner with the next.
+ */
 export function deviceToEvict({ db, settings }: Platform, userID: string, deviceID: string) {
   const trusted = trustedDevices(db, userID);
   const isOver = trusted.length >= settings.deviceLimit && !trusted.some((device) => device.deviceID === deviceID);
-  return settings.enforceDevices && isOver ? trusted.at(-1) : undefined;
+  return settings.enforceDevices && isOver ? (trusted.findLast(isHeldBack) ?? trusted.at(-1)) : undefined;
 }
 
 export interface DeviceTrust {
@@ -116,7 +121,7 @@ export function trustDevice(platform: Platform, userID: string, device: DeviceFa
 
 export function deviceTrustOf(db: Db, userID: string, deviceID: string): DeviceTrust | undefined {
   const device = findDevice(db, userID, deviceID);
-  if (!device || device.protectionUntil <= Date.now()) return undefined;
+  if (!device || !isHeldBack(device)) return undefined;
   return { trustedAt: device.trustedAt, protectionUntil: device.protectionUntil };
 }
 
