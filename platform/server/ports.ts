@@ -1,6 +1,7 @@
 /** The only two ways in which the business side and the IM side of the server speak to each other. */
 
 import type { ImRequests, MessageContents, RequestAnswer, RequestName } from '@platform/wire';
+import type { BusinessSignals } from '@/im/sdkEvents';
 import type { ImGroup, ImMessage } from '@/im/types';
 
 /** Content and its type, as `post` takes them. */
@@ -76,7 +77,12 @@ export interface ImPort {
   post(message: Post): { conversationID: string; seq: number; clientMsgID: string };
   /** Not stored: to the connected devices of these users, in each receiver's own name. */
   signal(userIDs: string[], custom: CustomSignal): void;
-  business(userIDs: string[], key: string, data: unknown, toSession?: (sessionID: string) => boolean): void;
+  business<Key extends keyof BusinessSignals>(
+    userIDs: string[],
+    key: Key,
+    data: BusinessSignals[Key],
+    toSession?: (sessionID: string) => boolean,
+  ): void;
 
   /** The latest that `writerID` wrote to this user, of these types; null = never, or deleted. */
   lastFrom(userID: string, writerID: string, contentTypes: readonly number[]): ImMessage | null;

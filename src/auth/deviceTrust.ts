@@ -13,6 +13,7 @@ import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { isRecord, positiveWholeOf } from '@/base/records';
 import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
 import { diagLog } from '@/diagnostics/diagLog';
+import { onOtherDeviceRemoved } from '@/im/session/businessSignals';
 import { watchOfficialNotices } from '@/store/officialNotices';
 import { onSynced } from '@/store/useConnectionStore';
 import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
@@ -145,10 +146,12 @@ export const reloadDeviceTrust = (quiet = false): Promise<DeviceTrustView> =>
 /** A failure shows in the status, or leaves what is shown. */
 const reloadInBackground = (quiet: boolean) => void reloadDeviceTrust(quiet).catch(() => {});
 
-export function bumpDeviceTrustEpoch(): void {
+function bumpDeviceTrustEpoch(): void {
   noteChange();
   setState(({ epoch }) => ({ epoch: epoch + 1 }));
 }
+
+onOtherDeviceRemoved(bumpDeviceTrustEpoch);
 
 /** The devices of the account, renewed whenever one leaves it or signs in. */
 export function useDeviceTrust() {

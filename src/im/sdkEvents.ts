@@ -1,3 +1,4 @@
+import type { BusinessUser } from '@/api/userApi';
 import type {
   ImBlockedUser,
   ImConversation,
@@ -66,6 +67,18 @@ export interface RecordEvents {
   OnGroupApplicationRejected: ImGroupApplication;
 }
 
+/** What the business server tells between two requests, by the key of the signal. */
+export interface BusinessSignals {
+  /** Only the removal of a device names one: it ends that device alone. */
+  'vrel.session.revoked': { reason: string; deviceID?: string };
+  'vrel.wallet.changed': { kind: 'balance' | 'deposit' | 'withdraw'; refID: string; serverTime: number };
+  /** another name, picture or badge; null = the account is gone */
+  'vrel.user.changed': { userID: string; user: BusinessUser | null };
+  'vrel.user.status_changed': { userID: string; status: number; statusExpireAt: number; serverTime: number };
+  /** whether the members of a group may leave it */
+  'vrel.group.leaving': { groupID: string; disallowLeave: boolean };
+}
+
 /** The data of each SDK event that the app handles, by the event's name. */
 export interface SdkEventData extends RecordEvents {
   OnConnecting: undefined;
@@ -92,7 +105,7 @@ export interface SdkEventData extends RecordEvents {
   OnTotalUnreadMessageCountChanged: number;
   OnConversationUserInputStatusChanged: InputStatus;
   OnUserStatusChanged: { userID: string; status: number; platformIDs?: number[] };
-  /** a business signal: a record or its JSON text */
+  /** one of `BusinessSignals` as {key, data}: a record or its JSON text */
   OnRecvCustomBusinessMessage: unknown;
   UploadComplete: UploadProgress;
   OnProgress: { clientMsgID: string; progress: number };

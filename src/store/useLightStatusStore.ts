@@ -1,11 +1,5 @@
-import { recordOf } from '@/base/records';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
-import { IMSDK } from '@/im/imsdk';
-import type { SdkEvent } from '@/im/sdkEvents';
 import { patchPerson, usePeopleStore } from './usePeopleStore';
-import { useUserStore } from './useUserStore';
-
-const STATUS_SIGNAL = 'vrel.user.status_changed';
 
 const lastSignalAt = new Map<string, number>();
 
@@ -29,44 +23,3 @@ const statusView = {
 
 const useStatusView = <T>(select: (view: typeof statusView) => T): T => usePeopleStore(() => select(statusView));
 export const useLightStatusStore = Object.assign(useStatusView, { getState: () => statusView });
-
-interface StatusSignal {
-  userID: string;
-  status: number;
-  /** 0 = never */
-  statusExpireAt: number;
-  /** 0 = unknown */
-  serverTime: number;
-}
-
-const toNumber = (value: unknown) => (typeof value === 'number' ? value : 0);
-
-/** Reads the business signal {key, data}, which may come as text or inside `detail`. */
-export function parseStatusSignal(payload: unknown): StatusSignal | null {
-  const outer = recordOf(payload);
-  const signal = outer && 'key' in outer ? outer : recordOf(outer?.detail);
-  if (signal?.key !== STATUS_SIGNAL) return null;
-  const data = recordOf(signal.data);
-  const { userID, status } = data ?? {};
-  if (typeof userID !== 'string' || !userID || typeof status !== 'number') return null;
-  return {
-    userID,
-    status,
-    statusExpireAt: toNumber(data?.statusExpireAt),
-    serverTime: toNumber(data?.serverTime),
-  };
-}
-
-function onBusinessMessage({ data }: SdkEvent): void {
-  const signal = parseStatusSignal(data);
-  if (!signal) return;
-  const { userID, status, statusExpireAt, serverTime } = signal;
-  if (!useLightStatusStore.getState().applySignal(userID, status, statusExpireAt, serverTime)) return;
-  const { selfInfo, updateSelfInfo } = useUserStore.getState();
-  if (userID === selfInfo.userID) updateSelfInfo({ status, statusExpireAt });
-}
-
-export function subscribeStatusSignals(): () => void {
-  IMSDK.on('OnRecvCustomBusinessMessage', onBusinessMessage);
-  return () => void IMSDK.off('OnRecvCustomBusinessMessage', onBusinessMessage);
-}

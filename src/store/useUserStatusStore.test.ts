@@ -8,7 +8,7 @@ vi.mock('@/api/userApi', () => ({}));
 
 import { collectPresenceTargets, createPresenceInterest } from './presenceInterest';
 import { useConnectionStore } from './useConnectionStore';
-import { parseStatusSignal, useLightStatusStore } from './useLightStatusStore';
+import { useLightStatusStore } from './useLightStatusStore';
 import { usePeopleStore } from './usePeopleStore';
 import { useUserStatusStore } from './useUserStatusStore';
 
@@ -80,18 +80,4 @@ test('an older signal does not bring a status back', () => {
   expect(applySignal('a', 5, 0, 1000)).toBe(false);
   expect(statusOf('a')).toBe(3);
   expect(applySignal('10000', 3, 0, 0)).toBe(false);
-});
-
-test.each([
-  ['as a record', { key: 'vrel.user.status_changed', data: { userID: 'a', status: 2 } }, 'a'],
-  [
-    'as text in detail',
-    { detail: '{"key":"vrel.user.status_changed","data":"{\\"userID\\":\\"a\\",\\"status\\":2}"}' },
-    'a',
-  ],
-  ['of another kind', { key: 'vrel.wallet.changed', data: { userID: 'a', status: 2 } }, undefined],
-  ['without a user', { key: 'vrel.user.status_changed', data: { status: 2 } }, undefined],
-  ['that is no record', 'hello', undefined],
-])('a status signal %s', (_, payload, userID) => {
-  expect(parseStatusSignal(payload)?.userID).toBe(userID);
 });

@@ -1,86 +1,36 @@
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { type SessionEndReason, terminateSession } from '@/api/sessionPolicy';
-import type { BusinessUser } from '@/api/userApi';
-import { type JsonRecord, recordOf } from '@/base/records';
+import { createListeners } from '@/base/emitter';
+import { fieldsOf, finiteOf, recordOf, textOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
+import type { BusinessSignals } from '@/im/sdkEvents';
 import { storeDisallowLeave } from '@/store/groupSettings';
 import { onSynced } from '@/store/useConnectionStore';
+import { useLightStatusStore } from '@/store/useLightStatusStore';
 import { replacePerson } from '@/store/usePeopleStore';
-import { selfUserID } from '@/store/useUserStore';
-
-interface SessionRevoked {
-  reason: string;
-  deviceID?: string;
-}
-
-export interface WalletSignal {
-  /** `missed`: while the connection was lost any of them may have come */
-  kind: 'balance' | 'deposit' | 'withdraw' | 'missed';
-  refID: string;
-  serverTime: number;
-}
-
-function signalData(signal: unknown, key: string): JsonRecord | null {
-  const record = recordOf(signal);
-  return record?.key === key ? (recordOf(record.data) ?? {}) : null;
-}
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
-export function parseSessionRevoked(signal: unknown): SessionRevoked | null {
-  const data = signalData(signal, 'vrel.session.revoked');
-  if (!data) return null;
-  const deviceID = textOf(data.deviceID);
-  return { reason: textOf(data.reason).toLowerCase(), ...(deviceID && { deviceID }) };
-}
-
-const isWalletKind = (kind: unknown): kind is WalletSignal['kind'] =>
-  kind === 'balance' || kind === 'deposit' || kind === 'withdraw';
-
-function parseWalletChanged(signal: unknown): WalletSignal | null {
-  const data = signalData(signal, 'vrel.wallet.changed');
-  if (!data || !isWalletKind(data.kind)) return null;
-  return {
-    kind: data.kind,
-    refID: typeof data.refID === 'string' ? data.refID : '',
-    serverTime: typeof data.serverTime === 'number' ? data.serverTime : 0,
-  };
-}
-
-/** Another name, picture or badge, or no account any more. */
-function parsePersonChanged(signal: unknown): { userID: string; person: BusinessUser | null } | null {
-  const data = signalData(signal, 'vrel.user.changed');
-  const userID = textOf(data?.userID);
-  if (!userID || userID === selfUserID()) return null;
-  const { nickname, faceURL, ...rest } = recordOf(data?.user) ?? {};
-  const isGone = typeof nickname !== 'string' || typeof faceURL !== 'string';
-  return { userID, person: isGone ? null : { ...rest, userID, nickname, faceURL } };
-}
-
-/** Whether the members of a group may leave it has changed. */
-function noteGroupLeaving(signal: unknown): void {
-  const data = signalData(signal, 'vrel.group.leaving');
-  const groupID = textOf(data?.groupID);
-  if (groupID) storeDisallowLeave(groupID, data?.disallowLeave === true);
-}
-
-const DEVICE_REMOVED_REASON = 'device_removed';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 
 const REVOKE_REASONS: [SessionEndReason, string[]][] = [
   ['tenantSuspended', ['tenant_suspended', 'tenantsuspended', 'tenant_disabled', 'tenant', 'suspended']],
   ['accountDisabled', ['account_banned', 'accountbanned', 'banned', 'forbidden', 'user_banned']],
   ['passwordChanged', ['password_changed', 'passwordchanged', 'password_reset', 'password', 'device_reset']],
   ['accountDeleted', ['account_deletion']],
-  ['deviceRemoved', [DEVICE_REMOVED_REASON]],
+  ['deviceRemoved', ['device_removed']],
 ];
 
 /** The server's word for why it revoked a session. */
 const revokeReasonOf = (word: string): SessionEndReason =>
   REVOKE_REASONS.find(([, words]) => words.includes(word))?.[0] ?? 'tokenExpired';
 
-/** Only the removal of a device is meant for one device; every other reason ends them all. */
-export const isRevokeForThisDevice = ({ reason, deviceID }: SessionRevoked) =>
-  reason !== DEVICE_REMOVED_REASON || deviceID === getLocalDeviceId();
+const otherDeviceRemoved = createListeners();
+export const onOtherDeviceRemoved = otherDeviceRemoved.listen;
+
+export interface WalletSignal {
+  /** `missed`: while the connection was lost any of them may have come */
+  kind: BusinessSignals['vrel.wallet.changed']['kind'] | 'missed';
+  refID: string;
+  serverTime: number;
+}
 
 const walletListeners = new Set<(signal: WalletSignal) => void>();
 
@@ -102,20 +52,57 @@ function tellWallet(signal: WalletSignal): void {
 
 onSynced(() => tellWallet({ kind: 'missed', refID: '', serverTime: 0 }));
 
-export function handleBusinessSignal(signal: unknown): void {
-  const changed = parsePersonChanged(signal);
-  if (changed) replacePerson(changed.userID, changed.person);
-  noteGroupLeaving(signal);
-  const revoked = parseSessionRevoked(signal);
-  if (revoked) {
-    if (!isRevokeForThisDevice(revoked)) {
-      diagLog(`session revoked signal ignored: reason=${revoked.reason} (not this device)`);
+/** The fields as they came: each handler looks at what it takes. */
+type Unchecked<Data> = { [Field in keyof Data]?: unknown };
+
+/** What the app does when the server tells it something; nobody else reads these signals. */
+const HANDLERS: { [Key in keyof BusinessSignals]: (data: Unchecked<BusinessSignals[Key]>) => void } = {
+  'vrel.session.revoked': (data) => {
+    const word = textOf(data.reason).trim().toLowerCase();
+    const reason = revokeReasonOf(word);
+    if (reason === 'deviceRemoved' && textOf(data.deviceID).trim() !== getLocalDeviceId()) {
+      diagLog(`session revoked signal ignored: reason=${word} (not this device)`);
+      otherDeviceRemoved.tell();
       return;
     }
-    diagLog(`session revoked signal: reason=${revoked.reason || '(none)'}`, 'warn');
-    terminateSession(revokeReasonOf(revoked.reason));
-    return;
-  }
-  const wallet = parseWalletChanged(signal);
-  if (wallet) tellWallet(wallet);
+    diagLog(`session revoked signal: reason=${word || '(none)'}`, 'warn');
+    terminateSession(reason);
+  },
+
+  'vrel.wallet.changed': ({ kind, refID, serverTime }) => {
+    if (kind !== 'balance' && kind !== 'deposit' && kind !== 'withdraw') return;
+    tellWallet({ kind, refID: textOf(refID), serverTime: finiteOf(serverTime) ?? 0 });
+  },
+
+  'vrel.user.changed': (data) => {
+    const userID = textOf(data.userID);
+    if (!userID || userID === selfUserID()) return;
+    const { nickname, faceURL, ...rest } = fieldsOf(recordOf(data.user));
+    const isGone = typeof nickname !== 'string' || typeof faceURL !== 'string';
+    replacePerson(userID, isGone ? null : { ...rest, userID, nickname, faceURL });
+  },
+
+  'vrel.user.status_changed': (data) => {
+    const { status } = data;
+    const userID = textOf(data.userID);
+    if (typeof status !== 'number') return;
+    const statusExpireAt = finiteOf(data.statusExpireAt) ?? 0;
+    const { applySignal } = useLightStatusStore.getState();
+    if (!applySignal(userID, status, statusExpireAt, finiteOf(data.serverTime) ?? 0)) return;
+    if (userID === selfUserID()) useUserStore.getState().updateSelfInfo({ status, statusExpireAt });
+  },
+
+  'vrel.group.leaving': (data) => {
+    const groupID = textOf(data.groupID);
+    if (groupID) storeDisallowLeave(groupID, data.disallowLeave === true);
+  },
+};
+
+const isKnown = (key: unknown): key is keyof BusinessSignals => typeof key === 'string' && Object.hasOwn(HANDLERS, key);
+
+/** The signal may come as text, or inside `detail`. */
+export function handleBusinessSignal(signal: unknown): void {
+  const outer = fieldsOf(recordOf(signal));
+  const { key, data } = 'key' in outer ? outer : fieldsOf(recordOf(outer.detail));
+  if (isKnown(key)) HANDLERS[key](fieldsOf(recordOf(data)));
 }

@@ -2,19 +2,14 @@ import type { SdkEventName } from '@/im/sdkEvents';
 
 /** Consumers beside the stores; the app's shell supplies them, in the order of this table. */
 export type RealtimeHandlerName =
-  | 'onCallSignalsRealtime'
-  | 'onGroupMembersRealtime'
-  | 'onGroupMemberInfoRealtime'
-  | 'onUserStatusRealtime'
-  | 'onDeviceRemovedRealtime';
+  'onCallSignalsRealtime' | 'onGroupMembersRealtime' | 'onGroupMemberInfoRealtime' | 'onUserStatusRealtime';
 
 type EventOwner =
   | { event: SdkEventName; owner: 'dataLayer' }
-  /** without a handler: the listener registers itself */
-  | { event: SdkEventName; owner: 'realtime'; handler?: RealtimeHandlerName };
+  | { event: SdkEventName; owner: 'realtime'; handler: RealtimeHandlerName };
 
 const dataLayer = (event: SdkEventName): EventOwner => ({ event, owner: 'dataLayer' });
-const realtime = (event: SdkEventName, handler?: RealtimeHandlerName): EventOwner => ({
+const realtime = (event: SdkEventName, handler: RealtimeHandlerName): EventOwner => ({
   event,
   owner: 'realtime',
   handler,
@@ -69,6 +64,4 @@ export const SDK_EVENT_OWNERS: readonly EventOwner[] = [
   dataLayer('OnUserStatusChanged'),
   realtime('OnUserStatusChanged', 'onUserStatusRealtime'),
   dataLayer('OnRecvCustomBusinessMessage'),
-  realtime('OnRecvCustomBusinessMessage'),
-  realtime('OnRecvCustomBusinessMessage', 'onDeviceRemovedRealtime'),
 ];
