@@ -1,7 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
+import { queryOptions } from '@tanstack/react-query';
 import { fetchMomentList, type Moment } from '@/api/momentsApi';
-import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { useAnswer } from '@/components/useAnswer';
 
 const PICTURES_MAX = 3;
 
@@ -18,27 +17,16 @@ function previewOf(moments: readonly Moment[]): MomentPreview {
   return { pictures: pictures.slice(0, PICTURES_MAX), text };
 }
 
-async function loadPreview(userID: string): Promise<MomentPreview> {
-  try {
-    return previewOf((await fetchMomentList(0, '', userID)).data?.moments ?? []);
-  } catch (error) {
-    diagLog(`momentPreview failed: userID=${userID} ${describeError(error)}`, 'warn');
-    throw error;
-  }
-}
+const latestMomentsOf = (userID: string) =>
+  queryOptions({
+    queryKey: ['moments', 'latest', userID],
+    queryFn: async () => previewOf((await fetchMomentList(0, '', userID)).data?.moments ?? []),
+  });
 
 const NOTHING: MomentPreview = { pictures: [], text: '' };
 
 /** What somebody posted last; asked for anew whenever the page comes back. */
 export function useMomentPreview(userID: string) {
-  const { active } = usePageContext();
-  const { data, status, refetch } = useQuery({
-    queryKey: ['momentPreview', userID],
-    queryFn: () => loadPreview(userID),
-    enabled: active,
-    // The page offers to try again.
-    retry: false,
-    networkMode: 'always',
-  });
+  const { data, status, refetch } = useAnswer(latestMomentsOf(userID));
   return { phase: data ? 'success' : status, preview: data ?? NOTHING, retry: refetch };
 }

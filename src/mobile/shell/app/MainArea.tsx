@@ -1,4 +1,3 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
 import { afterFrames, runWhenIdle } from '@/base/timers';
@@ -21,8 +20,6 @@ import { StackView } from './StackView';
 import { MainTabBar } from './TabBar';
 
 const WARM_UP_AFTER_MS = 5000;
-
-const queryClient = new QueryClient({ defaultOptions: { queries: { refetchOnWindowFocus: false } } });
 
 offerNotificationsAfterFirstMessage();
 
@@ -84,10 +81,10 @@ function MainTabsHost() {
 export default function MainArea({ onMounted }: MainAreaProps) {
   useEffect(onMounted, [onMounted]);
   return (
-    <QueryClientProvider client={queryClient}>
+    <>
       <MainTabsHost />
       <SecuritySetupGuard />
       <CallLayer />
-    </QueryClientProvider>
+    </>
   );
 }
