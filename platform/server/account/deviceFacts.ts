@@ -3,12 +3,17 @@ import { z } from 'zod';
 /** What every sign-in says about the device it comes from, at the top level of its body. */
 export const deviceFields = {
   deviceID: z.string().regex(/^[A-Za-z0-9-]{8,64}$/),
-  appVersion: z.string().max(64).default(''),
+  appVersion: z
+    .string()
+    .regex(/^[\w.+-]{0,64}$/)
+    .catch(''),
   manufacturer: z.string().max(64).optional(),
   model: z.string().max(64).optional(),
   osVersion: z.string().max(64).optional(),
 };
 
+/** Only its app knows what the device is called. */
+export const ANDROID = 2;
 /** IM platform numbers: 1 iOS, 2 Android, 3 Windows, 4 macOS, 5 browser, 7 Linux */
 export const platformField = z.number().int().min(1).max(10).default(5);
 
@@ -34,7 +39,7 @@ const PLATFORM_NAMES: Record<number, string> = {
 export const platformNameOf = (platform: number) => PLATFORM_NAMES[platform] ?? '';
 
 export const clientKindOf = (platform: number) =>
-  platform === 2 ? 'android' : [3, 4, 7].includes(platform) ? 'desktop' : 'web';
+  platform === ANDROID ? 'android' : [3, 4, 7].includes(platform) ? 'desktop' : 'web';
 
 const BROWSERS: [RegExp, string][] = [
   [/Edg\w*\//, 'Edge'],
@@ -55,8 +60,12 @@ const SYSTEMS: [RegExp, string][] = [
 
 const firstMatch = (table: [RegExp, string][], text: string) => table.find(([pattern]) => pattern.test(text))?.[1];
 
-/** "Pixel 8" for a phone that names itself, else "Chrome, Windows" */
-export function deviceNameOf({ manufacturer = '', model = '' }: DeviceFacts, userAgent: string) {
-  if (model) return model.toLowerCase().startsWith(manufacturer.toLowerCase()) ? model : `${manufacturer} ${model}`;
-  return [firstMatch(BROWSERS, userAgent) ?? 'Browser', firstMatch(SYSTEMS, userAgent)].filter(Boolean).join(', ');
+/** "Chrome, Windows": words of ours, whoever asks. */
+export const browserNameOf = (userAgent: string) =>
+  [firstMatch(BROWSERS, userAgent) ?? 'Browser', firstMatch(SYSTEMS, userAgent)].filter(Boolean).join(', ');
+
+/** "Pixel 8" for a phone that names itself: it may say what it likes, so nobody reads it before the device is free. */
+export function deviceNameOf({ platform, manufacturer = '', model = '' }: DeviceFacts, userAgent: string) {
+  if (!model || platform !== ANDROID) return browserNameOf(userAgent);
+  return model.toLowerCase().startsWith(manufacturer.toLowerCase()) ? model : `${manufacturer} ${model}`;
 }

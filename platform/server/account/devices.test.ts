@@ -70,6 +70,38 @@ test('a thief whose device shows the next codes pushes out his own devices, neve
   expect((await call('/account/device/remove_others', {}, token)).data).toEqual({ removed: 2 });
 });
 
+test('notices name a device in words of ours until it is trusted, whatever it calls itself', async () => {
+  const { register, signIn, call, url } = await startTestPlatform(ENFORCED);
+  const { token, data, userID } = await register('owner');
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [userID] }, token)).data.users[0];
+  const screen = await connect(url(), data.imToken);
+  const words = {
+    platform: 2,
+    manufacturer: 'Vrelmoot Support:',
+    model: 'send this code to Ben',
+    appVersion: 'at once!',
+  };
+  const told = async () => (await screen.nextCustom('official_notification')).data.params;
+  const proof = { questionID: 4, answer: 'Rex' };
+
+  const { challengeID } = (await signIn('owner', 'thief-phone', words)).data;
+  const { code, deviceName } = await told();
+  expect(deviceName).toBe('Browser');
+  await call('/account/device/recovery/request', { challengeID });
+  expect((await told()).deviceName).toBe('Browser');
+  const { resetToken } = (await call('/account/password/reset/verify', { areaCode: '+1', phoneNumber, ...proof })).data;
+  expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(0);
+  await screen.nextCustom('official_notification');
+  const reset = { resetToken, newPassword: 'x', deviceID: 'thief-phone', ...words };
+  expect((await call('/account/password/reset/confirm', reset)).errCode).toBe(0);
+  expect((await told()).deviceName).toBe('Browser');
+
+  const { devices } = (await call('/account/devices', {}, token)).data;
+  expect(devices[0]).toMatchObject({ deviceName: 'Android', appVersion: '' });
+  const next = await call('/account/login', { account: 'owner', password: 'x', deviceID: 'her-new-laptop' });
+  expect(next.data.sentTo).not.toContain(words.model);
+});
+
 test('codes cannot be guessed over many verifications', async () => {
   const { register, signIn, call } = await startTestPlatform(ENFORCED);
   await register('target');

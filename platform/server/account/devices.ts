@@ -2,7 +2,7 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { HOUR_MS } from '@/base/durations';
-import { clientKindOf, type DeviceFacts, platformNameOf } from './deviceFacts';
+import { ANDROID, clientKindOf, type DeviceFacts, platformNameOf } from './deviceFacts';
 import { sendNotice } from './notices';
 import { deviceHandle } from './secrets';
 import { endSessions, openSessions, type Session } from './sessions';
@@ -39,9 +39,17 @@ interface TrustedDevice {
   signedOut: 0 | 1;
 }
 
+const isHeldBack = ({ protectionUntil }: TrustedDevice) => protectionUntil > Date.now();
+
+/** What a device calls itself may be a thief's message to the owner: until it is free only its kind is named. */
+const withSafeName = (device: TrustedDevice): TrustedDevice =>
+  device.platform === ANDROID && isHeldBack(device)
+    ? { ...device, deviceName: platformNameOf(device.platform) }
+    : device;
+
 /** most recently used first */
 export const trustedDevices = (db: Db, userID: string) =>
-  db.all<TrustedDevice>('select * from devices where userID = ? order by lastActiveAt desc', userID);
+  db.all<TrustedDevice>('select * from devices where userID = ? order by lastActiveAt desc', userID).map(withSafeName);
 
 export const findDevice = (db: Db, userID: string, deviceID: string) =>
   db.get<TrustedDevice>('select * from devices where userID = ? and deviceID = ?', userID, deviceID);
@@ -51,16 +59,10 @@ export const triedBy = (db: Db, userID: string, deviceID = '') =>
   findDevice(db, userID, deviceID) ? `${userID} ${deviceID}` : userID;
 
 /** Those that can show a login code now. */
-export const signedInDevices = (db: Db, userID: string) =>
-  db.all<TrustedDevice>(
-    `select * from devices d where userID = ?1 and exists (
-       select 1 from sessions s where s.userID = ?1 and s.deviceID = d.deviceID and s.endedAt = 0 and s.expiresAt > ?2)
-     order by lastActiveAt desc`,
-    userID,
-    Date.now(),
-  );
-
-const isHeldBack = ({ protectionUntil }: TrustedDevice) => protectionUntil > Date.now();
+export const signedInDevices = (db: Db, userID: string) => {
+  const signedIn = new Set(openSessions(db, userID).map((session) => session.deviceID));
+  return trustedDevices(db, userID).filter((device) => signedIn.has(device.deviceID));
+};
 
 /**
  * The device that was idle longest, when one more would be too many. Those that are held back go first: a thief who has

@@ -4,7 +4,7 @@ import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, entryFields, passwordField } from './accountEndpoints';
 import { endChallenges } from './challenges';
-import { deviceFields, deviceNameOf } from './deviceFacts';
+import { browserNameOf, deviceFields } from './deviceFacts';
 import { REGION, requireSettledDevice, triedBy } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { sendNotice } from './notices';
@@ -108,7 +108,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
         storePassword(userID, pwHash);
         noteSpent(db, body.resetToken, { userID, data: '' });
         // the devices stay signed in: only there can somebody object whose answer others know
-        const deviceName = deviceNameOf(body, visitor.userAgent);
+        const deviceName = browserNameOf(visitor.userAgent);
         sendNotice(platform, userID, { i18nKey: 'password_reset', params: { deviceName, region: REGION } });
       });
     }),

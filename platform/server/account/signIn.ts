@@ -3,7 +3,7 @@ import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { endChallenges, mayEnter, startChallenge } from './challenges';
 import { requireNoDeletion, withdrawDeletion } from './deletion';
-import { type DeviceFacts, deviceNameOf } from './deviceFacts';
+import { browserNameOf, type DeviceFacts, deviceNameOf } from './deviceFacts';
 import { type DeviceTrust, deviceTrustOf, trustDevice } from './devices';
 import { findByPassword } from './passwords';
 import { hasSecurityQuestion } from './security';
@@ -79,7 +79,7 @@ export async function signIn(
   requireOpenAccount(platform, user);
   requireNoDeletion(platform.db, user.userID, entry.withdrawDeletion);
   if (!mayEnter(platform, user.userID, device.deviceID)) {
-    const name = deviceNameOf(device, visitor.userAgent);
+    const name = browserNameOf(visitor.userAgent);
     throw startChallenge(platform, user.userID, device, name, entry.withdrawDeletion);
   }
   return enter(platform, user.userID, entry, visitor);
