@@ -88,12 +88,12 @@ describe('further up', () => {
     expect(shown(receiveMessages(state, facts(rest)))).toBe('m12..m19');
   });
 
-  test('what is written here shows at once; what came from another device of the same person does not', () => {
+  test('what is written here shows at once; what came from another device of the same person is nothing new', () => {
     const list = messages(1, 100);
     const written = receiveMessages(reading, facts([...list, message(101, { sendID: SELF, status: 1 })]));
     expect([shown(written), written.isAtBottom, written.bottomCalls]).toEqual(['m42..m101', true, 1]);
     const synced = receiveMessages(reading, facts([...list, message(101, { sendID: SELF, status: 2 })]));
-    expect([synced.isAtBottom, synced.newCount]).toEqual([false, 1]);
+    expect([synced.isAtBottom, synced.newCount]).toEqual([false, 0]);
   });
 
   test('a message that is looked for comes with its neighbours, and the way back begins anew from afar', () => {

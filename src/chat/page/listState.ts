@@ -125,9 +125,10 @@ export function receiveMessages(state: ListState, facts: ListFacts, isHeld = fal
 
   const known = indexOfMessage(messages, newestID);
   const arrived = messages.slice(known < 0 ? -1 : known + 1);
+  const newCount = arrived.filter(({ sendID }) => sendID !== selfID).length;
   const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== MESSAGE_STATUS.sent);
   if (isWrittenHere && !state.isWindow) return showNewest(next);
-  if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount: arrived.length };
+  if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount };
   if (isFollowing(state)) {
     const range = { start: next.range.start, end: messages.length };
     const isLong = range.end - range.start > TRIM_ABOVE;
@@ -135,7 +136,7 @@ export function receiveMessages(state: ListState, facts: ListFacts, isHeld = fal
   }
   // A page that was loaded on the way down is nothing new.
   const isCounted = state.isWaiting || !(state.isWindow || state.isAtBottom);
-  return isCounted ? { ...next, newCount: state.newCount + arrived.length } : next;
+  return isCounted ? { ...next, newCount: state.newCount + newCount } : next;
 }
 
 // The reader moves
