@@ -31,10 +31,8 @@ export interface CustomSignal {
  * transaction; connected devices hear of it after the commit. Refusals are thrown as `ImError`.
  */
 export interface ImPort {
-  /** A new account, or its new name and picture: friends are told. */
+  /** A new account, or a changed one: its own devices are told, and friends of another name or picture. */
   putUser(user: { userID: string; nickname: string; faceURL: string; ex?: string; createTime?: number }): void;
-  /** Tells the account's own devices to read its profile and settings again. */
-  tellProfileChanged(userID: string): void;
   /** Everybody else whose app may show this person: friends, and all who have a chat or a group in common. */
   onlookersOf(userID: string): string[];
   /** Takes a deleted account out of groups, friend lists and look-ups. */

@@ -6,7 +6,7 @@ import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
 import { postedMedia } from '@platform/server/moments/moments';
 import { removeObjects } from '@platform/server/objects/removeObjects';
-import { tellPerson } from '@platform/server/people/publicProfile';
+import { publishPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { dropVerificationFiles, VERIFICATION_TABLES } from '@platform/server/verification/verification';
 import { hasOpenDeposit } from '@platform/server/wallet/deposits';
@@ -139,7 +139,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
       userID,
     );
     // before the groups hear that somebody has left: open pages would still name them
-    tellPerson(platform, userID);
+    publishPerson(platform, userID);
     im.dropUser(userID, withMessages);
     dropFromLists(db, userID);
     db.run('delete from pins where ownerID = ? or conversationID = ?', userID, pairConversationID(userID, userID));

@@ -5,7 +5,7 @@ import { answerOnce, findAnswer } from '@platform/server/answers';
 import type { Db } from '@platform/server/database';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import { ownObjectPath, storeBytes } from '@platform/server/objects/objectStore';
-import { tellPerson } from '@platform/server/people/publicProfile';
+import { publishPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { paintLandscape } from '@platform/server/seeds/landscape';
 import type { ZombieAccount, ZombiePermission } from '@/aiops/zombieApi';
@@ -169,7 +169,7 @@ function requireOwnAccount(db: Db, ownerID: string, userID: string): AiAccount {
 type Changes = Partial<Omit<ZombieAccount, 'userID' | 'currentGroupName' | 'remark'>>;
 
 export function updateAiAccount(platform: Platform, ownerID: string, userID: string, changes: Changes): void {
-  const { db, im } = platform;
+  const { db } = platform;
   const before = requireOwnAccount(db, ownerID, userID);
   const { nickname = before.nickname, faceURL, isActive = before.isActive, ...profile } = changes;
   const face = faceURL ? ownObjectPath(db, faceURL) : (faceURL ?? before.faceURL);
@@ -187,8 +187,7 @@ export function updateAiAccount(platform: Platform, ownerID: string, userID: str
     if (!isActive) db.run('delete from aiErrands where speakerID = ?', userID);
     if (nickname === before.nickname && face === before.faceURL) return;
     db.run('update users set nickname = ?, faceURL = ? where userID = ?', nickname, face, userID);
-    im.putUser({ userID, nickname, faceURL: face });
-    tellPerson(platform, userID);
+    publishPerson(platform, userID);
   });
 }
 

@@ -18,12 +18,14 @@ interface AccountProfile {
   createTime?: number;
 }
 
-/** A new account, or its new name and picture. */
+/** A new account, or a changed one. Its own devices read the rest of the profile again, whatever has changed. */
 export function putUser(im: Im, { userID, nickname, faceURL, ex, createTime }: AccountProfile): void {
   const before = userRow(im, userID);
   const profile = { nickname, faceURL, ex: ex ?? before?.ex ?? '' };
-  if (before && !before.gone && Object.entries(profile).every(([key, value]) => Reflect.get(before, key) === value))
+  if (before && !before.gone && Object.entries(profile).every(([key, value]) => Reflect.get(before, key) === value)) {
+    tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(before));
     return;
+  }
   if (im.host.uploadedBy(faceURL) !== userID) im.host.holdFiles(faceURL);
   const ver = im.clock.tick();
   im.db.run(

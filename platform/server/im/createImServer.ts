@@ -26,7 +26,7 @@ import { createPresence, type Presence } from './presence';
 import { refusalByGroup, refusalByPerson, refusalToReach } from './reach';
 import { LOOK_UP_MAX, runRequest } from './requests';
 import { sendOwnSignal } from './signals';
-import { publicUser, requireUser, selfRecord, userRow } from './users';
+import { publicUser, userRow } from './users';
 
 interface ImServerOptions {
   /** The IM side makes and keeps the tables named `im_…` in it. */
@@ -135,7 +135,6 @@ function createPort(im: Im, presence: Presence): Omit<ImPort, 'startAnew'> {
   const { db } = im;
   return {
     putUser: (user) => db.transact(() => putUser(im, user)),
-    tellProfileChanged: (userID) => tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(requireUser(im, userID))),
     onlookersOf: (userID) => onlookersOf(im, userID),
     dropUser: (userID, withMessages) => db.transact(() => dropUser(im, userID, withMessages)),
 

@@ -10,7 +10,7 @@ import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { DAY_MS } from '@/base/durations';
 import { isLongerThan } from '@/format/graphemes';
-import { currentStatus, publicProfile, tellPerson } from './publicProfile';
+import { currentStatus, publicProfile, publishPerson } from './publicProfile';
 
 const SIGNATURE_MAX_GRAPHEMES = 60;
 /** All friends and groups hear of a new name or picture. */
@@ -112,14 +112,10 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
           after.allowVibration,
           userID,
         );
-        if (after.nickname !== before.nickname || after.faceURL !== before.faceURL) {
-          im.putUser({ userID, nickname: after.nickname, faceURL: after.faceURL });
-          const isPosted = postedMedia(db, userID).includes(before.faceURL);
-          if (after.faceURL !== before.faceURL && !isPosted) removeObjects(platform, userID, [before.faceURL]);
-        } else {
-          im.tellProfileChanged(userID);
+        publishPerson(platform, userID);
+        if (after.faceURL !== before.faceURL && !postedMedia(db, userID).includes(before.faceURL)) {
+          removeObjects(platform, userID, [before.faceURL]);
         }
-        tellPerson(platform, userID);
         if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
           const friends = im.friendsOf(userID).map((friend) => friend.userID);
           const status = { userID, ...currentStatus(after), serverTime: Date.now() };

@@ -28,8 +28,9 @@ export const publicProfile = (user: UserRow) => ({
   }),
 });
 
-/** To be called after every change of a person: whoever shows them shows them as they are now. */
-export function tellPerson({ db, im }: Platform, userID: string): void {
+/** To be called after every change of a person: their own devices, and whoever shows them, know them as they are now. */
+export function publishPerson({ db, im }: Platform, userID: string): void {
   const user = findUser(db, userID);
+  if (user) im.putUser({ userID, nickname: user.nickname, faceURL: user.faceURL });
   im.business(im.onlookersOf(userID), 'vrel.user.changed', { userID, user: user ? publicProfile(user) : null });
 }

@@ -1,6 +1,6 @@
 import { sendNotice } from '@platform/server/account/notices';
 import { badRequest } from '@platform/server/http/refusal';
-import { tellPerson } from '@platform/server/people/publicProfile';
+import { publishPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { forgetEarlier } from './verification';
 
@@ -33,8 +33,7 @@ function setBadge(platform: Platform, userID: string, orgName: string): void {
     orgName ? Date.now() : 0,
     userID,
   );
-  platform.im.tellProfileChanged(userID);
-  tellPerson(platform, userID);
+  publishPerson(platform, userID);
 }
 
 /** What the staff decide about an organisation; its owner is told. */
