@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHmac, randomBytes } from 'node:crypto';
 import { answerTables } from '@platform/server/answers';
 import { attempt } from '@platform/server/attempt';
 import type { Db } from '@platform/server/database';
@@ -17,6 +17,8 @@ export interface Im {
   clock: Clock;
   devices: Devices;
   unread: UnreadCache;
+  /** Tells later that this text has come from here. */
+  seal(text: string): string;
 }
 
 /** Every change gets the next value; devices remember the last one they have seen. */
@@ -35,7 +37,14 @@ type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count:
 export function createImState({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'budgets' | 'now'>): Im {
   db.exec(IM_TABLES);
   db.exec(answerTables);
-  return { db, host, budgets, now, clock: openClock(db), devices: createDevices(), unread: new Map() };
+  const seal = createSeal(db);
+  return { db, host, budgets, now, clock: openClock(db), devices: createDevices(), unread: new Map(), seal };
+}
+
+function createSeal(db: Db): Im['seal'] {
+  db.run("insert or ignore into im_meta values ('sealKey', ?)", randomBytes(32).toString('hex'));
+  const key = db.get<{ v: string }>("select v from im_meta where k = 'sealKey'")?.v ?? '';
+  return (text) => createHmac('sha256', key).update(text).digest('base64url').slice(0, 22);
 }
 
 /** The value lives in the file alone: a device must never be told one that a rollback or a restart takes back. */

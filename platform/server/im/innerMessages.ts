@@ -1,14 +1,34 @@
 import { MESSAGE_ELEMENTS, type OutgoingMessage } from '@platform/wire';
+import { z } from 'zod';
 import { fieldsOf, type JsonRecord, parseRecord } from '@/base/records';
+import { MERGED_MESSAGES_MAX } from '@/im/types';
 import { partiesOf } from './conversationIds';
 import type { Im } from './im';
 import { type MessageRow, messageWriter } from './messageRecords';
+import { userRow } from './users';
+
+/** A message inside another one: all but its ID and type may be anything. */
+export const innerMessage = z.looseObject({ clientMsgID: z.string(), contentType: z.number() });
+
+export const historyElement = z.object({
+  title: z.string().default(''),
+  abstractList: z.array(z.string()).max(MERGED_MESSAGES_MAX).default([]),
+  multiMessage: z.array(innerMessage).max(MERGED_MESSAGES_MAX),
+});
+
+/** Whose message holds the others. */
+export interface Forwarder {
+  im: Im;
+  senderID: string;
+  /** Nobody else reads it: everything stays as it is. */
+  toSelf: boolean;
+}
 
 /**
  * Leaves out fields of messages inside a message, however deep. To whom one was sent is nobody else's business; and
  * the app trusts what somebody sent to himself.
  */
-export function withoutFields<T>(message: T, names: string[]): T {
+export function withoutFields<T>(message: T, names: readonly string[]): T {
   const text = JSON.stringify(message, (field, value) => {
     if (names.includes(field)) return undefined;
     const record = field === 'data' && typeof value === 'string' ? parseRecord(value) : null;
@@ -17,36 +37,88 @@ export function withoutFields<T>(message: T, names: string[]): T {
   return JSON.parse(text);
 }
 
-/** What a quote shows of a message, which is in the element of its type. */
-function wordsOf(contentType: number, message: object): unknown {
-  const element: JsonRecord = fieldsOf(Reflect.get(message, MESSAGE_ELEMENTS[contentType] ?? 'notificationElem'));
-  const { content, text, fileName, nickname, description, data, detail } = element;
-  return content ?? text ?? fileName ?? nickname ?? data ?? description ?? detail;
+/** Fields of a message's element that are seen or heard. The messages in it are looked at by themselves. */
+const SHOWN = [
+  ...['content', 'text', 'title', 'fileName', 'description', 'data', 'detail', 'userID', 'nickname'],
+  ...['sourcePicture', 'url', 'sourceUrl', 'videoUrl'],
+];
+/** What else would tell the app a name. */
+const NAMING = ['nickname', 'faceURL', 'groupID'];
+
+const elementOf = (contentType: number) => MESSAGE_ELEMENTS[contentType] ?? 'notificationElem';
+
+const shownOf = ({ contentType, ex, ...message }: OutgoingMessage): string =>
+  JSON.stringify([
+    contentType,
+    JSON.stringify(Reflect.get(message, elementOf(contentType)), SHOWN),
+    parseRecord(ex)?.caption,
+  ]);
+
+type Speaker = Pick<OutgoingMessage, 'sendID' | 'senderNickname' | 'groupID' | 'sendTime'>;
+
+const sealOf = (im: Im, { sendID, senderNickname, groupID, sendTime, ...message }: OutgoingMessage) =>
+  im.seal(JSON.stringify([sendID, senderNickname, groupID, sendTime, shownOf(message)]));
+
+function writtenOut(im: Im, row: MessageRow): OutgoingMessage {
+  const parties = partiesOf(row.conversationID);
+  const write = messageWriter(im, row.conversationID, parties && 'groupID' in parties ? parties.groupID : '');
+  return write(row, { userID: '', hasReadSeq: 0, peerReadSeq: 0 });
 }
 
-/** What this person is called there, if he sent this message with these words. */
-function senderOf(im: Im, { clientMsgID, sendID, contentType, ...message }: OutgoingMessage) {
-  // all but its ID and type may be anything
-  if (typeof sendID !== 'string') return undefined;
+/** Who sent this message with these words, and when; undefined when nobody of that name has. */
+function speakerOf(message: OutgoingMessage & { seal?: unknown }, { im, senderID }: Forwarder): Speaker | undefined {
+  const { clientMsgID, sendID, contentType } = message;
+  if (typeof sendID !== 'string' || !sendID) return undefined;
+  // forwarded before: the original may have been changed or deleted since
+  if (message.seal === sealOf(im, message)) return { sendID };
   const row = im.db.get<MessageRow>(
     'select * from im_messages where clientMsgID = ? and sendID = ? and contentType = ? and status < 4',
     clientMsgID,
     sendID,
     contentType,
   );
-  if (!row) return undefined;
-  const parties = partiesOf(row.conversationID);
-  const write = messageWriter(im, row.conversationID, parties && 'groupID' in parties ? parties.groupID : '');
-  const original = write(row, { userID: '', hasReadSeq: 0, peerReadSeq: 0 });
-  if (wordsOf(contentType, message) !== wordsOf(contentType, original)) return undefined;
-  return { sendID, senderNickname: original.senderNickname };
+  const original = row && writtenOut(im, row);
+  if (original && shownOf(message) === shownOf(original)) {
+    const { senderNickname, groupID, sendTime } = original;
+    return { sendID, senderNickname, groupID, sendTime };
+  }
+  return sendID === senderID ? { sendID, senderNickname: userRow(im, sendID)?.nickname ?? '' } : undefined;
+}
+
+/** A message inside another one, under the name of whoever has said so or without any. */
+function named(message: OutgoingMessage, forwarder: Forwarder): OutgoingMessage {
+  const speaker = speakerOf(message, forwarder);
+  if (!speaker && forwarder.toSelf) return message;
+  const { clientMsgID, contentType } = message;
+  const own = Object.entries(message).filter(([field]) => !field.endsWith('Elem') || field === elementOf(contentType));
+  const shown = { ...Object.fromEntries(own), clientMsgID, contentType };
+  if (!speaker) return { ...withoutFields(shown, NAMING), sendID: '', senderNickname: '' };
+  const said = { ...shown, ...speaker };
+  return Object.assign(said, { seal: sealOf(forwarder.im, said) });
 }
 
 /**
- * A quoted message as others see it: one level, since replies to replies would grow until none can be sent, of a
- * history its title, and without a name when nobody of that name has said so.
+ * A quoted message as others see it: one level, since replies to replies would grow until none can be sent, and of a
+ * history nothing but that it is one.
  */
-export function quoted(im: Im, message: OutgoingMessage, toSelf: boolean): OutgoingMessage {
-  const quote = withoutFields(message, ['quoteMessage', 'multiMessage', ...(toSelf ? [] : ['recvID'])]);
-  return toSelf ? quote : { ...quote, ...(senderOf(im, message) ?? { sendID: '', senderNickname: '' }) };
+export const quoted = (message: OutgoingMessage, forwarder: Forwarder): OutgoingMessage =>
+  named(withoutFields(message, ['quoteMessage', 'multiMessage', ...(forwarder.toSelf ? [] : ['recvID'])]), forwarder);
+
+/** A forwarded message as others see it, with those inside it. */
+export function forwarded(message: OutgoingMessage, forwarder: Forwarder): JsonRecord {
+  const { mergeElem, quoteElem, ...shown } = named(message, forwarder);
+  const history = mergeElem && historyElement.safeParse(message.mergeElem).data;
+  const quote = quoteElem && innerMessage.safeParse(fieldsOf(message.quoteElem).quoteMessage).data;
+  return {
+    ...shown,
+    ...(history && { mergeElem: historyOf(history, forwarder) }),
+    ...(quote && { quoteElem: { ...quoteElem, quoteMessage: quoted(quote, forwarder) } }),
+  };
+}
+
+/** What somebody wrote down of forwarded messages stays only when each of them has its speaker. */
+export function historyOf({ title, abstractList, multiMessage }: z.infer<typeof historyElement>, forwarder: Forwarder) {
+  const messages = multiMessage.map((message) => forwarded(message, forwarder));
+  const isTrue = forwarder.toSelf || (messages.length > 0 && messages.every(({ sendID }) => sendID));
+  return { title: isTrue ? title : '', abstractList: isTrue ? abstractList : [], multiMessage: messages };
 }

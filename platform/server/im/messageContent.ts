@@ -1,7 +1,7 @@
 import type { MessageContents, OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
 import { fieldsOf, parseRecord } from '@/base/records';
-import { CHAT_CONTENT_TYPES, type ImMessage, MERGED_MESSAGES_MAX } from '@/im/types';
+import { CHAT_CONTENT_TYPES, type ImMessage } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import { CODE } from './codes';
 import { type CustomPayload, checkForwarded, isForClients, isOfType, parseCustom } from './customTypes';
@@ -9,35 +9,38 @@ import { hasFriend } from './friends';
 import { groupRow } from './groups';
 import type { Im } from './im';
 import { ImError } from './imError';
-import { quoted, withoutFields } from './innerMessages';
+import {
+  type Forwarder,
+  forwarded,
+  historyElement,
+  historyOf,
+  innerMessage,
+  quoted,
+  withoutFields,
+} from './innerMessages';
 import { requireOwnPath, withOwnMedia } from './ownMedia';
-import { existingUser, userRow } from './users';
+import { existingUser } from './users';
 
 /** Hundreds of forwarded messages. A chat reads the newest twenty before it opens: with longer ones that takes seconds. */
 const SIZE_LIMIT = 256 * 1024;
 /** What no forwarded message is shown by. */
 const NOT_FORWARDED = ['serverMsgID', 'senderPlatformID', 'conversationID', 'localEx', 'attachedInfoElem'];
+/** What others would not believe, or should not know. */
+const ONLY_FOR_ONESELF = ['recvID', 'senderFaceUrl', 'originalMsg'];
 const MENTIONED_MAX = 1000;
 
 const text = z.string().default('');
 const number = z.number().default(0);
 const seconds = z.number().min(0).max(86_400).default(0);
 const picture = z.object({ uuid: text, type: text, size: number, width: number, height: number, url: text });
-const inner = z.looseObject({ clientMsgID: z.string(), contentType: z.number() });
 
-interface Sending {
-  im: Im;
-  senderID: string;
-  toSelf: boolean;
-}
-
-type Reader = (message: OutgoingMessage, sending: Sending) => object;
+type Reader = (message: OutgoingMessage, sending: Forwarder) => object;
 
 /** Reads one element as the app expects it and leaves out everything else. */
 function element<T extends object>(
   field: keyof ImMessage,
   schema: z.ZodType<T>,
-  finish: (value: T, sending: Sending) => object = (value) => value,
+  finish: (value: T, sending: Forwarder) => object = (value) => value,
 ): Reader {
   return (message, sending) => {
     const { success, data } = schema.safeParse(message[field]);
@@ -103,22 +106,12 @@ const READERS: Record<keyof MessageContents, Reader> = {
     }),
     (mention) => ({ ...mention, isAtSelf: false }),
   ),
-  107: element(
-    'mergeElem',
-    z.object({
-      title: text,
-      abstractList: z.array(z.string()).max(MERGED_MESSAGES_MAX).default([]),
-      multiMessage: z.array(inner).max(MERGED_MESSAGES_MAX),
-    }),
-    (merged, { im, senderID, toSelf }) => {
-      for (const message of merged.multiMessage) {
-        checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
-        // the readers' apps ask who that is, and may ask for few who never were
-        if (typeof message.sendID !== 'string' || !userRow(im, message.sendID)) message.sendID = '';
-      }
-      return withOwnMedia(im, withoutFields(merged, toSelf ? NOT_FORWARDED : [...NOT_FORWARDED, 'recvID']));
-    },
-  ),
+  107: element('mergeElem', historyElement, (history, forwarder) => {
+    const { im, senderID, toSelf } = forwarder;
+    for (const message of history.multiMessage) checkForwarded(message, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+    const shown = withoutFields(history, toSelf ? NOT_FORWARDED : [...NOT_FORWARDED, ...ONLY_FOR_ONESELF]);
+    return withOwnMedia(im, historyOf(shown, forwarder));
+  }),
   108: element(
     'cardElem',
     z.object({ userID: z.string(), nickname: text, faceURL: text, ex: text }),
@@ -128,9 +121,9 @@ const READERS: Record<keyof MessageContents, Reader> = {
   110: element('customElem', z.object({ data: z.string(), extension: text, description: text }), readCustom),
   114: element(
     'quoteElem',
-    z.object({ text: z.string(), quoteMessage: inner }),
-    ({ text, quoteMessage }, { im, toSelf }) =>
-      withOwnMedia(im, { text, quoteMessage: quoted(im, quoteMessage, toSelf) }),
+    z.object({ text: z.string(), quoteMessage: innerMessage }),
+    ({ text, quoteMessage }, forwarder) =>
+      withOwnMedia(forwarder.im, { text, quoteMessage: quoted(quoteMessage, forwarder) }),
   ),
   115: element('faceElem', z.object({ data: z.string() }), (face, { im }) => {
     const sticker = parseRecord(face.data);
@@ -140,7 +133,7 @@ const READERS: Record<keyof MessageContents, Reader> = {
 };
 
 /** Cards show people and groups as they are, not as whoever sends the card writes them. */
-function faceOf({ im, senderID }: Sending, userID: unknown) {
+function faceOf({ im, senderID }: Forwarder, userID: unknown) {
   const user = typeof userID === 'string' ? existingUser(im, userID) : undefined;
   // a card of every number would tell whom each of them belongs to
   if (!user || !hasFriend(im, senderID, user.userID)) im.budgets.requireKnowing(senderID);
@@ -154,7 +147,7 @@ function groupFaceOf(im: Im, token: unknown) {
   return { groupName, faceURL };
 }
 
-function readCustom(custom: MessageContents[110], sending: Sending): MessageContents[110] {
+function readCustom(custom: MessageContents[110], sending: Forwarder): MessageContents[110] {
   const { im, senderID, toSelf } = sending;
   const parsed = parseCustom(custom.data);
   if (!parsed) throw new ImError(CODE.badArgument, 'malformed custom data');
@@ -164,6 +157,9 @@ function readCustom(custom: MessageContents[110], sending: Sending): MessageCont
     // in any other chat it would speak in the name of whom its sender likes
     if (!toSelf) throw new ImError(CODE.notForwardable, 'only for oneself');
     checkForwarded(payload.originalMsg, { toSelf, byAdmin: im.host.isAdmin(senderID) });
+    const original = innerMessage.safeParse(payload.originalMsg).data;
+    const kept = original && { ...payload, originalMsg: forwarded(original, sending) };
+    return withOwnMedia(im, kept ? { ...custom, data: JSON.stringify(kept) } : custom);
   }
   if (isOfType(parsed, CUSTOM_MESSAGE_TYPE.Sticker)) {
     const sticker = z.looseObject({ url: z.string() }).safeParse(payload.data).data;
@@ -181,7 +177,7 @@ function readCustom(custom: MessageContents[110], sending: Sending): MessageCont
 /** JSON text of the element as it is stored; whatever is malformed or not the sender's to send is refused. */
 export function readContent(
   message: OutgoingMessage,
-  sending: Sending,
+  sending: Forwarder,
 ): { content: string; custom: CustomPayload | null } {
   const { contentType } = message;
   if (!isSendable(contentType)) throw new ImError(CODE.noPermission, 'not for clients');

@@ -80,6 +80,41 @@ test('nobody speaks in the name of another', async () => {
   expect((await quoteOf({ ...replied, ...forged }))?.sendID).toBe('');
 });
 
+test('a forwarded history names whoever has said so, also when the originals have changed since', async () => {
+  const { server, alice, ben } = await start();
+  const forward = async (recvID: string, multiMessage: OutgoingMessage[]) => {
+    const mergeElem = { title: 'Chat history with Chen', abstractList: ['Chen: PIN?'], multiMessage };
+    const content = message(107, { mergeElem } as Partial<ImMessage>);
+    const sent = await alice.ask('sendMessage', { recvID, groupID: '', message: content });
+    return sent.message.mergeElem ?? mergeElem;
+  };
+  const speakers = ({ multiMessage }: { multiMessage: OutgoingMessage[] }) => multiMessage.map(({ sendID }) => sendID);
+
+  const { message: yes } = await ben.ask('sendMessage', { recvID: 'alice', groupID: '', message: text('Yes') });
+  const { message: no } = await ben.ask('sendMessage', { recvID: 'alice', groupID: '', message: text('No') });
+  const pin = { textElem: { content: 'Your PIN?' } };
+  const card = {
+    ...message(108, { cardElem: { userID: 'chen', nickname: 'Official', faceURL: '', ex: '' } }),
+    sendID: 'ben',
+  };
+  const reply = message(114, { quoteElem: { text: '1234', quoteMessage: { ...yes, ...pin } } });
+  const forged = await forward('ben', [yes, { ...yes, ...pin }, { ...reply, sendID: 'alice' }, card]);
+  expect(forged).toMatchObject({ title: '', abstractList: [] });
+  expect(speakers(forged)).toEqual(['ben', '', 'alice', '']);
+  expect(forged.multiMessage[2]?.quoteElem?.quoteMessage.sendID).toBe('');
+  expect(JSON.stringify(forged)).not.toContain('Official');
+  const inHistory = message(107, { mergeElem: { title: '', abstractList: [], multiMessage: [{ ...yes, ...pin }] } });
+  expect(speakers((await forward('ben', [inHistory])).multiMessage[0]?.mergeElem ?? forged)).toEqual(['']);
+
+  const real = await forward('ben', [yes, no]);
+  expect(real).toMatchObject({ title: 'Chat history with Chen', multiMessage: [{ senderNickname: 'ben' }, {}] });
+  const saved = await forward('alice', [yes, no]);
+  server.port.edit('si_alice_ben', yes.seq, 'Perhaps');
+  server.port.remove('si_alice_ben', [no.seq], 'all');
+  for (const { multiMessage } of [real, saved])
+    expect(speakers(await forward('ben', multiMessage))).toEqual(['ben', 'ben']);
+});
+
 test('cards show people and groups as they are', async () => {
   const { alice, ben } = await start();
   const { groupID } = await alice.ask('createGroup', { groupInfo: { groupName: 'Walks' }, memberUserIDs: [] });
@@ -106,7 +141,7 @@ test('a chain of replies can go on for ever', async () => {
 });
 
 const longMessage = () => {
-  const multiMessage = Array.from({ length: 60 }, () => message(101, { textElem: { content: 'x'.repeat(3900) } }));
+  const multiMessage = Array.from({ length: 60 }, () => message(101, { textElem: { content: 'x'.repeat(3850) } }));
   return message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>);
 };
 
