@@ -1,37 +1,20 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { readErrCode } from '@/api/errorText';
-import { createGenerationCounter } from '@/base/singleFlight';
-import { diagLog } from '@/diagnostics/diagLog';
-import { usePageVisible } from '@/mobile/shell/frame/pageContext';
-import { useRetryOnReconnect } from '@/store/contactViews';
+import { queryOptions } from '@tanstack/react-query';
+import { useAnswer } from '@/components/useAnswer';
 import { precheckAccountDeletion } from './accountApi';
 import { type DeletionPrecheck, normalizeDeletionPrecheck } from './accountDeletion';
 
 export type PrecheckState = { phase: 'loading' } | { phase: 'error' } | { phase: 'ready'; result: DeletionPrecheck };
 
-/** What stands in the way of a deletion, asked for anew whenever the person comes back to the page while `enabled`. */
-export function useDeletionPrecheck(enabled: boolean): { state: PrecheckState; reload: () => Promise<void> } {
-  const [state, setState] = useState<PrecheckState>({ phase: 'loading' });
-  const requests = useRef(createGenerationCounter());
-  const isVisible = usePageVisible();
+const precheck = queryOptions({
+  queryKey: ['deletion', 'precheck'],
+  queryFn: async () => normalizeDeletionPrecheck(await precheckAccountDeletion()),
+  staleTime: 0,
+});
 
-  const reload = useCallback(async () => {
-    const generation = requests.current.bump();
-    const show = (next: PrecheckState) => {
-      if (requests.current.isCurrent(generation)) setState(next);
-    };
-    setState({ phase: 'loading' });
-    try {
-      show({ phase: 'ready', result: normalizeDeletionPrecheck(await precheckAccountDeletion()) });
-    } catch (error) {
-      diagLog(`accountDeletion: precheck failed: ${readErrCode(error) ?? String(error)}`, 'warn');
-      show({ phase: 'error' });
-    }
-  }, []);
-
-  useEffect(() => {
-    if (enabled && isVisible) void reload();
-  }, [enabled, isVisible, reload]);
-  useRetryOnReconnect(enabled && state.phase === 'error', reload);
-  return { state, reload };
+/** What stands in the way of a deletion. Somebody decides by it, so an older answer counts for nothing. */
+export function useDeletionPrecheck(enabled: boolean): { state: PrecheckState; reload: () => unknown } {
+  const { data, isFetching, isError, refetch } = useAnswer({ ...precheck, enabled });
+  if (isFetching) return { state: { phase: 'loading' }, reload: refetch };
+  if (isError) return { state: { phase: 'error' }, reload: refetch };
+  return { state: data ? { phase: 'ready', result: data } : { phase: 'loading' }, reload: refetch };
 }

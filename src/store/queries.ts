@@ -42,7 +42,7 @@ export function askAgain(queryKey?: QueryKey): void {
 
 // Signals are not heard while the connection is lost, and what failed without it can now be answered.
 onSynced(() => askAgain());
-window.addEventListener('online', () => askAgain());
+globalThis.addEventListener?.('online', () => askAgain());
 
 /** The answer as it holds now, for those who are no page. */
 export const askNow = <Answer, Key extends QueryKey>(

@@ -4,6 +4,7 @@ import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
 import { formatMinorUnits, formatMoney, moneyIssueText, parseMoneyInput, textLimitFromConfig } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
+import { askNow, queries } from '@/store/queries';
 import { AmountEcho, AmountField } from '@/ui/AmountField';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
@@ -15,10 +16,9 @@ import { Skeleton } from '@/ui/Skeleton';
 import { TextField } from '@/ui/TextField';
 import { useTexts } from '@/ui/useTexts';
 import './moneyForm.css';
-import { knownMoneyConfig, loadMoneyConfig } from './moneyConfig';
 import { type MoneyRequest, type MoneySubmission, type PacketType, validateMoneyAmount } from './moneyRules';
 import { getWalletBalance, type WalletConfig } from './walletApi';
-import { parseAvailableCents, useWalletSignal } from './walletData';
+import { moneyLimits, parseAvailableCents, useWalletSignal } from './walletData';
 
 interface MoneyFormState {
   /** as typed */
@@ -246,7 +246,7 @@ export function openMoneyForm(
       text: previous?.text ?? '',
       type: previous?.type ?? 'lucky',
       balance: undefined,
-      config: knownMoneyConfig(),
+      config: queries.getQueryData(moneyLimits.queryKey) ?? null,
     }));
     const sheet: MoneySheet = {
       request,
@@ -269,6 +269,10 @@ export function openMoneyForm(
     });
     if (!handle.opened) return resolve(null);
     void loadBalance(sheet);
-    void loadMoneyConfig().then((config) => form.setState({ config }));
+    // what was known of the limits still stands
+    askNow(moneyLimits).then(
+      (config) => form.setState({ config }),
+      () => {},
+    );
   });
 }

@@ -1,8 +1,8 @@
+import { queryOptions } from '@tanstack/react-query';
 import { KeyRound, LockKeyhole } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useAnswer } from '@/components/useAnswer';
 import { formatDuration } from '@/format/duration';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import { Button } from '@/ui/Button';
 import { EntryRow } from '@/ui/EntryRow';
 import { ListSection } from '@/ui/ListSection';
@@ -10,13 +10,19 @@ import { Spinner } from '@/ui/Spinner';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import './wallet.css';
-import { openPayPwdFlow, type PayPwdFlowMode, readPayPwdStatus } from './payPassword';
+import { openPayPwdFlow, type PayPwdFlowMode, type PayPwdStatus, readPayPwdStatus } from './payPassword';
 import './payPwdPages.css';
 import { WALLET_BARS } from './walletPaths';
 
-type Status = Awaited<ReturnType<typeof readPayPwdStatus>>;
+const payPwdStatus = queryOptions({
+  queryKey: ['payPwd', 'status'],
+  queryFn: readPayPwdStatus,
+  // the way to a new PIN leads back here, and a locked one is free after a while
+  staleTime: 0,
+  gcTime: 0,
+});
 
-function StatusView({ status, open }: { status: Status; open: (mode: PayPwdFlowMode) => void }) {
+function StatusView({ status, open }: { status: PayPwdStatus; open: (mode: PayPwdFlowMode) => void }) {
   const t = useTexts();
   const isLocked = status.locked && status.retryAfterSec > 0;
   const setHint = isLocked
@@ -47,41 +53,22 @@ function StatusView({ status, open }: { status: Status; open: (mode: PayPwdFlowM
 
 export default function PayPwdManagePage() {
   const t = useTexts();
-  const [status, setStatus] = useState<Status>();
-  const [hasFailed, setHasFailed] = useState(false);
+  const { data: status, isError, refetch } = useAnswer(payPwdStatus);
   useBarColors(WALLET_BARS);
-
-  const load = useCallback(async () => {
-    setHasFailed(false);
-    try {
-      setStatus(await readPayPwdStatus());
-    } catch (error) {
-      console.warn('[paypwd] status failed', error);
-      setHasFailed(true);
-    }
-  }, []);
-  useEffect(() => void load(), [load]);
-  useRetryOnReconnect(hasFailed, load);
-
-  const open = async (mode: PayPwdFlowMode) => {
-    await openPayPwdFlow(mode);
-    await load();
-  };
-
   return (
     <>
       <TopBar back title={t('payPwdTitle')} />
       <main className="vq-scroll vq-warm">
         <div className="vq-page__pad" data-testid="paypwd-manage">
-          {hasFailed ? (
+          {status ? (
+            <StatusView status={status} open={(mode) => void openPayPwdFlow(mode)} />
+          ) : isError ? (
             <div className="vq-pinmanage__wait" data-testid="paypwd-manage-failed">
               <p>{t('payPwdStatusFailed')}</p>
-              <Button variant="text" onClick={() => void load()}>
+              <Button variant="text" onClick={() => void refetch()}>
                 {t('retry')}
               </Button>
             </div>
-          ) : status ? (
-            <StatusView status={status} open={(mode) => void open(mode)} />
           ) : (
             <div className="vq-pinmanage__wait" role="status" data-testid="paypwd-manage-loading">
               <Spinner />

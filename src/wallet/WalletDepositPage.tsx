@@ -186,7 +186,7 @@ export default function WalletDepositPage() {
               fill
               skeleton={<SkeletonList variant="contactSub" count={3} card />}
               errorTitleKey={offer.errorKey}
-              onRetry={offer.retry}
+              onRetry={offer.refetch}
             />
           )}
         </main>

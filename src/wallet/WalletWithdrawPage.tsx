@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
+import { useAnswer } from '@/components/useAnswer';
 import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
 import {
@@ -27,23 +28,15 @@ import { useTexts } from '@/ui/useTexts';
 import { usePayee } from './usePayee';
 import './wallet.css';
 import { coinNetworkText } from './CoinNetworkPicker';
-import { loadMoneyConfig } from './moneyConfig';
 import { createPaymentForm } from './openPayments';
 import { PayeeRow } from './PayeeRow';
 import { submitWithdrawal } from './submitWithdrawal';
 import { useMoneyCurrency } from './useMoneyCurrency';
 import { WalletUnavailable } from './WalletEmpty';
-import type { PayoutAccount, WalletConfig, WithdrawResult } from './walletApi';
-import { useWalletBalance } from './walletData';
+import type { PayoutAccount, WithdrawResult } from './walletApi';
+import { moneyLimits, useWalletBalance } from './walletData';
 import { WALLET_BARS } from './walletPaths';
 import './walletWithdrawPage.css';
-
-/** null: it could not be read */
-function useWithdrawConfig() {
-  const [config, setConfig] = useState<WalletConfig | null>();
-  useEffect(() => void loadMoneyConfig().then(setConfig), []);
-  return config;
-}
 
 function PayeeSection({ payee, isGone, isBookEmpty, pick }: ReturnType<typeof usePayee>) {
   const t = useTexts();
@@ -98,7 +91,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   const field = useRef<TextFieldHandle>(null);
   const [typed, setTyped] = useState('');
   const { balance, errorKey, refresh } = useWalletBalance();
-  const config = useWithdrawConfig();
+  const { data: config, isPending } = useAnswer(moneyLimits);
   const payeeState = usePayee();
   const [form] = useState(() => createPaymentForm('wd'));
   const [isSending, setIsSending] = useState(false);
@@ -178,7 +171,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
             </div>
           </ListSection>
         ) : (
-          amount && config !== undefined && <p className="vq-avail">{t('walletFeeInfoUnavailable')}</p>
+          amount && !isPending && <p className="vq-avail">{t('walletFeeInfoUnavailable')}</p>
         )}
         <PayeeSection {...payeeState} />
         <Button

@@ -1,8 +1,16 @@
-import { useCallback, useEffect, useState } from 'react';
+import { queryOptions } from '@tanstack/react-query';
+import { useState } from 'react';
 import { readErrCode } from '@/api/errorText';
-import { useRetryOnReconnect } from '@/store/contactViews';
+import { useAnswer } from '@/components/useAnswer';
 import { type DepositOffer, fetchDepositChannels } from './depositOrders';
 import { isWalletUnavailable, WALLET_ERR, walletErrorKey } from './walletErrors';
+
+const depositOffer = queryOptions({
+  queryKey: ['wallet', 'depositOffer'],
+  queryFn: fetchDepositChannels,
+  // coins that are sent to an address of an earlier visit may be lost
+  gcTime: 0,
+});
 
 /** In the order that the server prefers, then the rest as they come. */
 function offeredCoins({ list, coinNetworks }: DepositOffer): string[] {
@@ -12,51 +20,34 @@ function offeredCoins({ list, coinNetworks }: DepositOffer): string[] {
 
 type Status = 'loading' | 'ready' | 'noChannel' | 'unavailable' | 'error';
 
+function statusOf(coins: string[] | undefined, error: unknown): Status {
+  if (readErrCode(error) === WALLET_ERR.payeeUnresolved) return 'noChannel';
+  if (isWalletUnavailable(error)) return 'unavailable';
+  if (coins) return coins.length > 0 ? 'ready' : 'noChannel';
+  return error ? 'error' : 'loading';
+}
+
 /** Where coins can be sent to, and what is chosen of it. */
 export function useDepositChannels() {
-  const [offer, setOffer] = useState<DepositOffer>({ list: [], coinNetworks: [] });
-  const [status, setStatus] = useState<Status>('loading');
-  const [errorKey, setErrorKey] = useState<string>();
-  const [coin, setCoin] = useState('');
+  const { data: offer, error, refetch } = useAnswer(depositOffer);
+  const [chosenCoin, setChosenCoin] = useState('');
   const [network, setNetwork] = useState('');
-
-  const load = useCallback(async () => {
-    try {
-      const loaded = await fetchDepositChannels();
-      const coins = offeredCoins(loaded);
-      const [only = ''] = coins.length === 1 ? coins : [];
-      setOffer(loaded);
-      setCoin((chosen) => (coins.includes(chosen) ? chosen : only));
-      setStatus(coins.length > 0 ? 'ready' : 'noChannel');
-    } catch (error) {
-      console.warn('[deposit] channels failed', readErrCode(error));
-      setErrorKey(walletErrorKey(error));
-      if (readErrCode(error) === WALLET_ERR.payeeUnresolved) setStatus('noChannel');
-      else if (isWalletUnavailable(error)) setStatus('unavailable');
-      else setStatus((shown) => (shown === 'ready' ? 'ready' : 'error'));
-    }
-  }, []);
-  useEffect(() => void load(), [load]);
-  const retry = () => {
-    setStatus('loading');
-    void load();
-  };
-  useRetryOnReconnect(status === 'error', retry);
-
-  const channels = offer.list.filter((channel) => channel.coin === coin);
+  const coins = offer && offeredCoins(offer);
+  const [only = ''] = coins?.length === 1 ? coins : [];
+  const coin = coins?.includes(chosenCoin) ? chosenCoin : only;
+  const channels = offer?.list.filter((channel) => channel.coin === coin) ?? [];
   return {
-    status,
-    errorKey,
-    coins: offeredCoins(offer),
+    status: statusOf(coins, error),
+    errorKey: error ? walletErrorKey(error) : undefined,
+    coins: coins ?? [],
     coin,
     channels,
     channel: channels.find((candidate) => candidate.network === network),
     chooseCoin: (next: string) => {
-      setCoin(next);
+      setChosenCoin(next);
       setNetwork('');
     },
     chooseNetwork: setNetwork,
-    refetch: () => void load(),
-    retry,
+    refetch: () => void refetch(),
   };
 }

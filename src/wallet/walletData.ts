@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { useCallback, useEffect, useState } from 'react';
 import { onPageVisible } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
@@ -6,14 +7,17 @@ import { useLatest } from '@/base/useLatest';
 import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessSignals';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { useSelfInfo } from '@/store/entityViews';
+import { askAgain } from '@/store/queries';
 import { selfUserID } from '@/store/useUserStore';
 import {
   type Bill,
   type CoinNetworks,
   getPayoutAccounts,
   getWalletBalance,
+  getWalletConfig,
   getWalletTransactions,
   type PayoutAccount,
+  type WalletConfig,
 } from './walletApi';
 import { ensureWalletCurrency } from './walletCurrency';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
@@ -39,6 +43,18 @@ export const parseAvailableCents = (data: unknown) => centsIn(data, 'availableCe
 const parseBalance = (data: unknown): Balance => ({
   available: parseAvailableCents(data),
   frozen: centsIn(data, 'frozenCents'),
+});
+
+// Whatever has moved money may have changed all that is shown of the wallet; a lost connection is a reason of its own.
+subscribeWalletSignal(({ kind }) => {
+  if (kind !== 'missed') askAgain(['wallet']);
+});
+
+/** Without them a form only checks how an amount is written. */
+export const moneyLimits = queryOptions({
+  queryKey: ['wallet', 'limits'],
+  queryFn: async (): Promise<WalletConfig> => fieldsOf(await getWalletConfig()),
+  staleTime: 300_000,
 });
 
 /** The last balance of each user who was signed in, so that the wallet opens with a number. */
