@@ -7,10 +7,9 @@ export default defineConfig({
   testMatch: '**/*.test.ts',
   // generous: a busy machine is no fault of the product
   timeout: 300_000,
-  retries: process.env.CI ? 2 : 0,
   expect: { timeout: 60_000 },
   fullyParallel: true,
-  workers: process.env.CI ? 4 : 3,
+  workers: '40%',
   forbidOnly: Boolean(process.env.CI),
   reporter: 'line',
   use: {
@@ -19,6 +18,8 @@ export default defineConfig({
     isMobile: true,
     deviceScaleFactor: 2,
     locale: 'en-US',
+    // it fetches the whole app at each first visit, and its requests cannot be broken off
+    serviceWorkers: 'block',
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath,

@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
+import { test } from '../test';
 import { chatRow, NEW_ACCOUNT, openApp, openPhone, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 

@@ -1,8 +1,12 @@
 import { readFile } from 'node:fs/promises';
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
+import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
 import { buttonOf, chatRow, composerInput, confirm, openChat, openPhone, press, signIn, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
+
+// it keeps what answers it gets
+test.use({ serviceWorkers: 'allow' });
 
 let platform: TestPlatform;
 let gateway: Gateway;

@@ -1,11 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
+import { test } from '../test';
 import { openChat, openPhone } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
-
-// Requests that pass a service worker cannot be broken off by a test.
-test.use({ serviceWorkers: 'block' });
 
 let platform: TestPlatform;
 test.beforeAll(async () => {

@@ -1,4 +1,5 @@
-import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
+import { type Browser, expect, type Locator, type Page } from '@playwright/test';
+import { test } from '../test';
 import { openPhone, pageWaits } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 

@@ -1,6 +1,9 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
+import { test } from '../test';
 import { openApp, openChat } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
+
+test.use({ serviceWorkers: 'allow' });
 
 let platform: TestPlatform;
 test.beforeAll(async () => {

@@ -1,6 +1,7 @@
 import { passwordOf } from '@platform/server/account/secrets';
 import type { ImRequests, RequestName } from '@platform/wire';
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
+import { test } from '../test';
 import { startLongChat } from './longChat';
 import { openPhone, press, shownPage } from './people';
 import { DEMO_PASSWORD } from './platform';

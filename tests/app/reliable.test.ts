@@ -1,4 +1,5 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
+import { test } from '../test';
 import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 

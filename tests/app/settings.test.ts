@@ -1,11 +1,9 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
+import { test } from '../test';
 import { openPhone, signIn } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
-
-// Requests that pass a service worker cannot be broken off by a test.
-test.use({ serviceWorkers: 'block' });
 
 let platform: TestPlatform;
 test.beforeAll(async () => {

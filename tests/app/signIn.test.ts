@@ -1,4 +1,5 @@
-import { type Browser, expect, type Page, type Route, test } from '@playwright/test';
+import { type Browser, expect, type Page, type Route } from '@playwright/test';
+import { test } from '../test';
 import { fillInRegistration, NEW_ACCOUNT, openChat, signIn, signUp } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
@@ -6,9 +7,6 @@ const ACCOUNT = 'maren9';
 const PHONE = '13812345678';
 const { password: PASSWORD, answer: ANSWER } = NEW_ACCOUNT;
 const NEW_PASSWORD = 'winterpath7';
-
-// Requests that pass a service worker cannot be broken off by a test.
-test.use({ serviceWorkers: 'block' });
 
 let platform: TestPlatform;
 test.beforeAll(async () => {

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { passwordOf } from '@platform/server/account/secrets';
 import { startPlatform } from '@platform/server/main';
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
+import { test } from '../test';
 import { bubble, leaveChat, openApp, openChat, write } from './people';
 import { DEMO_PASSWORD } from './platform';
 

@@ -1,4 +1,5 @@
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
+import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
 import { leaveChat, openChat, openPhone } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';

@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { startPlatform } from '../../../platform/server/main';
+import { test } from '../../test';
 import { buildPage } from '../session/buildPage';
 import type { SessionPage } from '../session/page/main';
 import type { ChatPage } from './page/main';
@@ -35,7 +36,7 @@ const isConnected = (page: Page) =>
   page.waitForFunction(() => session.connection().firstSyncSettled && session.connection().state === 'connected');
 
 async function signIn(browser: Browser, account: string): Promise<{ page: Page; userID: string }> {
-  const context = await browser.newContext({ locale: 'en-US' });
+  const context = await browser.newContext();
   const page = await context.newPage();
   page.on('pageerror', (error) => console.error(account, error));
   await page.goto(`${platform.url}/index.html`);

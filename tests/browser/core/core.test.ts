@@ -1,5 +1,6 @@
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from '../../app/platform';
+import { test } from '../../test';
 import { serveSources } from '../serveSources';
 import type { CorePage } from './harness';
 import { type Signed, signIn, startCore } from './openCore';

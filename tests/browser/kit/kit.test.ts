@@ -1,4 +1,5 @@
-import { type CDPSession, expect, type Page, test } from '@playwright/test';
+import { type CDPSession, expect, type Page } from '@playwright/test';
+import { test } from '../../test';
 import type { Kit } from './gallery';
 import { openGallery } from './openGallery';
 

@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { startPlatform } from '../../../platform/server/main';
+import { test } from '../../test';
 import { buildPage } from './buildPage';
 import type { SessionPage } from './page/main';
 
@@ -36,16 +37,16 @@ test.afterAll(async () => {
   rmSync(dataDir, { recursive: true, force: true });
 });
 
-async function openPage(browser: Browser): Promise<Page> {
-  const context = await browser.newContext({ locale: 'en-US' });
+async function openPage(browser: Browser, options?: BrowserContextOptions): Promise<Page> {
+  const context = await browser.newContext(options);
   const page = await context.newPage();
   await page.goto(`${platform.url}/index.html`);
   await page.waitForFunction(() => 'session' in window);
   return page;
 }
 
-async function signIn(browser: Browser, account: string): Promise<Page> {
-  const page = await openPage(browser);
+async function signIn(browser: Browser, account: string, options?: BrowserContextOptions): Promise<Page> {
+  const page = await openPage(browser, options);
   await page.evaluate(([name, password]) => session.signIn(name, password), [account, PASSWORD] as const);
   await expectConnected(page);
   return page;
@@ -195,8 +196,7 @@ test('a page that hangs leaves a record of it', async ({ browser }) => {
 });
 
 test('pushes make one notification per chat; reading takes it away, a click opens the chat', async ({ browser }) => {
-  const page = await signIn(browser, 'ben');
-  await page.context().grantPermissions(['notifications']);
+  const page = await signIn(browser, 'ben', { permissions: ['notifications'], serviceWorkers: 'allow' });
   const permission = await page.evaluate(() => Notification.permission);
   test.skip(permission !== 'granted', 'this build of the browser shows no notifications');
   const devTools = await page.context().newCDPSession(page);

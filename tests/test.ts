@@ -1,0 +1,17 @@
+import { test as base } from '@playwright/test';
+
+/**
+ * What every test here is written with. All that it opened is closed after it: phones that stay on look for their
+ * ended server as long as the browser runs, and a few dozen of them keep a whole machine busy.
+ */
+export const test = base.extend<{ phonesEnd: undefined }>({
+  phonesEnd: [
+    async ({ browser }, use) => {
+      const earlier = new Set(browser.contexts());
+      await use(undefined);
+      const opened = browser.contexts().filter((context) => !earlier.has(context));
+      await Promise.all(opened.map((context) => context.close()));
+    },
+    { auto: true },
+  ],
+});
