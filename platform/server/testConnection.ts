@@ -52,6 +52,7 @@ export async function connect(url: string, imToken: string) {
         const payload = data && JSON.parse(data);
         return payload?.customType === customType ? payload : undefined;
       }),
+    nextSignal: () => next((frame) => (frame.k === 'OnRecvCustomBusinessMessage' ? frame.d : undefined)),
     nextBusiness: (key: string) =>
       next((frame) => (frame.k === 'OnRecvCustomBusinessMessage' && frame.d.key === key ? frame.d.data : undefined)),
   };

@@ -84,3 +84,29 @@ test('a changed profile reaches friends, and a status that has run out reads 0',
     (await call('/user/find/full', { userIDs: [alice.userID] }, ben.chatToken)).data.users[0].status;
   await expect.poll(status).toBe(0);
 });
+
+test('whoever is blocked, or no friend any more, does not see what she is doing', async () => {
+  const { register, call, im, url } = await startTestPlatform();
+  const ann = await register('anna');
+  const befriend = async (name: string) => {
+    const friend = await register(name);
+    im().befriend(ann.userID, friend.userID);
+    const screen = await connect(url(), friend.data.imToken);
+    const sees = async () => {
+      const signals = [await screen.nextSignal(), await screen.nextSignal()].map(({ key, data }) => [
+        key,
+        data.user?.status,
+      ]);
+      const { users } = (await call('/user/find/full', { userIDs: [ann.userID] }, friend.token)).data;
+      return [...signals, users[0].status];
+    };
+    return { userID: friend.userID, sees };
+  };
+  const [blocked, former, friend] = [await befriend('bert'), await befriend('casp'), await befriend('dana')];
+  im().request(ann.userID, 'addBlack', { toUserID: blocked.userID });
+  im().request(ann.userID, 'deleteFriend', former.userID);
+  for (const change of [{ status: 2 }, { signature: 'Reading' }]) await call('/user/update', change, ann.token);
+  const changed = 'vrel.user.changed';
+  for (const { sees } of [blocked, former]) expect(await sees()).toEqual([[changed, 0], [changed, 0], 0]);
+  expect(await friend.sees()).toEqual([[changed, 2], ['vrel.user.status_changed', undefined], 2]);
+});

@@ -47,8 +47,11 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
       if (userIDs.length > 200) throw new Refusal(21004, 'Too many users at once');
       budgets.requireKnowing(userID);
       budgets.noteUnknown(userID, countUnknownUsers(db, userIDs));
+      const estranged = new Set(im.estrangedFrom(userID));
       return {
-        users: findUsers(db, userIDs).map((row) => (row.userID === userID ? ownProfile(row) : publicProfile(row))),
+        users: findUsers(db, userIDs).map((row) =>
+          row.userID === userID ? ownProfile(row) : publicProfile(row, estranged.has(row.userID)),
+        ),
       };
     },
     { budget: [[20, 1000, 21005]] },
@@ -117,9 +120,8 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
           removeObjects(platform, userID, [before.faceURL]);
         }
         if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
-          const friends = im.friendsOf(userID).map((friend) => friend.userID);
           const status = { userID, ...currentStatus(after), serverTime: Date.now() };
-          im.business([userID, ...friends], 'vrel.user.status_changed', status);
+          im.business([userID, ...im.mutualFriendsOf(userID)], 'vrel.user.status_changed', status);
         }
       });
     },
