@@ -29,6 +29,16 @@ test.each([
   '在线客服01',
   'Official Support Team',
   'Adm\u0456n',
+  '客服小王',
+  '客服专员小美01',
+  '管理員阿明',
+  'Customer Support',
+  '系统通知',
+  '系統通知',
+  '安全中心',
+  '账号安全小助手',
+  'Account Security',
+  'Login code',
   'nnA\u202e',
   '\u3164',
   '\u0301',
@@ -40,12 +50,13 @@ test.each([
 
 test('a group may speak of the service, and a person of an office', () => {
   for (const name of ['Vrelmoot fans', '雀铃爱好者']) expect(groupNameField.parse(name)).toBe(name);
-  for (const name of ['Official Ben', 'Lolo', '安全', 'Team', '小王客服', 'Stafford']) {
+  const people = ['Official Ben', 'Frau Support', 'Lolo', '安全', 'Team', 'Stafford'];
+  for (const name of [...people, '小王', '小助手', '小王客服', '花店客服']) {
     expect(nicknameField.parse(name)).toBe(name);
   }
 });
 
 test('a group may have no name, and not that of the service', () => {
   expect(groupNameField.parse('\u200b')).toBe('');
-  expect(groupNameField.safeParse('Vrelmoot\u00ad').success).toBe(false);
+  for (const name of ['Vrelmoot\u00ad', 'Vrelmoot Notice']) expect(groupNameField.safeParse(name).success).toBe(false);
 });

@@ -21,7 +21,8 @@ const withoutHidden = (text: string) =>
     .trim();
 
 /** Letters and digits that look alike in some font or script, each before the one that stands for all of them. */
-const LOOK_ALIKES = 'аaαaɑaсcϲcԁdеeεeᴇeilіlιlılɪl1lӏlʟlłlмmᴍmոnпnоoοoօoᴏoøo0oрpρpгrʀrѕsтtτtᴛtυuսuνvѵvᴠv鈴铃';
+const LOOK_ALIKES =
+  'аaαaɑaсcϲcԁdеeεeᴇeilіlιlılɪl1lӏlʟlłlмmᴍmոnпnоoοoօoᴏoøo0oрpρpгrʀrѕsтtτtᴛtυuսuνvѵvᴠv鈴铃員员統统賬账帳账號号錢钱專专務务團团線线戶户錄录驗验證证碼码';
 const LETTER_FOR = new Map(Array.from(LOOK_ALIKES.matchAll(/(.)(.)/gu), ([, from = '', to = '']) => [from, to]));
 
 /** What is left of a name for somebody who only glances at it. */
@@ -33,23 +34,32 @@ const shapeOf = (name: string) =>
     .replaceAll('rn', 'm');
 
 const oneOf = (...names: string[]) => `(?:${names.map(shapeOf).join('|')})`;
+/** What a name may be made longer with: small words, and digits as they look. */
+const FILLING = `(?:${shapeOf('小')}|[\\dlo])`;
 const BRAND = oneOf('vrelmoot', '雀铃');
 /** Only whoever works for a service calls himself by one of these… */
 const STAFF = oneOf(
   ...['official', 'support', 'admin', 'administrator', 'moderator', 'staff', 'customer service', 'customer care'],
   ...['官方', '客服', '管理员', '工作人员'],
 );
-/** …and by nothing else but these. */
+/** …with nothing else but these, or before a short Chinese name. */
 const BESIDES = oneOf(
   ...['team', 'service', 'help', 'desk', 'security', 'center', 'centre', 'system', 'wallet', 'payments', 'payment'],
-  ...['团队', '安全', '中心', '系统', '钱包', '支付', '账号', '服务', '在线', '人工', '专员', '助手', '小'],
+  ...['customer', 'account', 'login', 'code', 'verification', 'notice', 'notification', 'notifications'],
+  ...['团队', '安全', '中心', '系统', '钱包', '支付', '账号', '账户', '服务', '在线', '人工', '专员', '助手', '客户'],
+  ...['登录', '验证', '验证码', '通知', '消息'],
 );
-const OFFICE = `(?:${STAFF}|${BESIDES}|[\\dlo])`;
+const OFFICE = `(?:${STAFF}|${BESIDES}|${FILLING})`;
+/** Nor is anybody called by two of them. */
+const NOTHING_BESIDES = `(?:${FILLING}*${BESIDES}){2,}${FILLING}*`;
 /** The app takes their bearers for the system or a deleted account. */
 const SYSTEM = oneOf('superadmin', 'usernotfound');
 
 const SERVICE_ITSELF = new RegExp(`^(?:${SYSTEM}|${OFFICE}*${BRAND}${OFFICE}*)$`);
-const SERVICE_OR_STAFF = new RegExp(`${BRAND}|^(?:${SYSTEM}|${OFFICE}*${STAFF}${OFFICE}*)$`);
+const SERVICE_OR_STAFF = new RegExp(
+  `${BRAND}|^(?:${SYSTEM}|${OFFICE}*${STAFF}(?:${OFFICE}*|${OFFICE}*\\p{Script=Han}{1,3}${FILLING}*)|${NOTHING_BESIDES})$`,
+  'u',
+);
 
 /** Whether somebody who only glances at them takes one name for the other. */
 export function looksLike(name: string, other: string): boolean {
