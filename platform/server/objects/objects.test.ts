@@ -174,6 +174,25 @@ test('a small file with a picture that fills the memory of its viewers is refuse
   expect((await upload('bomb.jpg', bytes)).errCode).toBe(1702);
 });
 
+test("large pictures of one person hold up nobody else's", async () => {
+  const { upload, url, register } = await prepare();
+  const other = (await register('other')).data.imToken;
+  const pathOf = async (name: string, size: number, token?: string) => {
+    const { data } = await upload(name, new Uint8Array(await picture(size, size)), '', token);
+    return new URL(data.url).pathname;
+  };
+  const [large, small] = [await pathOf('large.jpg', 6000), await pathOf('small.jpg', 90, other)];
+  const open = (path: string, width: number) => fetch(`${url()}${path}?type=image&width=${width}`);
+  let done = 0;
+  const opened = [64, 96, 128, 192, 256, 384, 512, 768].map(async (width) => {
+    await open(large, width);
+    done += 1;
+  });
+  await open(small, 64);
+  expect(done).toBeLessThan(4);
+  await Promise.all(opened);
+});
+
 test('a former profile picture is gone', async () => {
   const { upload, call, chatToken, url } = await prepare();
   const bytes = new Uint8Array(await picture(300, 300));

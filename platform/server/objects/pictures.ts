@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Platform } from '@platform/server/platform';
 import { createSlots } from '@platform/server/slots';
 import sharp from 'sharp';
+import { createLanes } from '@/base/lane';
 import { findObject, objectFile, type StoredObject } from './objectStore';
 import { PIXELS_MAX } from './pictureSize';
 import { newUploadPath } from './receiveFile';
@@ -41,6 +42,8 @@ export const scaledFiles = (platform: Pick<Platform, 'dataDir'>, key: string): s
 const underWay = new Map<string, Promise<void>>();
 /** More would leave no thread to read files with, and take all the memory. */
 const inSlot = createSlots(2);
+/** One picture at a time of each uploader: large ones take seconds, and nobody else's may wait for them all. */
+const inTurn = createLanes();
 
 async function scale(
   platform: Platform,
@@ -72,7 +75,9 @@ export async function scaledPicture(platform: Platform, object: StoredObject, { 
   const format = asJpeg ? 'jpeg' : ownFormat;
   const file = scaledFile(platform, object.key, size, format);
   if (!existsSync(file)) {
-    const work = underWay.get(file) ?? inSlot(() => scale(platform, object.key, file, size, format));
+    const scaleInTurn = () =>
+      inTurn(object.ownerID, () => inSlot(() => scale(platform, object.key, file, size, format)));
+    const work = underWay.get(file) ?? scaleInTurn();
     underWay.set(file, work);
     try {
       await work;
