@@ -33,3 +33,16 @@ test.each(['chats', 'unsent'] as const)('%s that wait after the end of a session
   takeOverChats('ben');
   expect(localStorage.getItem(UNSENT)).toBeNull();
 });
+
+test.each([
+  ['chats', { vrel_expired_user: 'alice', vrel_unsent_user: 'alice' }],
+  ['unsent', { vrel_expired_user: '', vrel_unsent_user: 'alice' }],
+  ['nothing', { vrel_expired_user: '', vrel_unsent_user: '' }],
+])('%s that an earlier version of the app left waits as it did there', (kept, entries) => {
+  for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, value);
+  clearFormerChats();
+  expect(deleteSdkDatabases).toHaveBeenCalledTimes(kept === 'chats' ? 0 : 1);
+  expect(localStorage.getItem(UNSENT)).toBe(kept === 'nothing' ? null : 'a text');
+  takeOverChats('ben');
+  expect(Object.keys(localStorage)).toEqual([]);
+});

@@ -3,18 +3,42 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { deleteIndexedDbQuietly, deleteSdkDatabases } from '@/diagnostics/localDbCleanup';
 import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
 
-/**
- * What this browser has kept of somebody who is no longer signed in. Who signs out leaves nothing. When a session merely
- * expired, all waits for the same person; when it was ended from outside, only the texts that were not sent do.
- */
-const EXPIRED_USER_KEY = 'vrel_expired_user';
-const UNSENT_USER_KEY = 'vrel_unsent_user';
+/** What this browser keeps for the return of somebody who is no longer signed in; `unsent`: texts that were not sent. */
+export type KeptForReturn = 'chats' | 'unsent' | 'nothing';
+
+/** What waits, and for whom, in one entry. */
+const FORMER_USER_KEY = 'vrel.formerUser';
+/** The app wrote two entries before: those whose session ended then may still come back. */
+const EARLIER_KEYS = { chats: 'vrel_expired_user', unsent: 'vrel_unsent_user' } as const;
+
+function readFormer(): { kept: KeptForReturn; userID: string } {
+  const [kept, userID = ''] = readLocal(FORMER_USER_KEY)?.split(' ') ?? [];
+  if (kept === 'chats' || kept === 'unsent') return { kept, userID };
+  for (const earlier of ['chats', 'unsent'] as const) {
+    const formerID = readLocal(EARLIER_KEYS[earlier]);
+    if (formerID) return { kept: earlier, userID: formerID };
+  }
+  return { kept: 'nothing', userID: '' };
+}
+
+function forgetFormer(): void {
+  for (const key of [FORMER_USER_KEY, ...Object.values(EARLIER_KEYS)] as const) removeLocal(key);
+}
+
+/** Says what waits for this person. */
+export function keepForReturn(userID: string, kept: KeptForReturn): void {
+  // First: full storage must not leave more than this waiting.
+  forgetFormer();
+  if (kept !== 'nothing' && userID) writeLocal(FORMER_USER_KEY, `${kept} ${userID}`);
+}
+
+/** Whether they wait for somebody. */
+export const areChatsKept = () => readFormer().kept === 'chats';
 
 let clearing: Promise<unknown> = Promise.resolve();
 
 function clearChats(): void {
   removeLocalLives('chats');
-  if (!readLocal(UNSENT_USER_KEY)) removeLocalLives('unsent');
   const deleting = deleteSdkDatabases().then(
     (count) => void (count > 0 && diagLog(`former chats: ${count} database(s) deleted`)),
     (error) => diagLog(`former chats: not deleted - ${describeError(error)}`, 'warn'),
@@ -22,26 +46,20 @@ function clearChats(): void {
   clearing = Promise.all([deleting, deleteIndexedDbQuietly(UNSENT_FILES_DATABASE)]);
 }
 
-/** Says what waits for this person. */
-export function keepForReturn(userID: string, what: 'chats' | 'unsent' | 'nothing'): void {
-  writeLocal(EXPIRED_USER_KEY, what === 'chats' ? userID : '');
-  writeLocal(UNSENT_USER_KEY, what === 'nothing' ? '' : userID);
-}
-
-/** Whether they wait for somebody. */
-export const areChatsKept = () => Boolean(readLocal(EXPIRED_USER_KEY));
-
 /** The app has started and nobody is signed in. */
 export function clearFormerChats(): void {
-  if (!areChatsKept()) clearChats();
+  const { kept } = readFormer();
+  if (kept !== 'chats') clearChats();
+  if (kept === 'nothing') removeLocalLives('unsent');
 }
 
 /** Somebody has signed in. */
 export function takeOverChats(userID: string): void {
-  const former = readLocal(UNSENT_USER_KEY) || readLocal(EXPIRED_USER_KEY);
-  removeLocal(UNSENT_USER_KEY);
-  removeLocal(EXPIRED_USER_KEY);
-  if (former && former !== userID) clearChats();
+  const former = readFormer();
+  forgetFormer();
+  if (former.kept === 'nothing' || former.userID === userID) return;
+  clearChats();
+  removeLocalLives('unsent');
 }
 
 /** New messages are stored after this, or they would go with the old ones. */

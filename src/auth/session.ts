@@ -33,26 +33,10 @@ import { useAuthFlowStore } from './authFlow';
 import { signOutThisDevice } from './deviceTrust';
 import { areChatsKept, clearFormerChats, formerChatsCleared, keepForReturn, takeOverChats } from './formerChats';
 import { finishLeftSessions } from './leftSessions';
+import { isSessionEndReason, SESSION_ENDS } from './sessionEnds';
 import { createSessionController } from './sessionMachine';
 import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
 import { createWipe, useWipeStore } from './wipe';
-
-/** Keys of the `mobile` texts. */
-const SESSION_END_TEXT_KEYS: Record<SessionEndReason, string> = {
-  kicked: 'sessionEndedUnknown',
-  tokenExpired: 'errCodeSessionExpired',
-  tokenInvalid: 'errCodeSessionExpired',
-  deviceRemoved: 'session.deviceRemoved',
-  accountDisabled: 'errCodeAccountSuspended',
-  tenantSuspended: 'errCodeTenantSuspended',
-  passwordChanged: 'uirChangePasswordReloginHint',
-  accountDeleted: 'uirAccountDeletionSessionEnded',
-  restoreFailed: 'errCodeSessionExpired',
-};
-
-/** All that is known is that the session is over. */
-const WITHOUT_A_REASON: readonly SessionEndReason[] = ['kicked', 'tokenExpired', 'tokenInvalid', 'restoreFailed'];
-const SESSION_END_REASONS = Object.keys(SESSION_END_TEXT_KEYS) as SessionEndReason[];
 
 /** What this device tried to do to the session without getting an answer: it may have been done. */
 let unansweredEnd: SessionEndReason | undefined;
@@ -95,8 +79,6 @@ const wipeSession = createWipe({
   log: (line) => diagLog(line, 'warn'),
 });
 
-/** Who removes a device has perhaps lost it: nothing is to be read there. */
-const LEAVES_NOTHING: readonly SessionEndReason[] = ['accountDeleted', 'deviceRemoved'];
 const UNSENT_READ_WITHIN_MS = 3000;
 
 /** The texts that were not sent are copied before the messages go. */
@@ -104,14 +86,12 @@ let copyingUnsent: Promise<unknown> = Promise.resolve();
 
 function keepWhatWaits(reason: SessionEndReason): void {
   const userID = formerUserID();
-  if (LEAVES_NOTHING.includes(reason)) keepForReturn(userID, 'nothing');
-  else if (SESSION_END_TEXT_KEYS[reason] === 'errCodeSessionExpired') keepForReturn(userID, 'chats');
-  else {
-    keepForReturn(userID, 'unsent');
-    copyingUnsent = raceWithDefault(keepUnsentTexts(userID), UNSENT_READ_WITHIN_MS, undefined).catch((error) =>
-      diagLog(`session end: unsent texts not kept - ${describeError(error)}`, 'warn'),
-    );
-  }
+  const { keeps } = SESSION_ENDS[reason];
+  keepForReturn(userID, keeps);
+  if (keeps !== 'unsent') return;
+  copyingUnsent = raceWithDefault(keepUnsentTexts(userID), UNSENT_READ_WITHIN_MS, undefined).catch((error) =>
+    diagLog(`session end: unsent texts not kept - ${describeError(error)}`, 'warn'),
+  );
 }
 
 const sessionController = createSessionController({
@@ -121,7 +101,7 @@ const sessionController = createSessionController({
     keepWhatWaits(reason);
     return showSessionEnd({
       title: tMobile(`session.end.${reason}.title`),
-      content: tMobile(SESSION_END_TEXT_KEYS[reason]),
+      content: tMobile(SESSION_ENDS[reason].textKey),
       okText: tMobile('session.end.ok'),
     });
   },
@@ -144,8 +124,9 @@ const sessionController = createSessionController({
 /** The session was ended from outside: the person reads why, then this device is cleared. */
 setSessionTerminator((heard) => {
   // There may be no other word of it than the end of the session.
-  const ownEnd = unansweredEnd ?? SESSION_END_REASONS.find((known) => known === ownSessionEnd());
-  const reason = ownEnd && WITHOUT_A_REASON.includes(heard) ? ownEnd : heard;
+  const noted = ownSessionEnd();
+  const ownEnd = unansweredEnd ?? (isSessionEndReason(noted) ? noted : heard);
+  const reason = SESSION_ENDS[heard].isExplained ? heard : ownEnd;
   const isExecuted = sessionController.terminate(reason);
   diagLog(`session terminate(${reason}) ${isExecuted ? 'executed' : 'absorbed'}`, isExecuted ? 'warn' : 'info');
 });

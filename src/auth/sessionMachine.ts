@@ -1,4 +1,5 @@
 import type { SessionEndReason } from '@/api/sessionPolicy';
+import { SESSION_ENDS } from './sessionEnds';
 import type { SessionPhase } from './useSessionPhaseStore';
 
 type PhaseKind = SessionPhase['kind'];
@@ -17,14 +18,7 @@ type SettledPhase = 'ready' | 'needDeviceVerify' | 'needPasswordChange' | 'signe
 
 /** The server often says why right after the session has ended: that long its word is waited for. */
 const EXPLANATION_WAIT_MS = 1500;
-const EXPLANATIONS: readonly SessionEndReason[] = [
-  'deviceRemoved',
-  'accountDisabled',
-  'tenantSuspended',
-  'passwordChanged',
-  'accountDeleted',
-];
-const isExplanation = (reason: SessionEndReason) => EXPLANATIONS.includes(reason);
+const isExplanation = (reason: SessionEndReason) => SESSION_ENDS[reason].isExplained;
 
 /** A session that this device ends itself, and what it has heard of that from elsewhere. */
 interface LocalEnd {

@@ -13,6 +13,7 @@ export const STORED_KEYS = {
     'vq.update.ignored',
     'vq.update.lastAttemptAt',
     'vrel.call.notifyGuideAt',
+    'vrel.formerUser',
     'vrel.localDbReconcile',
     'vrel.ownSessionEnd',
     'vrel.serverAhead',
