@@ -4,6 +4,7 @@ import { bootPages } from './build/bootPages.ts';
 import { copySqlite, leaveSqliteOut } from './build/copySqlite.ts';
 import { openSourceList } from './build/openSourcePackages.ts';
 import { packedCopies } from './build/packedCopies.ts';
+import { scriptSteps } from './build/scriptSteps.ts';
 import { serviceWorker } from './build/serviceWorker.ts';
 import { signInTexts } from './build/signInTexts.ts';
 
@@ -14,7 +15,7 @@ copySqlite();
 
 export default defineConfig({
   base: './',
-  plugins: [react(), bootPages(), openSourceList(), signInTexts(), serviceWorker(), packedCopies()],
+  plugins: [react(), scriptSteps(), bootPages(), openSourceList(), signInTexts(), serviceWorker(), packedCopies()],
   resolve: { tsconfigPaths: true },
   worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },

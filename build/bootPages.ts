@@ -10,14 +10,6 @@ import { build, loadEnv, type Plugin, type Rolldown } from 'vite';
 import { startupImageLinks } from './startupImages.ts';
 
 const PAGES_WITH_SCRIPTS = ['splash.html', 'proto-blank.html'];
-/** What every screen stands on; it stays in the browser's cache when the app's own code changes. */
-const VENDOR =
-  /node_modules\/(react|react-dom|scheduler|use-sync-external-store|zustand|@tanstack|i18next|react-i18next|axios|dayjs)\//;
-/** All that the sign-in page needs comes in two scripts: on a slow line many small ones wait for each other. */
-const CHUNKS: Rolldown.CodeSplittingGroup[] = [
-  { name: 'vendor', test: VENDOR, tags: ['$initial'], priority: 1 },
-  { name: 'app', tags: ['$initial'] },
-];
 const MAIN_AREA = '/src/mobile/shell/app/MainArea.tsx';
 const textPack = (language: string) => `/src/res/lang/pack.${language}.ts`;
 const signInPack = (language: string) => `virtual:sign-in-texts/${language}`;
@@ -107,7 +99,7 @@ const splashFonts = (root: string): [fileName: string, source: Uint8Array][] => 
 /** What the inline scripts of the entry page need to know of the built chunks. */
 function readChunkNames(bundle: Rolldown.OutputBundle) {
   const chunks = Object.values(bundle).filter((file) => file.type === 'chunk') as Chunk[];
-  const chunkOf = (module: string) => chunks.find(({ facadeModuleId }) => facadeModuleId?.endsWith(module));
+  const chunkOf = (module: string) => chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(module)));
   const entry = chunks.find(({ isEntry }) => isEntry);
   const mainArea = chunkOf(MAIN_AREA);
   const loaded = new Set(entry ? chunkFamily(bundle, entry).map(({ fileName }) => fileName) : []);
@@ -222,7 +214,6 @@ export function bootPages(): Plugin {
           'import.meta.env.VREL_SDK_ASSETS': JSON.stringify(sdkAssets),
         },
         worker: { rolldownOptions: { output: { entryFileNames: workerName } } },
-        build: { rolldownOptions: { output: { codeSplitting: { groups: CHUNKS } } } },
       };
     },
 

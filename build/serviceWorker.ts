@@ -21,6 +21,9 @@ function readTextPack(root: string, language: 'en' | 'zh') {
   };
 }
 
+/** A phone fetches all of them after its first visit, while its owner writes the first texts. */
+const MAX_FILES = 70;
+
 const digestOf = (path: string) => `sha256-${createHash('sha256').update(readFileSync(path)).digest('base64')}`;
 
 /** Writes `sw.js` beside the built pages in `outDir`; gives what the file list warns of. */
@@ -38,6 +41,8 @@ export async function buildServiceWorker(root: string, outDir: string): Promise<
       }),
     ],
   });
+  if (manifestEntries.length > MAX_FILES)
+    throw new Error(`The service worker would fetch ${manifestEntries.length} files; ${MAX_FILES} are allowed.`);
   await build({
     root,
     configFile: false,

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { checkIsOperator } from '@/api/aiOpsApi';
 import { sdkRuntime } from '@/im/imsdk';
 import {
   type Capabilities,
@@ -11,16 +12,6 @@ import { useGroupView } from './entityViews';
 import { useSelfRoleLevel } from './selfGroupRole';
 import { useSelfUserID, useUserStore } from './useUserStore';
 
-/** Loaded for admins only: nobody else's chats wait for it. */
-async function isAiOperator(): Promise<boolean> {
-  try {
-    return await (await import('@/api/aiOpsApi')).checkIsOperator();
-  } catch (error) {
-    console.warn('[capabilities] loading failed', error);
-    return false;
-  }
-}
-
 /** What the signed-in user may do in the app. */
 export function useCapabilities(): Capabilities {
   const userID = useSelfUserID();
@@ -30,7 +21,7 @@ export function useCapabilities(): Capabilities {
   useEffect(() => {
     if (!isAdmin || !userID) return;
     let isCurrent = true;
-    void isAiOperator().then((isOperator) => {
+    void checkIsOperator().then((isOperator) => {
       if (isCurrent) setOperatorID(isOperator ? userID : '');
     });
     return () => {
