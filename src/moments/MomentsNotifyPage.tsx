@@ -78,18 +78,18 @@ function NotificationRow({ notification }: { notification: MomentNotification })
 /** Likes, comments and replies; a tap leads back to the feed, to the post. */
 export default function MomentsNotifyPage() {
   const { t } = useTranslation(MOBILE_NS);
-  const { list, refresh, loadMore } = useNotificationList();
-  const { phase, items, more, offline } = list;
+  const { items, isPending, isOffline, more, refresh, loadMore } = useNotificationList();
+  const bare = isPending ? 'loading' : 'error';
   useBarColors({ bottom: '--vrel-bg-page' });
   return (
     <>
       <TopBar back title={t('uirMomentsNotifyTitle')} />
-      {offline && <OfflineNotice onRetry={() => void refresh()} />}
+      {isOffline && <OfflineNotice onRetry={() => void refresh()} />}
       <PullToRefresh onRefresh={refresh}>
         <AsyncView
           fill
           slot="moments-notify"
-          status={phase !== 'ready' ? phase : items.length > 0 ? 'data' : 'empty'}
+          status={items ? (items.length > 0 ? 'data' : 'empty') : bare}
           skeleton={
             <div className="vq-feed">
               <MomentsSkeleton count={4} />
@@ -106,7 +106,7 @@ export default function MomentsNotifyPage() {
           <div className="vq-mnotes">
             <PagedFooter status={more} onLoadMore={() => void loadMore()} endLabel={t('uirMomentsNotifyNoMore')}>
               <div className="vq-mnotes__card">
-                {items.map((notification) => (
+                {items?.map((notification) => (
                   <NotificationRow key={notification.id} notification={notification} />
                 ))}
               </div>

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { fetchMomentNotifySummary, type MomentAuthor, readMomentNotifications } from '@/api/momentsApi';
 import { createFreshReads } from '@/base/singleFlight';
+import { askAgain } from './queries';
 import { onSynced } from './useConnectionStore';
 
 interface MomentNotifyFacts {
@@ -46,6 +47,7 @@ export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
   applyNewNotifySignal: (count) => {
     set(({ newSignalSeq, unreadCount }) => ({ newSignalSeq: newSignalSeq + 1, unreadCount: count ?? unreadCount }));
     void get().refresh();
+    askAgain(['momentNotifications']);
   },
   markAllRead: async (before) => {
     try {

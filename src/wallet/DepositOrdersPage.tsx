@@ -8,10 +8,7 @@ import { coinNetworkText } from './CoinNetworkPicker';
 import './depositOrdersPage.css';
 import { type DepositOrder, depositOrderPhase, fetchDepositOrders } from './depositOrders';
 import { PagedWalletPage } from './PagedWalletPage';
-import { RowBlocks } from './RowBlocks';
 import { reasonText } from './reviewReasons';
-import { usePagedWallet } from './usePagedWallet';
-import { useWalletSignal } from './walletData';
 
 const TAGS = {
   pending: { labelKey: 'uirDepositStatusPending', tone: 'warning' },
@@ -70,19 +67,16 @@ const keyOf = (order: DepositOrder) => order.orderID;
 const renderOrder = (order: DepositOrder) => <OrderRow order={order} />;
 
 export default function DepositOrdersPage() {
-  const { items, ...loaded } = usePagedWallet(fetchDepositOrders, keyOf);
-  useWalletSignal(({ kind }) => {
-    if (kind === 'deposit' || kind === 'missed') void loaded.refresh();
-  });
   return (
     <PagedWalletPage
       titleKey="uirDepositRecords"
       emptyKey="uirDepositNoRecords"
       name="deposit-orders"
       emptyTestId="deposit-orders-empty"
-      loaded={loaded}
-    >
-      <RowBlocks items={items} keyOf={keyOf} renderRow={renderOrder} rowHeight={92} />
-    </PagedWalletPage>
+      fetchPage={fetchDepositOrders}
+      keyOf={keyOf}
+      renderRow={renderOrder}
+      rowHeight={92}
+    />
   );
 }

@@ -1,5 +1,4 @@
 import { ReceiptText } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { AsyncView } from '@/ui/AsyncView';
 import { ListSection } from '@/ui/ListSection';
@@ -9,25 +8,22 @@ import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import './wallet.css';
-import type { usePagedWallet } from './usePagedWallet';
+import { RowBlocks, type RowBlocksProps } from './RowBlocks';
+import { usePagedWallet, type WalletList } from './usePagedWallet';
 import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
 import { WALLET_BARS } from './walletPaths';
 
-interface PagedWalletPageProps {
+interface PagedWalletPageProps<Item> extends WalletList<Item>, Omit<RowBlocksProps<Item>, 'items'> {
   titleKey: string;
   emptyKey: string;
-  /** begins the test IDs of the page's parts */
-  name: string;
   emptyTestId: string;
-  loaded: Omit<ReturnType<typeof usePagedWallet>, 'items'>;
-  /** the rows */
-  children: ReactNode;
 }
 
 /** A page that is one long list of the wallet. */
-export function PagedWalletPage({ titleKey, emptyKey, name, emptyTestId, loaded, children }: PagedWalletPageProps) {
+export function PagedWalletPage<Item>(props: PagedWalletPageProps<Item>) {
+  const { titleKey, emptyKey, name, emptyTestId, keyOf, renderRow, rowHeight } = props;
   const t = useTexts();
-  const { status, paged, unavailable, errorKey, refresh, retry, loadMore } = loaded;
+  const { items, status, more, unavailable, errorKey, refresh, loadMore } = usePagedWallet(props);
   useBarColors(WALLET_BARS);
   return (
     <>
@@ -44,11 +40,13 @@ export function PagedWalletPage({ titleKey, emptyKey, name, emptyTestId, loaded,
                 status={status}
                 slot={name}
                 skeleton={<SkeletonList variant="contactSub" count={5} card />}
-                errorTitleKey={errorKey ?? 'operationFailed'}
-                onRetry={() => void retry()}
+                errorTitleKey={errorKey}
+                onRetry={() => void refresh()}
               >
-                <PagedFooter status={paged} onLoadMore={() => void loadMore()} showEndLabel>
-                  <ListSection inset="text">{children}</ListSection>
+                <PagedFooter status={more} onLoadMore={() => void loadMore()} showEndLabel>
+                  <ListSection inset="text">
+                    <RowBlocks items={items} keyOf={keyOf} renderRow={renderRow} rowHeight={rowHeight} />
+                  </ListSection>
                 </PagedFooter>
               </AsyncView>
             </div>

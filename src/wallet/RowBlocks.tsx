@@ -5,7 +5,7 @@ import './rowBlocks.css';
 /** Rows that are laid out together: to watch thousands of single ones would cost more than to draw them. */
 const ROWS_A_BLOCK = 20;
 
-interface RowBlocksProps<Item> {
+export interface RowBlocksProps<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string;
   /** the same function from one drawing to the next, so that what is there is left alone when more comes */

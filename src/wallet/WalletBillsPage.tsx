@@ -9,12 +9,10 @@ import { useTexts } from '@/ui/useTexts';
 import './walletBillsPage.css';
 import { describeBill } from './billViews';
 import { PagedWalletPage } from './PagedWalletPage';
-import { RowBlocks } from './RowBlocks';
 import { reasonText } from './reviewReasons';
-import { usePagedWallet } from './usePagedWallet';
 import type { Bill } from './walletApi';
 import { useWalletCurrencyCode } from './walletCurrency';
-import { fetchWalletTransactions, useWalletSignal } from './walletData';
+import { fetchWalletTransactions } from './walletData';
 import { wholeNumber } from './wholeNumber';
 
 function useBillView(bill: Bill, currency: string) {
@@ -96,8 +94,6 @@ const keyOf = (bill: Bill) => bill.id;
 
 export default function WalletBillsPage() {
   const currency = useWalletCurrencyCode();
-  const { items, ...loaded } = usePagedWallet(fetchWalletTransactions, keyOf);
-  useWalletSignal(() => void loaded.refresh());
   const renderBill = useCallback((bill: Bill) => <BillRow bill={bill} currency={currency} />, [currency]);
   return (
     <PagedWalletPage
@@ -105,9 +101,10 @@ export default function WalletBillsPage() {
       emptyKey="walletNoBills"
       name="wallet-bills"
       emptyTestId="bills-empty"
-      loaded={loaded}
-    >
-      <RowBlocks items={items} keyOf={keyOf} renderRow={renderBill} rowHeight={60} />
-    </PagedWalletPage>
+      fetchPage={fetchWalletTransactions}
+      keyOf={keyOf}
+      renderRow={renderBill}
+      rowHeight={60}
+    />
   );
 }

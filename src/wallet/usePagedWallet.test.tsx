@@ -1,75 +1,79 @@
 // @vitest-environment jsdom
 import { act, renderHook, waitFor } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { askAgain, queries } from '@/store/queries';
 import { usePagedWallet } from './usePagedWallet';
+
+vi.spyOn(console, 'error').mockReturnValue();
 
 const keyOf = (item: string) => item;
 const names = (from: number, count: number) => Array.from({ length: count }, (_, index) => `row ${from + index}`);
 
-test('pages are joined without repeats, until the last one', async () => {
-  const pages = [names(0, 20), names(18, 20), names(38, 4)];
-  const fetchPage = async (page: number) => ({ total: 42, list: pages[page - 1] ?? [] });
-  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
+/** The rows as the server has them, newest first; `rows` may change. */
+function startServer(count: number) {
+  const server = { rows: names(0, count) };
+  const pageOf = (page: number) => ({
+    total: server.rows.length,
+    list: server.rows.slice((page - 1) * 20, page * 20),
+  });
+  return Object.assign(server, { fetchPage: vi.fn(async (page: number) => pageOf(page)) });
+}
+
+async function openList(fetchPage: ReturnType<typeof startServer>['fetchPage']) {
+  const { result } = renderHook(() => usePagedWallet({ name: 'rows', fetchPage, keyOf }));
   await waitFor(() => expect(result.current.status).toBe('data'));
-  expect(result.current.paged).toBe('idle');
+  const settled = () => waitFor(() => expect(result.current.more).not.toBe('loading'));
+  return { result, settled };
+}
+
+beforeEach(() => queries.clear());
+
+test('pages follow each other until the last one, and new rows come in above all that are there', async () => {
+  const server = startServer(42);
+  const { result, settled } = await openList(server.fetchPage);
+  expect(result.current.more).toBe('idle');
   await act(() => result.current.loadMore());
-  expect(result.current.items).toEqual(names(0, 38));
+  expect(result.current.items).toEqual(names(0, 40));
+
+  server.rows = ['new', ...server.rows];
   await act(() => result.current.loadMore());
   expect(result.current.items).toEqual(names(0, 42));
-  expect(result.current.paged).toBe('end');
+  expect(result.current.more).toBe('end');
+
+  act(() => askAgain(['wallet']));
+  await settled();
+  expect(result.current.items).toEqual(['new', ...names(0, 42)]);
 });
 
-test('new rows go above all that are there, and the next page goes on below them', async () => {
-  let rows = names(10, 50);
-  const fetchPage = async (page: number) => ({ total: rows.length, list: rows.slice((page - 1) * 20, page * 20) });
-  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
-  await waitFor(() => expect(result.current.status).toBe('data'));
+test('the next page can be asked for again, and a change while it is on its way leaves no gap', async () => {
+  const server = startServer(50);
+  const { result, settled } = await openList(server.fetchPage);
+  server.fetchPage.mockRejectedValueOnce(new Error('Network Error'));
   await act(() => result.current.loadMore());
-  rows = names(7, 53);
-  await act(() => result.current.refresh());
-  expect(result.current.items).toEqual(names(7, 43));
-  await act(() => result.current.loadMore());
-  expect(result.current.items).toEqual(rows);
-  rows = [...names(100, 30), ...rows];
-  await act(() => result.current.refresh());
+  expect(result.current.more).toBe('error');
+  expect(result.current.items).toEqual(names(0, 20));
+
+  server.fetchPage.mockReturnValueOnce(new Promise(() => {}));
+  act(() => void result.current.loadMore());
+  await waitFor(() => expect(result.current.more).toBe('loading'));
+  server.rows = [...names(100, 30), ...server.rows];
+  act(() => askAgain(['wallet']));
+  await settled();
   expect(result.current.items).toEqual(names(100, 20));
-});
-
-test('a page that was asked for before a refresh counts for nothing', async () => {
-  let answerPage = (_: { total: number; list: string[] }) => {};
-  const fetchPage = (page: number) =>
-    page === 1
-      ? Promise.resolve({ total: 40, list: names(0, 20) })
-      : new Promise<{ total: number; list: string[] }>((resolve) => {
-          answerPage = resolve;
-        });
-  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
-  await waitFor(() => expect(result.current.status).toBe('data'));
-  act(() => void result.current.loadMore());
-  await act(() => result.current.refresh());
-  await act(async () => answerPage({ total: 40, list: names(20, 20) }));
-  expect(result.current.items).toHaveLength(20);
-  expect(result.current.paged).toBe('idle');
-});
-
-test('a refresh that fails while the next page is on its way leaves a list that can go on', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue();
-  const fetchPage = vi.fn(async () => ({ total: 21, list: names(0, 20) }));
-  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
-  await waitFor(() => expect(result.current.status).toBe('data'));
-  fetchPage.mockReturnValueOnce(new Promise(() => {}));
-  act(() => void result.current.loadMore());
-  fetchPage.mockRejectedValueOnce(new Error('Network Error'));
-  await act(() => result.current.refresh());
-  expect(result.current.paged).toBe('error');
-  fetchPage.mockResolvedValueOnce({ total: 21, list: names(20, 1) });
   await act(() => result.current.loadMore());
-  expect(result.current.items).toEqual(names(0, 21));
+  expect(result.current.items).toEqual([...names(100, 30), ...names(0, 10)]);
+});
+
+test('whoever has more pages than may be asked for at once gets them after a moment', async () => {
+  const server = startServer(20);
+  server.fetchPage.mockRejectedValueOnce({ errCode: 20214 });
+  const { result } = await openList(server.fetchPage);
+  expect(result.current.items).toHaveLength(20);
 });
 
 test('a wallet that is switched off is no error', async () => {
   const fetchPage = () => Promise.reject({ errCode: 20202 });
-  const { result } = renderHook(() => usePagedWallet(fetchPage, keyOf));
+  const { result } = renderHook(() => usePagedWallet({ name: 'rows', fetchPage, keyOf }));
   await waitFor(() => expect(result.current.unavailable).toBe(true));
-  expect(result.current.errorKey).toBeNull();
+  expect(result.current.errorKey).toBeUndefined();
 });

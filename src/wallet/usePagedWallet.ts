@@ -1,118 +1,42 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { createGenerationCounter } from '@/base/singleFlight';
-import { useRetryOnReconnect } from '@/store/contactViews';
+import { readErrCode } from '@/api/errorText';
+import { withRetry } from '@/api/withRetry';
+import { usePagedAnswer } from '@/components/useAnswer';
 import type { AsyncStatus } from '@/ui/AsyncView';
-import type { PagedStatus } from '@/ui/PagedFooter';
 import type { WalletPage } from './walletData';
-import { isWalletUnavailable, walletErrorKey } from './walletErrors';
+import { isWalletUnavailable, WALLET_ERR, walletErrorKey } from './walletErrors';
 
-const WALLET_PAGE_SIZE = 20;
+const PAGE_SIZE = 20;
 
-interface Loaded<Item> {
-  items: Item[];
-  raw: 'loading' | 'ready' | 'error';
-  paged: PagedStatus;
-  unavailable: boolean;
-  errorKey: string | null;
+/** Whoever has scrolled far has more pages than may be asked for in a second. */
+const isRetryable = (error: unknown) => readErrCode(error) === WALLET_ERR.tooFrequent;
+
+export interface WalletList<Item> {
+  /** also begins the test IDs of its page's parts */
+  name: string;
+  fetchPage: (pageNumber: number, showNumber: number) => Promise<WalletPage<Item>>;
+  keyOf: (item: Item) => string;
 }
 
-type FetchPage<Item> = (pageNumber: number, showNumber: number) => Promise<WalletPage<Item>>;
-
-function statusOf({ items, raw }: Loaded<unknown>): AsyncStatus {
-  if (raw === 'loading') return 'loading';
-  if (items.length > 0) return 'data';
-  return raw === 'error' ? 'error' : 'empty';
-}
-
-/** A list of the wallet, page by page. Both arguments must stay the same from one drawing to the next. */
-export function usePagedWallet<Item>(fetchPage: FetchPage<Item>, keyOf: (item: Item) => string) {
-  const [loaded, setLoaded] = useState<Loaded<Item>>({
-    items: [],
-    raw: 'loading',
-    paged: 'idle',
-    unavailable: false,
-    errorKey: null,
+/** A list of the wallet, page by page. */
+export function usePagedWallet<Item>({ name, fetchPage, keyOf }: WalletList<Item>) {
+  const { data, error, isPending, more, refetch, loadMore } = usePagedAnswer({
+    queryKey: ['wallet', name],
+    queryFn: ({ pageParam }) => withRetry(() => fetchPage(pageParam, PAGE_SIZE), { isRetryable }),
+    initialPageParam: 1,
+    getNextPageParam: ({ total, list }, _, page) => (list.length > 0 && page * PAGE_SIZE < total ? page + 1 : null),
   });
-  const [requests] = useState(createGenerationCounter);
-  const isBusy = useRef(false);
-  const lastPage = useRef(0);
-  const keys = useRef(new Set<string>());
-
-  const refresh = useCallback(async () => {
-    const request = requests.bump();
-    isBusy.current = true;
-    try {
-      const { total, list } = await fetchPage(1, WALLET_PAGE_SIZE);
-      if (!requests.isCurrent(request)) return;
-      const newest = new Set(list.map(keyOf));
-      // new rows go above those that are there, unless rows between them are missing
-      const isJoined = list.some((item) => keys.current.has(keyOf(item)));
-      if (!isJoined) lastPage.current = 1;
-      keys.current = new Set(isJoined ? [...newest, ...keys.current] : newest);
-      setLoaded((shown) => {
-        const items = isJoined ? [...list, ...shown.items.filter((item) => !newest.has(keyOf(item)))] : list;
-        const paged = list.length > 0 && items.length < total ? 'idle' : 'end';
-        return { items, raw: 'ready', paged, unavailable: false, errorKey: null };
-      });
-    } catch (error) {
-      if (!requests.isCurrent(request)) return;
-      console.warn('[wallet] list failed', error);
-      const unavailable = isWalletUnavailable(error);
-      setLoaded((shown) =>
-        unavailable
-          ? { ...shown, unavailable }
-          : {
-              ...shown,
-              errorKey: walletErrorKey(error),
-              raw: shown.raw === 'ready' ? 'ready' : 'error',
-              // the page that was on its way is not taken in any more
-              paged: shown.paged === 'loading' ? 'error' : shown.paged,
-            },
-      );
-    }
-    isBusy.current = false;
-  }, [fetchPage, keyOf, requests]);
-
-  const loadMore = useCallback(async () => {
-    if (isBusy.current) return;
-    isBusy.current = true;
-    const request = requests.current();
-    setLoaded((shown) => ({ ...shown, paged: 'loading' }));
-    try {
-      const { total, list } = await fetchPage(lastPage.current + 1, WALLET_PAGE_SIZE);
-      if (!requests.isCurrent(request)) return;
-      lastPage.current += 1;
-      // rows move to the next page when new ones come in above them
-      const added = list.filter((item) => {
-        const key = keyOf(item);
-        if (!key || keys.current.has(key)) return false;
-        keys.current.add(key);
-        return true;
-      });
-      setLoaded((shown) => {
-        const items = [...shown.items, ...added];
-        return { ...shown, items, paged: list.length > 0 && items.length < total ? 'idle' : 'end' };
-      });
-    } catch (error) {
-      if (!requests.isCurrent(request)) return;
-      console.warn('[wallet] list page failed', error);
-      setLoaded((shown) => ({ ...shown, paged: 'error' }));
-    }
-    isBusy.current = false;
-  }, [fetchPage, keyOf, requests]);
-
-  useEffect(() => {
-    void refresh();
-    // an answer that comes after the page has gone counts for nothing
-    return () => void requests.bump();
-  }, [refresh, requests]);
-
-  const retry = useCallback(() => {
-    setLoaded((shown) => ({ ...shown, raw: 'loading' }));
-    return refresh();
-  }, [refresh]);
-  useRetryOnReconnect(loaded.raw === 'error', retry);
-
-  const { items, paged, unavailable, errorKey } = loaded;
-  return { items, status: statusOf(loaded), paged, unavailable, errorKey, refresh, retry, loadMore };
+  // rows move to the next page when new ones come in above them
+  const rows = new Map(data?.pages.flatMap(({ list }) => list.map((item) => [keyOf(item), item])));
+  const unavailable = isWalletUnavailable(error);
+  const bare = isPending ? 'loading' : error ? 'error' : 'empty';
+  const status: AsyncStatus = rows.size > 0 ? 'data' : bare;
+  return {
+    items: [...rows.values()],
+    status,
+    more,
+    unavailable,
+    errorKey: error && !unavailable ? walletErrorKey(error) : undefined,
+    refresh: refetch,
+    loadMore,
+  };
 }
