@@ -1,9 +1,11 @@
 import { X } from 'lucide-react';
+import { useEffect } from 'react';
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
 import { formatMinorUnits, formatMoney, moneyIssueText, parseMoneyInput, textLimitFromConfig } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
+import { subscribeWalletSignal } from '@/im/session/businessSignals';
 import { askNow, queries } from '@/store/queries';
 import { AmountEcho, AmountField } from '@/ui/AmountField';
 import { Avatar } from '@/ui/Avatar';
@@ -18,7 +20,7 @@ import { useTexts } from '@/ui/useTexts';
 import './moneyForm.css';
 import { type MoneyRequest, type MoneySubmission, type PacketType, validateMoneyAmount } from './moneyRules';
 import { getWalletBalance, type WalletConfig } from './walletApi';
-import { moneyLimits, parseAvailableCents, useWalletSignal } from './walletData';
+import { moneyLimits, parseAvailableCents } from './walletData';
 
 interface MoneyFormState {
   /** as typed */
@@ -156,7 +158,7 @@ function MoneyFields({ sheet }: { sheet: MoneySheet }) {
   const issue = error && moneyIssueText(error, limit, currency);
   const balanceText = error === 'overBalance' && t('uirMoneyBalance', { v1: formatMoney(state.balance, currency) });
   const errorText = issue ? [t(issue.key, issue.values), balanceText].filter(Boolean).join(' · ') : undefined;
-  useWalletSignal(() => void loadBalance(sheet));
+  useEffect(() => subscribeWalletSignal(() => void loadBalance(sheet)), [sheet]);
   const isCountError = error === 'packetCountMin' || error === 'packetCountMax';
   return (
     <div className="vq-moneysheet" data-vq-role="money-sheet" data-mode={request.mode} data-scene={request.scene}>

@@ -1,10 +1,9 @@
 import { Trash2, Wallet } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { readErrCode } from '@/api/errorText';
+import { useEffect, useRef, useState } from 'react';
+import { useAnswer } from '@/components/useAnswer';
 import { tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import { AsyncView } from '@/ui/AsyncView';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
@@ -21,36 +20,10 @@ import { PayeeRow } from './PayeeRow';
 import { PayoutAddForm } from './PayoutAddForm';
 import { disposePayoutPick, readPayoutPick, settlePayoutPick } from './payoutPick';
 import { WalletEmpty, WalletUnavailable } from './WalletEmpty';
-import { type PayoutAccount, removePayoutAccount } from './walletApi';
-import { fetchPayoutBook, maskPayoutAddress, type PayoutBook } from './walletData';
+import type { PayoutAccount } from './walletApi';
+import { deletePayoutAccount, maskPayoutAddress, type PayoutBook, payoutBook } from './walletData';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
 import { WALLET_BARS } from './walletPaths';
-
-type Phase = { name: 'loading' | 'ready' | 'unavailable' } | { name: 'error'; errorKey: string };
-
-function usePayoutBook() {
-  const [book, setBook] = useState<PayoutBook>();
-  const [phase, setPhase] = useState<Phase>({ name: 'loading' });
-  const load = useCallback(async () => {
-    try {
-      setBook(await fetchPayoutBook());
-      setPhase({ name: 'ready' });
-    } catch (error) {
-      console.warn('[payout] list failed', readErrCode(error));
-      if (isWalletUnavailable(error)) setPhase({ name: 'unavailable' });
-      else setPhase((shown) => (shown.name === 'ready' ? shown : { name: 'error', errorKey: walletErrorKey(error) }));
-    }
-  }, []);
-  useEffect(() => void load(), [load]);
-  const retry = () => {
-    setPhase({ name: 'loading' });
-    void load();
-  };
-  useRetryOnReconnect(phase.name === 'error', retry);
-  const change = (edit: (list: PayoutAccount[]) => PayoutAccount[]) =>
-    setBook((shown) => shown && { ...shown, list: edit(shown.list) });
-  return { book, phase, retry, change };
-}
 
 const confirmRemoval = ({ accountID, ...account }: PayoutAccount) =>
   showConfirm({
@@ -62,7 +35,7 @@ const confirmRemoval = ({ accountID, ...account }: PayoutAccount) =>
     ].join('\n'),
     okText: tMobile('uirPayoutRemove'),
     danger: true,
-    onConfirm: () => removePayoutAccount(accountID),
+    onConfirm: () => deletePayoutAccount(accountID),
     errorText: (failure) => tMobile(walletErrorKey(failure)),
   });
 
@@ -112,7 +85,7 @@ export default function PayoutAccountsPage() {
   const t = useTexts();
   const { requestID } = useRouteParams();
   const [isPicking] = useState(() => readPayoutPick(requestID) !== undefined);
-  const { book, phase, retry, change } = usePayoutBook();
+  const { data: book, error, refetch } = useAnswer(payoutBook);
   const [newID, setNewID] = useState('');
   const isRemoving = useRef(false);
   useBarColors(WALLET_BARS);
@@ -120,8 +93,6 @@ export default function PayoutAccountsPage() {
 
   const takeSaved = (sheet: FormSheetHandle) => (account: PayoutAccount, existed: boolean) => {
     sheet.close();
-    // one that existed may come from another device, or from a save whose answer was lost
-    change((list) => (list.some(({ accountID }) => accountID === account.accountID) ? list : [account, ...list]));
     setNewID(account.accountID);
     showToast(t(existed ? 'uirPayoutAddressExists' : 'uirPayoutAdded'), 'success');
   };
@@ -142,12 +113,10 @@ export default function PayoutAccountsPage() {
     isRemoving.current = true;
     const isRemoved = await confirmRemoval(account);
     isRemoving.current = false;
-    if (!isRemoved) return;
-    change((list) => list.filter(({ accountID }) => accountID !== account.accountID));
-    showToast(t('uirPayoutRemoved'), 'success');
+    if (isRemoved) showToast(t('uirPayoutRemoved'), 'success');
   };
 
-  if (phase.name === 'unavailable') {
+  if (isWalletUnavailable(error)) {
     return (
       <>
         <TopBar back title={t('uirPayoutAddressBook')} />
@@ -158,17 +127,17 @@ export default function PayoutAccountsPage() {
   return (
     <>
       <TopBar back title={t('uirPayoutAddressBook')} />
-      {phase.name === 'ready' && book?.list.length === 0 ? (
+      {book?.list.length === 0 ? (
         <WalletEmpty icon={<Wallet className="vq-icon" />} textKey="uirPayoutNoAddress" testId="payout-empty" />
       ) : (
         <main className="vq-scroll vq-warm">
           <div className="vq-page__pad" data-testid="payout-accounts">
             <AsyncView
-              status={phase.name === 'ready' ? 'data' : phase.name}
+              status={book ? 'data' : error ? 'error' : 'loading'}
               slot="payout-accounts"
               skeleton={<SkeletonList variant="contactSub" count={3} card />}
-              errorTitleKey={phase.name === 'error' ? phase.errorKey : undefined}
-              onRetry={retry}
+              errorTitleKey={walletErrorKey(error)}
+              onRetry={() => void refetch()}
             >
               <ListSection title={isPicking ? t('uirPayoutSelectAddress') : undefined} testId="payout-list">
                 {book?.list.map((account) => (

@@ -12,8 +12,8 @@ import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
 import './wallet.css';
 import { CoinNetworkPicker } from './CoinNetworkPicker';
-import { addPayoutAccount, type PayoutAccount } from './walletApi';
-import type { PayoutBook } from './walletData';
+import type { PayoutAccount } from './walletApi';
+import { type PayoutBook, savePayoutAccount } from './walletData';
 import { WALLET_ERR, walletErrorField, walletErrorKey } from './walletErrors';
 
 const PAYOUT_LABEL_MAX = 32;
@@ -55,7 +55,7 @@ export function PayoutAddForm({ book, onBusy, onSaved }: PayoutAddFormProps) {
       onBusy(true);
       try {
         const typed = address.replace(/\s/g, '');
-        const saved = await addPayoutAccount({ coin, network, address: typed, label: label.trim() });
+        const saved = await savePayoutAccount({ coin, network, address: typed, label: label.trim() });
         onSaved(saved.account, saved.existed === true);
       } catch (failure) {
         console.warn('[payout] add failed', readErrCode(failure));

@@ -36,6 +36,14 @@ export interface CoinNetworks {
   networks: string[];
 }
 
+/** What an address is saved with. */
+export interface PayoutDetails {
+  coin: string;
+  network: string;
+  address: string;
+  label: string;
+}
+
 /** A saved address for withdrawals; the whole address never comes back. */
 export interface PayoutAccount {
   accountID: string;
@@ -179,7 +187,7 @@ export const getDepositOrderDetail = (orderID: string) =>
   post<{ order: DepositOrder; serverTime?: number }>('deposit/order/detail', { orderID });
 
 export const getPayoutAccounts = () => post<unknown>('payout/accounts');
-export const addPayoutAccount = (account: { coin: string; network: string; address: string; label: string }) =>
+export const addPayoutAccount = (account: PayoutDetails) =>
   post<{ account: PayoutAccount; existed?: boolean }>('payout/account/add', account);
 export const removePayoutAccount = (accountID: string) =>
   post<unknown>('payout/account/remove', { accountID }, { isRepeatable: true });

@@ -1,15 +1,10 @@
 import { queryOptions } from '@tanstack/react-query';
-import { useCallback, useEffect, useState } from 'react';
-import { onPageVisible } from '@/base/appLifecycle';
 import { fieldsOf } from '@/base/records';
-import { createGenerationCounter } from '@/base/singleFlight';
-import { useLatest } from '@/base/useLatest';
-import { subscribeWalletSignal, type WalletSignal } from '@/im/session/businessSignals';
-import { useRetryOnReconnect } from '@/store/contactViews';
-import { useSelfInfo } from '@/store/entityViews';
-import { askAgain } from '@/store/queries';
-import { selfUserID } from '@/store/useUserStore';
+import { useAnswer } from '@/components/useAnswer';
+import { subscribeWalletSignal } from '@/im/session/businessSignals';
+import { askAgain, queries, sendChange } from '@/store/queries';
 import {
+  addPayoutAccount,
   type Bill,
   type CoinNetworks,
   getPayoutAccounts,
@@ -17,6 +12,8 @@ import {
   getWalletConfig,
   getWalletTransactions,
   type PayoutAccount,
+  type PayoutDetails,
+  removePayoutAccount,
   type WalletConfig,
 } from './walletApi';
 import { ensureWalletCurrency } from './walletCurrency';
@@ -57,68 +54,25 @@ export const moneyLimits = queryOptions({
   staleTime: 300_000,
 });
 
-/** The last balance of each user who was signed in, so that the wallet opens with a number. */
-const lastBalances = new Map<string, Balance>();
-
-async function fetchWalletBalance(): Promise<Balance> {
-  const userID = selfUserID();
-  const balance = parseBalance(await getWalletBalance());
-  lastBalances.set(userID, balance);
-  return balance;
-}
-
-/** Calls the latest handler whenever money of this user has moved, on any device. */
-export function useWalletSignal(handler: (signal: WalletSignal) => void): void {
-  const latest = useLatest(handler);
-  useEffect(() => subscribeWalletSignal((signal) => latest.current(signal)), []);
-}
-
-interface BalanceView {
-  balance: Balance | undefined;
-  /** key of the text for the last load, when it failed */
-  errorKey: string | null;
-  /** the wallet is not open to this user */
-  unavailable: boolean;
-}
-
-/** The balance as the server has it: read again after every change and whenever the app comes back into view. */
-export function useWalletBalance() {
-  const { userID = '' } = useSelfInfo();
-  const [view, setView] = useState<BalanceView>(() => ({
-    balance: lastBalances.get(userID),
-    errorKey: null,
-    unavailable: false,
-  }));
-  const [requests] = useState(createGenerationCounter);
-
-  const refresh = useCallback(async () => {
-    const request = requests.bump();
-    setView((shown) => ({ ...shown, errorKey: null }));
+const walletBalance = queryOptions({
+  queryKey: ['wallet', 'balance'],
+  queryFn: async (): Promise<Balance> => {
     await ensureWalletCurrency();
-    try {
-      const balance = await fetchWalletBalance();
-      if (requests.isCurrent(request)) setView({ balance, errorKey: null, unavailable: false });
-    } catch (error) {
-      if (!requests.isCurrent(request)) return;
-      console.warn('[wallet] balance failed', error);
-      if (isWalletUnavailable(error)) {
-        lastBalances.delete(selfUserID());
-        setView({ balance: undefined, errorKey: null, unavailable: true });
-      } else {
-        setView((shown) => ({ ...shown, errorKey: walletErrorKey(error) }));
-      }
-    }
-  }, [requests]);
+    return parseBalance(await getWalletBalance());
+  },
+});
 
-  useEffect(() => {
-    setView({ balance: lastBalances.get(userID), errorKey: null, unavailable: false });
-    void refresh();
-    return onPageVisible(() => void refresh());
-  }, [userID, refresh]);
-  useWalletSignal(() => void refresh());
-  useRetryOnReconnect(view.errorKey !== null, refresh);
-
-  return { ...view, refresh };
+/** The balance as the server has it. */
+export function useWalletBalance() {
+  const { data, error, isFetching, refetch } = useAnswer(walletBalance);
+  /** the wallet is not open to this user */
+  const unavailable = isWalletUnavailable(error);
+  return {
+    balance: unavailable ? undefined : data,
+    errorKey: error && !unavailable && !isFetching ? walletErrorKey(error) : undefined,
+    unavailable,
+    refresh: refetch,
+  };
 }
 
 export interface WalletPage<Item> {
@@ -144,9 +98,35 @@ export interface PayoutBook {
   coinNetworks: CoinNetworks[];
 }
 
-export async function fetchPayoutBook(): Promise<PayoutBook> {
-  const { list, max, coinNetworks } = fieldsOf(await getPayoutAccounts());
-  return { list: listOf(list), max: countOf(max), coinNetworks: listOf(coinNetworks) };
-}
+/** The saved addresses for withdrawals. */
+export const payoutBook = queryOptions({
+  queryKey: ['wallet', 'payoutBook'],
+  queryFn: async (): Promise<PayoutBook> => {
+    const { list, max, coinNetworks } = fieldsOf(await getPayoutAccounts());
+    return { list: listOf(list), max: countOf(max), coinNetworks: listOf(coinNetworks) };
+  },
+});
+
+const changePayoutList = (edit: (list: PayoutAccount[]) => PayoutAccount[]) =>
+  queries.setQueryData(payoutBook.queryKey, (book) => book && { ...book, list: edit(book.list) });
+
+export const savePayoutAccount = (details: PayoutDetails) =>
+  sendChange(payoutBook.queryKey, details, async () => {
+    const saved = await addPayoutAccount(details);
+    const { accountID } = saved.account;
+    // one that existed may come from another device, or from a save whose answer was lost
+    changePayoutList((list) => [saved.account, ...list.filter((other) => other.accountID !== accountID)]);
+    return saved;
+  });
+
+/** The server has it no more. */
+export const forgetPayoutAccount = (accountID: string) =>
+  void changePayoutList((list) => list.filter((account) => account.accountID !== accountID));
+
+export const deletePayoutAccount = (accountID: string) =>
+  sendChange(payoutBook.queryKey, accountID, async () => {
+    await removePayoutAccount(accountID);
+    forgetPayoutAccount(accountID);
+  });
 
 export const maskPayoutAddress = ({ addressHead, addressTail }: PayoutAccount) => `${addressHead}…${addressTail}`;
