@@ -2,19 +2,9 @@ import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { Button } from '@/ui/Button';
 import { useTexts } from '@/ui/useTexts';
 import './aiAccountGuide.css';
-import { needsAiAccountGuide, useAiAccountsSummary } from './aiAccountsSummary';
 import { AI_ACCOUNTS_PATH } from './aiOverview';
 
-/** Whether an AI account is needed first. */
-export function useAiAccountGuide(enabled: boolean) {
-  const summary = useAiAccountsSummary(enabled);
-  return {
-    ready: summary !== null,
-    needGuide: needsAiAccountGuide(enabled, summary),
-    count: summary?.count ?? null,
-  };
-}
-
+/** For whoever needs an AI account first; see `useNeedsZombies`. */
 export function AiAccountGuide() {
   const t = useTexts();
   return (

@@ -1,5 +1,5 @@
 import { History, SquareArrowOutUpRight, Trash2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { AiActivityItem } from '@/api/aiOpsApi';
 import { openGroupConversation, openSingleChat } from '@/conversations/openChat';
 import { formatDayLabel } from '@/format/time';
@@ -19,19 +19,10 @@ import { TopBar } from '@/ui/TopBar';
 import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
 import { ActivityRow } from './ActivityRow';
-import {
-  deleteAiActivityEntry,
-  isAiActivityFiltered,
-  loadAiActivityFirstPage,
-  loadMoreAiActivity,
-  openAiActivity,
-  retryMoreAiActivity,
-  setAiActivityFilter,
-  toggleAiActivityExpanded,
-  useAiActivity,
-} from './aiActivityStore';
+import { type ActivityFilter, deleteAiActivityEntry, useAiActivity } from './aiActivity';
 import { FilterChipBar } from './FilterChipBar';
 import { groupByDay } from './groupByDay';
+import { useZombies } from './zombies';
 
 const KIND_CHIPS = [
   { kind: '', label: 'uirAiActivityFilterAll' },
@@ -96,11 +87,15 @@ function showMore(item: AiActivityItem): void {
   showActionSheet({ items: item.deletedAt > 0 ? [open] : [open, remove] });
 }
 
-function ActivityFilters() {
+interface FiltersProps {
+  filter: ActivityFilter;
+  groups: { id: string; name: string }[];
+  onChange: (changes: Partial<ActivityFilter>) => void;
+}
+
+function ActivityFilters({ filter, groups, onChange }: FiltersProps) {
   const t = useTexts();
-  const filter = useAiActivity((state) => state.filter);
-  const accounts = useAiActivity((state) => state.accounts);
-  const groups = useAiActivity((state) => state.groupFacets);
+  const { accounts = [] } = useZombies().data ?? {};
   const account = accounts.find(({ userID }) => userID === filter.aiUserID);
   const group = groups.find(({ id }) => id === filter.groupID);
 
@@ -110,7 +105,7 @@ function ActivityFilters() {
       title: t('uirAiActivityFilterAccount'),
       options: [all, ...accounts.map((each) => ({ value: each.userID, label: displayNameOf(each) }))],
       chosen: filter.aiUserID,
-      onPick: (aiUserID) => setAiActivityFilter({ aiUserID }),
+      onPick: (aiUserID) => onChange({ aiUserID }),
     });
   };
   const pickGroup = () => {
@@ -119,7 +114,7 @@ function ActivityFilters() {
       title: t('uirAiActivityFilterGroup'),
       options: [all, ...groups.map(({ id, name }) => ({ value: id, label: name || id }))],
       chosen: filter.groupID,
-      onPick: (groupID) => setAiActivityFilter({ groupID }),
+      onPick: (groupID) => onChange({ groupID }),
     });
   };
 
@@ -132,7 +127,7 @@ function ActivityFilters() {
           label: t(label),
           selected: filter.kind === kind,
           onClick: () => {
-            if (filter.kind !== kind) setAiActivityFilter({ kind });
+            if (filter.kind !== kind) onChange({ kind });
           },
         })),
         [
@@ -156,15 +151,16 @@ function ActivityFilters() {
   );
 }
 
-function ActivityList() {
+function ActivityList({
+  items,
+  more,
+  loadMore,
+}: Pick<ReturnType<typeof useAiActivity>, 'items' | 'more' | 'loadMore'>) {
   const t = useTexts();
-  const items = useAiActivity((state) => state.items);
-  const more = useAiActivity((state) => state.more);
-  const expandedID = useAiActivity((state) => state.expandedID);
-  const loadMore = () => (more === 'error' ? retryMoreAiActivity() : void loadMoreAiActivity());
+  const [expandedID, setExpandedID] = useState('');
   return (
     <div className="vq-page__pad" data-testid="ai-activity">
-      <PagedFooter status={more} onLoadMore={loadMore} endLabel={t('uirAiActivityNoMore')}>
+      <PagedFooter status={more} onLoadMore={() => void loadMore()} endLabel={t('uirAiActivityNoMore')}>
         {groupByDay(items, ({ createdAt }) => createdAt).map((day) => (
           <ListSection key={day[0].id} title={formatDayLabel(day[0].createdAt)} inset="avatar">
             {day.map((item) => (
@@ -172,7 +168,7 @@ function ActivityList() {
                 key={item.id}
                 item={item}
                 expanded={item.id === expandedID}
-                onClick={() => toggleAiActivityExpanded(item.id)}
+                onClick={() => setExpandedID(item.id === expandedID ? '' : item.id)}
                 onMore={() => showMore(item)}
               />
             ))}
@@ -183,38 +179,36 @@ function ActivityList() {
   );
 }
 
-const refresh = () => loadAiActivityFirstPage().catch(() => {}); // the page shows the state of the store
-
 /** All that the operator's AI has said. */
 export default function AiActivityPage() {
   const t = useTexts();
   const kind = useRouteQuery().get('kind') ?? '';
-  const { status, permissionDenied, items, filter } = useAiActivity();
+  const [filter, setFilter] = useState({ kind, aiUserID: '', groupID: '' });
+  const { items, groups, status, isDenied, refresh, ...paging } = useAiActivity(filter);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   useBottomFill(scroller, 'cards');
-  useEffect(() => openAiActivity(kind), [kind]);
-  const isEmpty = status === 'data' && items.length === 0;
+  const isFiltered = Object.values(filter).some(Boolean);
   return (
     <>
       <TopBar back title={t('uirAiActivityTitle')} />
-      <ActivityFilters />
+      <ActivityFilters filter={filter} groups={groups} onChange={(changes) => setFilter({ ...filter, ...changes })} />
       <PullToRefresh onRefresh={refresh} scrollerRef={setScroller}>
         <AsyncView
           fill
           slot="ai-activity"
-          status={isEmpty ? 'empty' : items.length > 0 ? 'data' : status}
+          status={status === 'data' && items.length === 0 ? 'empty' : status}
           skeleton={<SkeletonList variant="contact" count={6} card />}
           empty={{
             icon: <History className="vq-icon" />,
-            ...(isAiActivityFiltered(filter)
+            ...(isFiltered
               ? { titleKey: 'uirAiActivityEmptyFiltered' }
               : { titleKey: 'uirAiActivityEmpty', descriptionKey: 'uirAiActivityEmptyHint' }),
           }}
-          errorTitleKey={permissionDenied ? 'uirAdminNoPermission' : 'uirAiActivityLoadFailed'}
+          errorTitleKey={isDenied ? 'uirAdminNoPermission' : 'uirAiActivityLoadFailed'}
           errorDescriptionKey=""
           onRetry={() => void refresh()}
         >
-          <ActivityList />
+          <ActivityList items={items} {...paging} />
         </AsyncView>
       </PullToRefresh>
     </>

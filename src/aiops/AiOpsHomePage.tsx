@@ -1,12 +1,10 @@
 import { Bot, Check, CirclePause, Reply } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { AiOverview } from '@/api/aiOpsApi';
-import { onPageVisible } from '@/base/appLifecycle';
 import { openGroupChatInfo } from '@/conversations/openChat';
 import { setPreselectedGroups } from '@/groups/preselectedGroups';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage, pushPage } from '@/mobile/shell/frame/useNavStore';
-import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
@@ -22,7 +20,6 @@ import { useBottomFill } from '@/ui/useBottomFill';
 import { useTexts } from '@/ui/useTexts';
 import { ActivityRow } from './ActivityRow';
 import './aiOpsHomePage.css';
-import { isAiPermissionDenied, loadAiOverview, setAiReplySwitch, togglePauseAll, useAiOverview } from './aiOpsStore';
 import {
   AI_ACCOUNTS_PATH,
   AI_ACTIVITY_PATH,
@@ -39,9 +36,9 @@ import {
   isSetupIncomplete,
   purposeLabelKey,
 } from './aiOverview';
-import { listZombieUserIDs } from './zombieStore';
-
-const loadShown = () => void loadAiOverview().catch(() => {}); // the page shows the state of the store
+import { isAiPermissionDenied } from './permitted';
+import { setAiReplySwitch, setAllPaused, useAiOverview } from './useAiOverview';
+import { listZombieUserIDs } from './zombies';
 
 /** The next group that is made there begins with the AI accounts. */
 async function openMyGroups(): Promise<void> {
@@ -64,16 +61,13 @@ async function openGroup(groupID: string): Promise<void> {
   }
 }
 
-/** Whose right was withdrawn reads so, and the page shows it too. */
-function failureText(error: unknown, key: string): string {
-  if (!isAiPermissionDenied(error)) return tMobile(key);
-  void loadAiOverview(true);
-  return tMobile('uirAdminNoPermission');
-}
+/** Whose right was withdrawn reads so. */
+const failureText = (error: unknown, key: string) =>
+  tMobile(isAiPermissionDenied(error) ? 'uirAdminNoPermission' : key);
 
 async function resumeAll(): Promise<void> {
   try {
-    await togglePauseAll(false);
+    await setAllPaused(false);
   } catch (error) {
     console.warn('[ai-ops] resume failed', error);
     showToast(failureText(error, 'uirAiOpsResumeFailed'), 'error');
@@ -96,7 +90,7 @@ const confirmPause = () =>
     content: tMobile('uirAiOpsPauseConfirmBody'),
     okText: tMobile('uirAiOpsPause'),
     danger: true,
-    onConfirm: () => togglePauseAll(true),
+    onConfirm: () => setAllPaused(true),
     errorText: (error) => failureText(error, 'uirAiOpsPauseFailed'),
   });
 
@@ -274,17 +268,13 @@ function Overview({ overview, onPause }: { overview: AiOverview; onPause: () => 
 /** How the operator's AI is doing, and the way to all that can be set. */
 export default function AiOpsHomePage() {
   const t = useTexts();
-  const { data, status, permissionDenied } = useAiOverview();
+  const { data, status, isDenied, refresh } = useAiOverview();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const refresh = useCallback(() => loadAiOverview(true), []);
   useBottomFill(scroller, 'cards');
   const pause = async () => {
     // the notice that all is paused stands at the top
     if (await confirmPause()) scroller?.scrollTo({ top: 0 });
   };
-  useEffect(loadShown, []);
-  useReturnToPage(() => void refresh());
-  useEffect(() => onPageVisible(() => void refresh()), [refresh]);
   return (
     <>
       <TopBar back title={t('uirAiOpsTitle')} />
@@ -292,11 +282,11 @@ export default function AiOpsHomePage() {
         <AsyncView
           fill
           slot="ai-home"
-          status={data ? 'data' : status}
+          status={status}
           skeleton={<SkeletonList variant="setting" count={6} card />}
-          errorTitleKey={permissionDenied ? 'uirAdminNoPermission' : 'uirAdminLoadFailed'}
+          errorTitleKey={isDenied ? 'uirAdminNoPermission' : 'uirAdminLoadFailed'}
           errorDescriptionKey=""
-          onRetry={loadShown}
+          onRetry={() => void refresh()}
         >
           {data && <Overview overview={data} onPause={() => void pause()} />}
         </AsyncView>

@@ -4,16 +4,17 @@ import { tMobile } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
 import { type FormSheetHandle, showFormSheet, showToast } from '@/ui/feedback';
 import { TextField, type TextFieldHandle } from '@/ui/TextField';
+import { useExclusive } from '@/ui/useExclusive';
 import { useTexts } from '@/ui/useTexts';
 import './createZombiesForm.css';
 import { onlyDigits } from './onlyDigits';
 import { clampZombieBatch, parseZombieBatchCount, remainingZombieQuota, zombieQuotaLabel } from './zombieRules';
-import { createZombies, useZombies } from './zombieStore';
+import { createZombies, useZombies } from './zombies';
 
 function CreateZombiesForm({ onClose }: { onClose: () => void }) {
   const t = useTexts();
-  const permission = useZombies((state) => state.permission);
-  const creating = useZombies((state) => state.creating);
+  const { permission } = useZombies().data ?? {};
+  const { busy, run } = useExclusive();
   const remaining = remainingZombieQuota(permission);
   const max = clampZombieBatch(remaining);
   const [text, setText] = useState(max > 0 ? '1' : '0');
@@ -21,19 +22,19 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
   const count = parseZombieBatchCount(text, max);
   const canCreate = count !== null && max > 0;
 
-  const submit = async () => {
-    if (count === null || !canCreate || creating) return;
-    try {
-      const created = await createZombies(count);
-      if (!created) return;
-      onClose();
-      showToast(t('uirZombieCreated', { n: created.total, count: created.total }), 'success');
-      if (created.warnings?.includes('zombieAvatarPoolInsufficient')) showToast(t('uirZombieAvatarPoolLow'), 'error');
-    } catch (error) {
-      console.warn('[zombies] create failed', error);
-      showToast(t(errorTextKey(error, {})), 'error');
-    }
-  };
+  const submit = () =>
+    run(async () => {
+      if (count === null || !canCreate) return;
+      try {
+        const { total, warnings } = await createZombies(count);
+        onClose();
+        showToast(t('uirZombieCreated', { n: total, count: total }), 'success');
+        if (warnings?.includes('zombieAvatarPoolInsufficient')) showToast(t('uirZombieAvatarPoolLow'), 'error');
+      } catch (error) {
+        console.warn('[zombies] create failed', error);
+        showToast(t(errorTextKey(error, {})), 'error');
+      }
+    });
 
   const quota = zombieQuotaLabel(remaining, permission?.limitedBy);
   const hint = [t(quota.key, { n: quota.n }), remaining > max && max > 0 && t('uirZombieBatchMax', { n: max })];
@@ -62,7 +63,7 @@ function CreateZombiesForm({ onClose }: { onClose: () => void }) {
         <Button variant="secondary" size="lg" block onClick={onClose}>
           {t('cancel')}
         </Button>
-        <Button size="lg" block disabled={!canCreate} loading={creating} onClick={() => void submit()}>
+        <Button size="lg" block disabled={!canCreate} loading={busy} onClick={() => void submit()}>
           {t('uirZombieCreateConfirm')}
         </Button>
       </div>

@@ -8,7 +8,7 @@ import { InlineNotice } from '@/ui/InlineNotice';
 import { ListSection } from '@/ui/ListSection';
 import { SwitchRow } from '@/ui/SwitchRow';
 import { useTexts } from '@/ui/useTexts';
-import { AiAccountGuide, useAiAccountGuide } from './AiAccountGuide';
+import { AiAccountGuide } from './AiAccountGuide';
 import { AI_ACCOUNTS_PATH } from './aiOverview';
 import type { GroupPumpConfig, GroupPumpPatch } from './groupPumpApi';
 import {
@@ -25,7 +25,8 @@ import {
 } from './groupPumpRules';
 import './groupPumpSection.css';
 import { showPicker } from '@/ui/showPicker';
-import { saveGroupPumpConfig, setGroupPumping, useGroupPump } from './groupPumpStore';
+import { saveGroupPumpConfig, setGroupPumping, useGroupPump, useGroupRounds } from './groupPump';
+import { useNeedsZombies } from './zombies';
 
 async function save(groupID: string, patch: GroupPumpPatch): Promise<void> {
   try {
@@ -140,11 +141,12 @@ function PumpRows({ config, needGuide }: { config: GroupPumpConfig; needGuide: b
 /** How the operator's AI accounts liven up a group of hers; nothing where the server has no answer. */
 export function GroupPumpSection({ groupID }: { groupID: string }) {
   const t = useTexts();
-  const { config, loaded, paused, roundsToday } = useGroupPump(groupID);
-  const { needGuide } = useAiAccountGuide(true);
-  if (!loaded || !config) return null;
+  const config = useGroupPump(groupID);
+  const { isPaused, roundsToday } = useGroupRounds(groupID) ?? {};
+  const needGuide = useNeedsZombies();
+  if (!config) return null;
   const quiet = quietHoursText(config);
-  const isBoosting = !paused && config.isPumping && roundsToday !== null;
+  const isBoosting = isPaused === false && config.isPumping;
   return (
     <>
       <ListSection
@@ -160,7 +162,7 @@ export function GroupPumpSection({ groupID }: { groupID: string }) {
       >
         <PumpRows config={config} needGuide={needGuide} />
       </ListSection>
-      {paused && <InlineNotice tone="warning" text={t('uirPumpPausedHint')} />}
+      {isPaused && <InlineNotice tone="warning" text={t('uirPumpPausedHint')} />}
       {needGuide && <AiAccountGuide />}
     </>
   );

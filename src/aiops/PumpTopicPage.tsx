@@ -4,8 +4,8 @@ import { showToast } from '@/ui/feedback';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { AiTextEditPage } from './AiTextEditPage';
+import { setGroupPumpTopic, useGroupPump } from './groupPump';
 import { PUMP_TOPIC_MAX } from './groupPumpRules';
-import { loadGroupPump, setGroupPumpTopic, useGroupPump } from './groupPumpStore';
 
 async function saveTopic(groupID: string, topic: string): Promise<void> {
   try {
@@ -13,7 +13,6 @@ async function saveTopic(groupID: string, topic: string): Promise<void> {
   } catch (error) {
     console.warn('[pump] save topic failed', error);
     showToast(tMobile('operationFailed'), 'error');
-    await loadGroupPump(groupID);
   }
 }
 
@@ -21,7 +20,7 @@ async function saveTopic(groupID: string, topic: string): Promise<void> {
 export default function PumpTopicPage() {
   const t = useTexts();
   const { groupID } = useRouteParams();
-  const { config } = useGroupPump(groupID);
+  const config = useGroupPump(groupID);
   // opened by its address alone: an empty field would wipe the topic that is stored
   if (!config) return <TopBar back title={t('uirPumpTopic')} />;
   return (

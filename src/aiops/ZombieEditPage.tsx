@@ -27,7 +27,7 @@ import {
   zombieRoleKey,
   zombieStyleKey,
 } from './zombieRules';
-import { findZombie, saveZombie } from './zombieStore';
+import { findZombie, updateZombie } from './zombies';
 
 const GENDERS = [
   { value: 1, label: 'uirZombieGenderMale' },
@@ -124,7 +124,7 @@ export default function ZombieEditPage() {
     void saving.run(async () => {
       if (!isChanged || avatar.busy) return;
       try {
-        await saveZombie(draft, changes);
+        await updateZombie(userID, changes);
         showToast(t('uirZombieSaved'), 'success');
         closePage();
       } catch (error) {

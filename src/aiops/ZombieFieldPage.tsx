@@ -7,7 +7,7 @@ import { AiTextEditPage, type AiTextEditSpec } from './AiTextEditPage';
 import type { ZombieAccount } from './zombieApi';
 import { getZombieDraft, patchZombieDraft } from './zombieDrafts';
 import { isZombieNicknameTaken, validateZombieAge, ZOMBIE_FIELD_LIMITS, type ZombieField } from './zombieRules';
-import { useZombies } from './zombieStore';
+import { useZombies } from './zombies';
 
 const LABELS: Record<ZombieField, string> = {
   nickname: 'uirZombieNickname',
@@ -24,7 +24,7 @@ const isField = (field: string): field is ZombieField => Object.hasOwn(ZOMBIE_FI
 
 function useSpec(account: ZombieAccount, field: ZombieField): AiTextEditSpec {
   const t = useTexts();
-  const accounts = useZombies((state) => state.accounts);
+  const { accounts = [] } = useZombies().data ?? {};
   const { userID } = account;
   const maxLength = ZOMBIE_FIELD_LIMITS[field];
   const spec = {

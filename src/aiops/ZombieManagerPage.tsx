@@ -1,8 +1,7 @@
 import { Bot, Ellipsis, Plus, SearchX } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { displayNameOf } from '@/store/displayNames';
 import { AsyncView } from '@/ui/AsyncView';
 import { Avatar } from '@/ui/Avatar';
@@ -28,9 +27,7 @@ import {
   zombieRoleKey,
   zombieStyleKey,
 } from './zombieRules';
-import { loadZombies, retireZombie, setZombieActive, useZombies } from './zombieStore';
-
-const refresh = () => loadZombies().catch(() => {}); // the page shows the state of the store
+import { retireZombie, updateZombie, useZombies } from './zombies';
 
 async function switchActive(account: ZombieAccount): Promise<void> {
   const { userID, isActive } = account;
@@ -43,7 +40,7 @@ async function switchActive(account: ZombieAccount): Promise<void> {
     if (!isConfirmed) return;
   }
   try {
-    await setZombieActive(userID, !isActive);
+    await updateZombie(userID, { isActive: !isActive });
     showToast(tMobile(isActive ? 'uirZombieDeactivated' : 'uirZombieActivated'), 'success');
   } catch (error) {
     console.warn('[zombies] switch failed', error);
@@ -131,8 +128,7 @@ function AccountRow({ account }: { account: ZombieAccount }) {
   );
 }
 
-function AccountList({ query }: { query: string }) {
-  const accounts = useZombies((state) => state.accounts);
+function AccountList({ accounts, query }: { accounts: ZombieAccount[]; query: string }) {
   const found = filterZombies(accounts, query);
   if (found.length === 0) {
     const none =
@@ -153,12 +149,11 @@ function AccountList({ query }: { query: string }) {
 /** The operator's AI accounts. */
 export default function ZombieManagerPage() {
   const t = useTexts();
-  const { accounts, permission, status, loaded, permissionDenied } = useZombies();
+  const { data, status, isDenied, refresh } = useZombies();
+  const { accounts = [], permission } = data ?? {};
   const [query, setQuery] = useState('');
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   useBottomFill(scroller, accounts.length > 0 ? 'rows' : 'cards');
-  useEffect(() => void refresh(), []);
-  useReturnToPage(() => void refresh());
   const quota = zombieQuotaLabel(remainingZombieQuota(permission), permission?.limitedBy);
   return (
     <>
@@ -171,7 +166,7 @@ export default function ZombieManagerPage() {
           </IconButton>
         }
       />
-      {loaded && (
+      {data && (
         <p className="vq-accs__count vq-num">
           {t('uirZombieCreatedCount', { n: permission?.used ?? accounts.length })}
           {' · '}
@@ -196,13 +191,13 @@ export default function ZombieManagerPage() {
         <AsyncView
           fill
           slot="ai-accounts"
-          status={loaded ? 'data' : status}
+          status={status}
           skeleton={<SkeletonList variant="contact" count={6} />}
-          errorTitleKey={permissionDenied ? 'uirAdminNoPermission' : 'uirAdminLoadFailed'}
+          errorTitleKey={isDenied ? 'uirAdminNoPermission' : 'uirAdminLoadFailed'}
           errorDescriptionKey=""
           onRetry={() => void refresh()}
         >
-          <AccountList query={query} />
+          <AccountList accounts={accounts} query={query} />
         </AsyncView>
       </PullToRefresh>
     </>

@@ -22,7 +22,7 @@ test('hours of one’s own are shown, presets by their names', () => {
 
 test('the quota and what is typed into it', () => {
   const rights = { canCreate: true, canPump: true };
-  expect(remainingZombieQuota(null)).toBe(0);
+  expect(remainingZombieQuota(undefined)).toBe(0);
   expect(remainingZombieQuota({ ...rights, remaining: -3 })).toBe(0);
   expect(remainingZombieQuota({ ...rights, zombieQuota: 80, used: 75 })).toBe(5);
   expect(remainingZombieQuota(rights)).toBe(50);

@@ -1,5 +1,4 @@
 import { businessApi } from '@/api/client';
-import { createBriefCopy } from '@/base/briefCopy';
 import { newOperationID } from '@/base/ids';
 
 /** An AI account of the operator. */
@@ -61,18 +60,3 @@ export const requestUpdateZombie = (patch: Partial<ZombieAccount> & { userID: st
 
 export const requestRetireZombie = (userID: string) =>
   businessApi.post<unknown>('/manager/zombie/retire', { userID }, { isRepeatable: true });
-
-export interface ZombieSummary {
-  count: number;
-  /** may create AI accounts or boost groups */
-  canUse: boolean;
-}
-
-const SUMMARY_FRESH_MS = 30_000;
-
-const summary = createBriefCopy(SUMMARY_FRESH_MS, async (): Promise<ZombieSummary> => {
-  const { accounts, permission } = (await requestZombieList()).data;
-  return { count: accounts?.length ?? 0, canUse: Boolean(permission?.canCreate || permission?.canPump) };
-});
-
-export const { invalidate: invalidateZombieSummary, fetch: fetchZombieSummary } = summary;

@@ -59,7 +59,7 @@ export const ZOMBIE_AGE_MAX = 80;
 /** The quota of whoever has no other, and the most that are made at once. */
 export const ZOMBIE_QUOTA_DEFAULT = 50;
 
-export function remainingZombieQuota(permission: ZombiePermission | null): number {
+export function remainingZombieQuota(permission: ZombiePermission | undefined): number {
   if (!permission) return 0;
   const { remaining, zombieQuota = 0, used = 0 } = permission;
   if (typeof remaining === 'number') return Math.max(0, remaining);

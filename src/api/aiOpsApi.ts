@@ -1,4 +1,3 @@
-import { createBriefCopy } from '@/base/briefCopy';
 import { businessApi } from './client';
 
 interface AiPause {
@@ -44,34 +43,17 @@ interface AiActivityQuery {
   limit?: number;
 }
 
-const FRESH_MS = 30_000;
+export const requestAiOverview = () => businessApi.post<AiOverview>('/manager/ai/overview', {});
 
-const overview = createBriefCopy(FRESH_MS, async () => {
-  const { data } = await businessApi.post<AiOverview>('/manager/ai/overview', {});
-  return data;
-});
-
-export const { peek: peekAiOverview, invalidate: invalidateAiOverview, fetch: fetchAiOverview } = overview;
-
-let failedAt = Number.NEGATIVE_INFINITY;
-
-/** Many screens ask: a server without an answer is left alone for a while. */
-export async function checkIsOperator(): Promise<boolean> {
-  if (Date.now() - failedAt < FRESH_MS) return false;
-  try {
-    return (await fetchAiOverview()).isOperator === true;
-  } catch {
-    failedAt = Date.now();
-    return false;
-  }
+export interface AiActivityPage {
+  items?: AiActivityItem[];
+  /** all groups in which the AI has spoken */
+  facets?: { groups?: { id: string; name: string }[] };
+  nextCursor?: string;
 }
 
 export const listAiActivity = ({ kinds, aiUserID, groupID, cursor, limit = 20 }: AiActivityQuery) =>
-  businessApi.post<{
-    items?: AiActivityItem[];
-    facets?: { groups?: { id: string; name: string }[] };
-    nextCursor?: string;
-  }>('/manager/ai/activity/list', {
+  businessApi.post<AiActivityPage>('/manager/ai/activity/list', {
     ...(kinds?.length ? { kinds } : {}),
     ...(aiUserID ? { aiUserID } : {}),
     ...(groupID ? { groupID } : {}),

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { AiAccountGuide, useAiAccountGuide } from '@/aiops/AiAccountGuide';
+import { AiAccountGuide } from '@/aiops/AiAccountGuide';
+import { useNeedsZombies } from '@/aiops/zombies';
 import { ListSection } from '@/ui/ListSection';
 import { SwitchRow } from '@/ui/SwitchRow';
 import { useTexts } from '@/ui/useTexts';
@@ -14,7 +15,7 @@ interface AiCommentRowProps {
 /** Lets an operator have a post commented on by her AI accounts. */
 export function AiCommentRow({ disabled, onChange }: AiCommentRowProps) {
   const t = useTexts();
-  const { needGuide } = useAiAccountGuide(true);
+  const needGuide = useNeedsZombies();
   const [preference, setPreference] = useState<boolean>();
   useEffect(() => {
     let isCurrent = true;

@@ -11,7 +11,7 @@ const findUsersFull = vi.hoisted(() => vi.fn());
 const checkIsOperator = vi.hoisted(() => vi.fn());
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk, sdkRuntime: 'worker' }));
 vi.mock('@/api/userApi', () => ({ findUsersFull }));
-vi.mock('@/api/aiOpsApi', () => ({ checkIsOperator }));
+vi.mock('./aiOverview', () => ({ checkIsOperator }));
 vi.mock('@/i18n/i18n', () => ({ t: (key: string) => key }));
 
 import type { ImFriend, ImGroup, ImGroupApplication, ImGroupMember } from '@/im/types';

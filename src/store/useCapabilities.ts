@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
-import { checkIsOperator } from '@/api/aiOpsApi';
 import { sdkRuntime } from '@/im/imsdk';
+import { checkIsOperator } from './aiOverview';
 import {
   type Capabilities,
   canViewMemberInfo,

@@ -21,11 +21,7 @@ import {
 } from './aiReplyStore';
 
 vi.mock('@/api/managerApi');
-vi.mock('@/api/aiOpsApi', () => ({
-  fetchAiOverview: async () => ({}),
-  peekAiOverview: () => null,
-  invalidateAiOverview: () => {},
-}));
+vi.mock('@/api/aiOpsApi', () => ({ requestAiOverview: async () => ({ data: {} }) }));
 vi.mock('@/store/displayNames', () => ({ resolveDisplayNames: async () => new Map() }));
 
 const config = (data: object) => vi.mocked(getAiConfig).mockResolvedValueOnce({ data } as never);

@@ -1,7 +1,6 @@
 import { create } from 'zustand';
-import { isAiPermissionDenied } from '@/aiops/aiOpsStore';
 import { type QuietHours, requestGroupPumpConfig } from '@/aiops/groupPumpApi';
-import { fetchAiOverview, invalidateAiOverview } from '@/api/aiOpsApi';
+import { isAiPermissionDenied } from '@/aiops/permitted';
 import {
   addReplyPersonaTemplate,
   deleteReplyPersonaTemplate,
@@ -15,7 +14,9 @@ import { fieldsOf, type JsonRecord, textOf } from '@/base/records';
 import { createFreshReads, createGenerationCounter } from '@/base/singleFlight';
 import { MAX_LISTED_NAMES } from '@/format/names';
 import { i18n } from '@/i18n/i18n';
+import { aiOverview } from '@/store/aiOverview';
 import { resolveDisplayNames } from '@/store/displayNames';
+import { askAgain, askNow } from '@/store/queries';
 import {
   aiReplyChanges,
   draftsDiffer,
@@ -90,7 +91,7 @@ const ownedLoads = createGenerationCounter();
 
 async function loadOverviewBits(load: number): Promise<void> {
   try {
-    const { today, paused, groups } = await fetchAiOverview();
+    const { today, paused, groups } = await askNow(aiOverview);
     if (!configLoads.isCurrent(load)) return;
     setState({ todayReplies: today?.privateReplies ?? 0, paused: paused?.state ?? 'none' });
     const [group] = groups ?? [];
@@ -166,7 +167,7 @@ export async function saveAiReply(): Promise<'busy' | 'scopeEmpty' | 'scopeInval
   try {
     const changes = aiReplyChanges(stored, base, draft);
     await saveAiConfig(changes);
-    invalidateAiOverview();
+    askAgain(['ai']);
     setState({ stored: { ...stored, ...changes }, base: draft });
     void showSaved(draft);
     return 'ok';

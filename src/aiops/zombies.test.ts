@@ -1,12 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { requestCreateZombies, requestZombieList } from './zombieApi';
-import { createZombies, loadZombies } from './zombieStore';
+import { createZombies, listZombieUserIDs } from './zombies';
 
-vi.mock('./zombieApi', () => ({
-  requestCreateZombies: vi.fn(),
-  requestZombieList: vi.fn(),
-  invalidateZombieSummary: () => {},
-}));
+vi.mock('./zombieApi');
 
 const lists = (...userIDs: string[]) =>
   vi
@@ -14,9 +10,8 @@ const lists = (...userIDs: string[]) =>
     .mockResolvedValue({ data: { accounts: userIDs.map((userID) => ({ userID })) } } as never);
 
 test('accounts whose making got no answer are found, not made twice', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   lists('a');
-  await loadZombies();
+  await listZombieUserIDs();
   vi.mocked(requestCreateZombies).mockRejectedValue(new Error('Network Error'));
   lists('a', 'b', 'c');
   await expect(createZombies(2)).resolves.toMatchObject({ total: 2 });
