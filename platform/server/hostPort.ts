@@ -26,7 +26,7 @@ export function createHostPort(platform: Platform, pushKeys: PushKeys): HostPort
     isActive: (userID) => isActiveAccount(db, userID),
     isAdmin: (userID) => findUser(db, userID)?.role === 'admin',
     uploadedBy: (url) => objectOf(db, url)?.ownerID ?? null,
-    holdFiles: (text) => holdObjects(db, text),
+    holdFiles: (holder, text) => holdObjects(db, holder, text),
     passesCallSignal: (signal) => passesCallSignal(db, signal),
     stored: (message) => hearMessage(platform, message),
     push: createPushSender(platform, pushKeys),

@@ -6,7 +6,7 @@ import { forgetOldFailures } from './account/failures';
 import { attempt, repeat } from './attempt';
 import { deleteLooseFiles } from './looseFiles';
 import { holdAllOldObjects } from './objects/heldObjects';
-import { deleteRemovedFiles } from './objects/removeObjects';
+import { deleteRemovedFiles, removeAllUnused } from './objects/removeObjects';
 import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
 
@@ -56,11 +56,15 @@ export function startHousekeeping(platform: Platform) {
     inTurn(deleteRemovedFiles);
   };
   run();
+  inTurn(removeAllUnused);
   inTurn(deleteLooseFiles);
-  const stop = repeat(EVERY_MS, 'Housekeeping', run);
+  const stops = [
+    repeat(EVERY_MS, 'Housekeeping', run),
+    repeat(DAY_MS, 'Looking for unused files', () => inTurn(removeAllUnused)),
+  ];
   return () => {
     isStopped = true;
-    stop();
+    for (const stop of stops) stop();
     return work;
   };
 }

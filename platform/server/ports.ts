@@ -139,8 +139,8 @@ export interface HostPort {
   isAdmin(userID: string): boolean;
   /** who uploaded the object behind this URL; null = not on our storage */
   uploadedBy(url: string): string | null;
-  /** The files of ours that this text names stay when a post is deleted that they were in too. */
-  holdFiles(text: string): void;
+  /** From now on `holder` uses the files of ours that this text names, and no others. What nothing uses is gone. */
+  holdFiles(holder: string, text: string): void;
   /** Whether there is a call between these two; its invitation makes it ring from now on. */
   passesCallSignal(signal: { callID: string; senderID: string; receiverID: string; isInvite: boolean }): boolean;
   /** After every message that a client has sent, never for what the server posts. */

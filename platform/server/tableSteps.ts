@@ -63,6 +63,21 @@ const STEPS: readonly ((db: Db) => void)[] = [
            '只有好友能看到。', '只有好友能看到；评论则会被发布者的所有好友看到。')
        where requestID = 'first-0' and userID = '10000' and pinned = 1`,
     ),
+  // what holds a file is noted now, and everything that uses one notes it
+  (db) =>
+    db.exec(`
+      drop table heldObjects;
+      create table heldObjects (holder text not null, key text not null, primary key (holder, key)) strict, without rowid;
+      delete from oldMessages;
+      insert into oldMessages select 1, max(rowid) from im_messages having max(rowid) > 0;
+      insert or ignore into heldObjects
+        select userID, o.key from im_users join objects o on o.key = substr(faceURL, 9)
+        union select faceURL, o.key from im_groups join objects o on o.key = substr(faceURL, 9)
+        union select endFace, o.key from im_user_conversations join objects o on o.key = substr(endFace, 9)
+        union select id, o.key from moments m, json_each(images) f join objects o on o.key = substr(f.value, 9)
+        union select id, o.key from moments join objects o
+          on o.key in (substr(nullif(video, '') ->> 'url', 9), substr(nullif(video, '') ->> 'coverURL', 9));
+    `),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

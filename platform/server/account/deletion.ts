@@ -4,8 +4,7 @@ import { attempt } from '@platform/server/attempt';
 import { unpinAllOf } from '@platform/server/chats/removeForAll';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
-import { postedMedia } from '@platform/server/moments/moments';
-import { removeObjects } from '@platform/server/objects/removeObjects';
+import { holdObjects } from '@platform/server/objects/heldObjects';
 import { publishPerson } from '@platform/server/people/publicProfile';
 import type { Platform } from '@platform/server/platform';
 import { dropVerificationFiles, VERIFICATION_TABLES } from '@platform/server/verification/verification';
@@ -131,7 +130,8 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     const ownAccounts = db.all<{ userID: string }>('select userID from aiAccounts where ownerID = ?', userID);
     for (const account of ownAccounts) deleteAccount(platform, account.userID, true);
     dropVerificationFiles(platform, userID);
-    removeObjects(platform, userID, [findUser(db, userID)?.faceURL ?? '', ...postedMedia(db, userID)]);
+    for (const { id } of db.all<{ id: string }>('select id from moments where userID = ?', userID))
+      holdObjects(db, id, '');
     if (withMessages) unpinAllOf(platform, userID);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',

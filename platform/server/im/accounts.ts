@@ -26,7 +26,7 @@ export function putUser(im: Im, { userID, nickname, faceURL, ex, createTime }: A
     tell(im, [userID], 'OnSelfInfoUpdated', selfRecord(before));
     return;
   }
-  if (im.host.uploadedBy(faceURL) !== userID) im.host.holdFiles(faceURL);
+  im.host.holdFiles(userID, faceURL);
   const ver = im.clock.tick();
   im.db.run(
     'insert or replace into im_users (userID, nickname, faceURL, ex, createTime, ver) values (?, ?, ?, ?, ?, ?)',
@@ -69,6 +69,7 @@ export function dropUser(im: Im, userID: string, withMessages: boolean): void {
   if (!existingUser(im, userID)) return;
   // first of all: what is posted from here on, such as that somebody has left a group, names nobody
   im.db.run("update im_users set nickname = '', faceURL = '', ex = '' where userID = ?", userID);
+  im.host.holdFiles(userID, '');
   im.db.run("update im_group_members set nickname = '' where userID = ?", userID);
   for (const groupID of groupsOf(im, userID)) leaveForGood(im, groupID, userID);
   for (const holderID of holdersOf(im, userID)) deleteFriend(im, holderID, userID);
@@ -138,9 +139,14 @@ const STILL_NAMED = [
 export const IM_NAMING_COLUMNS = [...OWN_RECORDS.map((place) => place.join('.')), ...STILL_NAMED];
 
 /** What only this person ever read or wrote: saved messages, notices of the official account, remarks and blocks. */
-function forgetOwnRecords({ db }: Im, userID: string): void {
+function forgetOwnRecords({ db, host }: Im, userID: string): void {
   for (const otherID of [userID, OFFICIAL_ACCOUNT_ID]) {
     const conversationID = pairConversationID(userID, otherID);
+    const withFiles = db.all<{ serverMsgID: string }>(
+      "select serverMsgID from im_messages where conversationID = ? and instr(content, '/object/') > 0",
+      conversationID,
+    );
+    for (const { serverMsgID } of withFiles) host.holdFiles(serverMsgID, '');
     for (const table of ['im_messages', 'im_user_conversations', 'im_conversations']) {
       db.run(`delete from ${table} where conversationID = ?`, conversationID);
     }

@@ -42,7 +42,8 @@ function newGroupID(im: Im): string {
 
 function requireGroupFace(im: Im, url: string): string {
   const path = requireOwnPath(im, url);
-  im.host.holdFiles(path);
+  // it stays for good: whoever has left goes on seeing the group as it was
+  im.host.holdFiles(path, path);
   return path;
 }
 

@@ -88,7 +88,7 @@ export function storeMessage(im: Im, conversation: ConversationRow, message: New
     ver,
     conversationID,
   );
-  im.host.holdFiles(row.content);
+  im.host.holdFiles(row.serverMsgID, row.content);
   const stored = { ...conversation, maxSeq: row.seq, lastTime: sendTime };
   if (groupID && row.contentType === CHAT_CONTENT_TYPES.atText) markMentioned(im, row, ver);
 
@@ -258,12 +258,14 @@ export function removeMessages(im: Im, conversationID: string, seqs: number[], f
   const ver = im.clock.tick();
   for (const seq of new Set(seqs)) {
     if (forUser === 'all') {
-      im.db.run(
-        "update im_messages set status = 4, content = '', ex = '', changed = ? where conversationID = ? and seq = ? and status < 4",
+      const removed = im.db.get<{ serverMsgID: string }>(
+        `update im_messages set status = 4, content = '', ex = '', changed = ?
+         where conversationID = ? and seq = ? and status < 4 returning serverMsgID`,
         ver,
         conversationID,
         seq,
       );
+      if (removed) im.host.holdFiles(removed.serverMsgID, '');
     } else if (seq > 0 && seq <= conversation.maxSeq) {
       im.db.run('insert or ignore into im_deleted values (?, ?, ?, ?)', forUser, conversationID, seq, ver);
     }

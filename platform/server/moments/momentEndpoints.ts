@@ -3,7 +3,6 @@ import { planComments } from '@platform/server/aiops/comments';
 import type { Db } from '@platform/server/database';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
-import { holdObjects } from '@platform/server/objects/heldObjects';
 import { objectOf } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
@@ -55,12 +54,10 @@ const publishBody = z.object({
 });
 
 /** The path of an object of ours that is what it is posted as. */
-function requireMedia(db: Db, userID: string, url: string, kind: 'image' | 'video'): string {
+function requireMedia(db: Db, url: string, kind: 'image' | 'video'): string {
   const object = objectOf(db, url);
   if (!object?.mime.startsWith(`${kind}/`)) throw badRequest(`Not a stored ${kind}`);
-  const path = `/object/${object.key}`;
-  if (object.ownerID !== userID) holdObjects(db, path);
-  return path;
+  return `/object/${object.key}`;
 }
 
 function requireRoomToPost(db: Db, userID: string, now: number) {
@@ -84,11 +81,11 @@ export function addMomentEndpoints(platform: Platform, { user }: Endpoints) {
     if (isPublished(db, userID, requestID)) return;
     const content = post.content.trim();
     if (codePointCount(content) > TEXT_MAX) throw badRequest('The text is too long');
-    const images = post.images.map((url) => requireMedia(db, userID, url, 'image'));
+    const images = post.images.map((url) => requireMedia(db, url, 'image'));
     const video: MomentVideo | undefined = post.video
       ? {
-          url: requireMedia(db, userID, post.video, 'video'),
-          coverURL: requireMedia(db, userID, post.videoCoverURL, 'image'),
+          url: requireMedia(db, post.video, 'video'),
+          coverURL: requireMedia(db, post.videoCoverURL, 'image'),
           durationSec: post.durationSec,
         }
       : undefined;

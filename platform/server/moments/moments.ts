@@ -1,9 +1,9 @@
 import { newID } from '@platform/server/account/secrets';
-import { findUser, findUsers } from '@platform/server/account/users';
+import { findUsers } from '@platform/server/account/users';
 import { markMomentGone } from '@platform/server/aiops/activityMarks';
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
-import { removeObjects } from '@platform/server/objects/removeObjects';
+import { holdObjects } from '@platform/server/objects/heldObjects';
 import type { Platform } from '@platform/server/platform';
 import type { Moment, MomentAuthor } from '@/api/momentsApi';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
@@ -113,6 +113,7 @@ export function storeMoment(db: Db, moment: NewMoment): string {
     requestID,
     at,
   );
+  holdObjects(db, id, JSON.stringify([images, video]));
   return id;
 }
 
@@ -122,35 +123,15 @@ export function requireMoment(db: Db, id: string): MomentRow {
   return row;
 }
 
-/** All pictures and videos that a person has posted. */
-export function postedMedia(db: Db, userID: string): string[] {
-  const rows = db.all<Pick<MomentRow, 'images' | 'video'>>(
-    'select images, video from moments where userID = ? and deletedAt = 0',
-    userID,
-  );
-  return rows.flatMap(({ images, video }) => {
-    const { url, coverURL } = video ? (JSON.parse(video) as MomentVideo) : {};
-    return [...(JSON.parse(images) as string[]), url, coverURL].filter((link) => link !== undefined);
-  });
-}
-
 /** Its request ID stays, so that a late repeat does not bring the post back. */
-export function deleteMoment(platform: Platform, { id, userID }: MomentRow) {
-  const { db } = platform;
+export function deleteMoment({ db }: Platform, { id }: MomentRow) {
   db.transact(() => {
     markMomentGone(db, id);
-    const posted = postedMedia(db, userID);
     db.run("update moments set deletedAt = ?, content = '', images = '[]', video = '' where id = ?", Date.now(), id);
     for (const table of ['momentLikes', 'momentComments', 'momentNotices']) {
       db.run(`delete from ${table} where momentID = ?`, id);
     }
-    // somebody who thought that the first try had failed may have posted a picture twice
-    const stillUsed = new Set([...postedMedia(db, userID), findUser(db, userID)?.faceURL]);
-    removeObjects(
-      platform,
-      userID,
-      posted.filter((url) => !stillUsed.has(url)),
-    );
+    holdObjects(db, id, '');
   });
 }
 

@@ -164,6 +164,38 @@ test('a picture that others have in a chat outlives a post of the same one, also
   expect(await postAndDelete('second')).toBe(200);
 });
 
+test('a picture goes with the last message that has it, and one that was never used after a week', async () => {
+  const { upload, url, dataDir, restart, register, userID, im } = await prepare();
+  const friend = await register('friend');
+  im().befriend(userID, friend.userID);
+  const bytes = new Uint8Array(await picture(30, 30));
+  const names = ['deleted', 'forwarded', 'unused', 'new'] as const;
+  const [deleted, forwarded, unused, latest] = await Promise.all(
+    names.map(async (name) => new URL((await upload(`${name}.jpg`, bytes)).data.url).pathname),
+  );
+  const send = (clientMsgID: string, recvID: string, link = '') => {
+    const sourcePicture = { uuid: '', type: 'image/jpeg', size: 1, width: 30, height: 30, url: link };
+    const message = { clientMsgID, contentType: 102, pictureElem: { sourcePicture } } as OutgoingMessage;
+    return im().request(userID, 'sendMessage', { recvID, groupID: '', message }).message;
+  };
+  const sent = [send('1', friend.userID, deleted), send('2', friend.userID, forwarded)];
+  send('3', userID, forwarded);
+  im().remove(
+    sent[0]?.conversationID ?? '',
+    sent.map(({ seq }) => seq),
+    'all',
+  );
+  const statuses = () =>
+    Promise.all([deleted, forwarded, unused, latest].map(async (link) => (await fetch(`${url()}${link}`)).status));
+  expect(await statuses()).toEqual([404, 200, 200, 200]);
+
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  db.run('update objects set createdAt = createdAt - 700000000 where key <> ?', latest?.slice('/object/'.length) ?? '');
+  db.close();
+  await restart();
+  await expect.poll(statuses).toEqual([404, 200, 404, 200]);
+});
+
 test('a small file with a picture that fills the memory of its viewers is refused', async () => {
   const { upload } = await prepare();
   const bytes = new Uint8Array(await picture(16, 16));

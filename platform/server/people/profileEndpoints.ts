@@ -2,10 +2,8 @@ import { countUnknownUsers, findUser, findUsers, type UserRow } from '@platform/
 import { TOO_FREQUENT } from '@platform/server/http/budgets';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
-import { postedMedia } from '@platform/server/moments/moments';
 import { nicknameField } from '@platform/server/names';
 import { ownObjectPath } from '@platform/server/objects/objectStore';
-import { removeObjects } from '@platform/server/objects/removeObjects';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { DAY_MS } from '@/base/durations';
@@ -116,9 +114,6 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
           userID,
         );
         publishPerson(platform, userID);
-        if (after.faceURL !== before.faceURL && !postedMedia(db, userID).includes(before.faceURL)) {
-          removeObjects(platform, userID, [before.faceURL]);
-        }
         if (after.status !== before.status || after.statusExpireAt !== before.statusExpireAt) {
           const status = { userID, ...currentStatus(after), serverTime: Date.now() };
           im.business([userID, ...im.mutualFriendsOf(userID)], 'vrel.user.status_changed', status);
