@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
-import { chatRow, NEW_ACCOUNT, openApp, openPhone, signUp } from './people';
+import { chatRow, NEW_ACCOUNT, openApp, openPhone, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -11,8 +11,8 @@ test.beforeAll(async () => {
 test.afterAll(() => platform.stop());
 
 const openSettings = async (page: Page) => {
-  await page.getByTestId('tab-me').click();
-  await page.getByText('Account settings').click();
+  await tap(page.getByTestId('tab-me'));
+  await tap(page.getByText('Account settings'));
 };
 
 async function uploadPictures(page: Page): Promise<void> {
@@ -21,9 +21,9 @@ async function uploadPictures(page: Page): Promise<void> {
     .toBuffer();
   for (const kind of ['license', 'letter']) {
     const tile = page.getByTestId(`verification-${kind}`);
-    await tile.click();
+    await tap(tile);
     const choosing = page.waitForEvent('filechooser');
-    await page.getByText('Album', { exact: true }).click();
+    await tap(page.getByText('Album', { exact: true }));
     await (await choosing).setFiles({ name: `${kind}.png`, mimeType: 'image/png', buffer });
     await expect(tile).toHaveAttribute('data-state', 'done');
   }
@@ -34,23 +34,23 @@ test('a company is turned down with a reason, then approved, and friends see its
   await openSettings(alice);
   const entry = alice.locator('[data-vq="settings.verification"]');
   await expect(entry).toContainText('Not verified');
-  await entry.click();
+  await tap(entry);
   const fields = { org: 'Harbour Books', code: '91310105ma1fl3x70q', legal: 'Ida Holm', contact: 'Ida Holm' };
   for (const [field, text] of Object.entries(fields)) await alice.getByTestId(`verification-${field}`).fill(text);
   await alice.getByTestId('verification-phone').fill('+44 20 7946 0321');
   await uploadPictures(alice);
-  await alice.getByTestId('verification-submit').click();
+  await tap(alice.getByTestId('verification-submit'));
   await expect(alice.getByRole('status').filter({ hasText: 'Under review' })).toBeVisible();
 
   await platform.ops('reject-business', 'alice', 'The seal is cut off');
   await alice.goBack();
   await expect(entry).toContainText('Not approved');
-  await entry.click();
+  await tap(entry);
   await expect(alice.getByText('The seal is cut off')).toBeVisible();
-  await alice.getByTestId('verification-action').click();
+  await tap(alice.getByTestId('verification-action'));
   await expect(alice.getByTestId('verification-org')).toHaveValue('Harbour Books');
   await uploadPictures(alice);
-  await alice.getByTestId('verification-submit').click();
+  await tap(alice.getByTestId('verification-submit'));
   await expect(alice.getByRole('status').filter({ hasText: 'Under review' })).toBeVisible();
 
   await platform.ops('approve-business', 'alice');
@@ -61,24 +61,24 @@ test('a company is turned down with a reason, then approved, and friends see its
 test('somebody who leaves is told when, and can come back until then', async ({ browser }) => {
   const page = await signUp(browser, platform, { account: 'leaver1', nickname: 'Lea Verne', phone: '13800001111' });
   await openSettings(page);
-  await page.getByText('Delete account').click();
+  await tap(page.getByText('Delete account'));
   await expect(page.getByText("You don't own any groups")).toBeVisible();
   await page.getByTestId('deletion-acknowledge').check();
-  await page.getByTestId('deletion-submit').click();
+  await tap(page.getByTestId('deletion-submit'));
   const dialog = page.getByRole('alertdialog');
   await dialog.getByRole('textbox').fill('not-my-password1');
-  await dialog.getByRole('button', { name: 'Delete account' }).click();
+  await tap(dialog.getByRole('button', { name: 'Delete account' }));
   await expect(dialog).toContainText('Incorrect account or password.');
   await dialog.getByRole('textbox').fill(NEW_ACCOUNT.password);
   // the button takes a second tap that comes this soon for a double tap
   await dialog.getByRole('textbox').press('Enter');
   await expect(page.getByRole('heading', { name: 'Deletion requested' }).first()).toBeVisible();
-  await page.getByRole('button', { name: 'Done' }).click();
+  await tap(page.getByRole('button', { name: 'Done' }));
 
   await page.getByTestId('login-account').fill('leaver1');
   await page.getByTestId('login-password').fill(NEW_ACCOUNT.password);
   await page.getByTestId('login-password').press('Enter');
-  await page.getByRole('button', { name: 'Cancel deletion and sign in' }).click();
+  await tap(page.getByRole('button', { name: 'Cancel deletion and sign in' }));
   await expect(page.getByTestId('tab-chats')).toBeVisible();
 });
 
@@ -133,10 +133,10 @@ test('the Android app offers an update, says what went wrong, and hands the pack
   await openApp(page, platform.url, 'chen');
   const dialog = page.getByRole('dialog', { name: 'New version 9.2.0 available' });
   await expect(dialog).toContainText('Photos open faster.');
-  await dialog.getByRole('button', { name: 'Update now' }).click();
+  await tap(dialog.getByRole('button', { name: 'Update now' }));
   await expect(dialog).toContainText('Not enough storage');
-  await dialog.getByRole('button', { name: 'Try again' }).click();
+  await tap(dialog.getByRole('button', { name: 'Try again' }));
   await expect(dialog).toContainText('Finish the update in the system installer');
-  await dialog.getByRole('button', { name: 'Later' }).click();
+  await tap(dialog.getByRole('button', { name: 'Later' }));
   await expect(dialog).toBeHidden();
 });

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { test } from '../test';
-import { bubble, openChat, openPhone, write } from './people';
+import { bubble, openChat, openPhone, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -13,16 +13,16 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   browser,
 }) => {
   const olive = await openPhone(browser, platform.url, 'olive');
-  await olive.getByTestId('tab-me').click();
-  await olive.getByTestId('mine-ai').click();
-  await olive.getByTestId('ai-replies').click();
-  await olive.getByTestId('reply-persona').click();
-  await olive.getByTestId('persona').filter({ hasText: 'Anders' }).getByRole('button', { name: 'Anders' }).click();
-  await olive.getByTestId('persona-submit').click();
-  await olive.getByTestId('reply-enabled').click();
+  await tap(olive.getByTestId('tab-me'));
+  await tap(olive.getByTestId('mine-ai'));
+  await tap(olive.getByTestId('ai-replies'));
+  await tap(olive.getByTestId('reply-persona'));
+  await tap(olive.getByTestId('persona').filter({ hasText: 'Anders' }).getByRole('button', { name: 'Anders' }));
+  await tap(olive.getByTestId('persona-submit'));
+  await tap(olive.getByTestId('reply-enabled'));
   // nothing is lost by going back
   await olive.goBack();
-  await olive.getByRole('dialog', { name: 'Unsaved changes' }).getByRole('button', { name: 'Save' }).click();
+  await tap(olive.getByRole('dialog', { name: 'Unsaved changes' }).getByRole('button', { name: 'Save' }));
   await expect(olive.getByText('Saved', { exact: true })).toBeVisible();
 
   const alice = await openPhone(browser, platform.url, 'alice');
@@ -33,21 +33,21 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   await expect(answer).toBeVisible();
 
   await expect(olive.getByTestId('ai-replies')).toContainText('On');
-  await olive.getByTestId('ai-all-activity').click();
+  await tap(olive.getByTestId('ai-all-activity'));
   const log = olive.getByTestId('ai-activity').getByTestId('ai-activity-row');
-  await log.filter({ hasText: 'replied to Olive Hart' }).getByRole('button', { name: 'More actions' }).click();
-  await olive.getByText('Open in context').click();
+  await tap(log.filter({ hasText: 'replied to Olive Hart' }).getByRole('button', { name: 'More actions' }));
+  await tap(olive.getByText('Open in context'));
   await expect(bubble(olive, 'a story for a longer walk')).toBeVisible();
   await olive.goBack();
   const entry = log.filter({ hasText: 'forty thousand' });
-  await entry.getByRole('button', { name: 'More actions' }).click();
-  await olive.getByText('Delete', { exact: true }).click();
-  await olive.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await tap(entry.getByRole('button', { name: 'More actions' }));
+  await tap(olive.getByText('Delete', { exact: true }));
+  await tap(olive.getByRole('alertdialog').getByRole('button', { name: 'Delete' }));
   await expect(entry).toContainText('Deleted');
   await expect(answer).toBeHidden();
 
   await alice.goBack();
-  await alice.getByTestId('tab-me').click();
+  await tap(alice.getByTestId('tab-me'));
   await expect(alice.getByTestId('mine-card')).toBeVisible();
   await expect(alice.getByTestId('mine-ai')).toHaveCount(0);
 });

@@ -1,6 +1,17 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, chatRow, composerInput, leaveChat, openChat, openPhone, pageWaits, sendButton } from './people';
+import {
+  bubble,
+  chatRow,
+  chooseInMenu,
+  composerInput,
+  leaveChat,
+  openChat,
+  openPhone,
+  pageWaits,
+  sendButton,
+  tap,
+} from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -14,7 +25,7 @@ const signIn = (browser: Browser, account: string) =>
 
 const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
 const panelTab = (page: Page, name: string) => page.locator(`[data-vq="chat.emoji_panel.tab_${name}"]`);
-const openEmoji = (page: Page) => page.getByRole('button', { name: 'Emoji', exact: true }).click();
+const openEmoji = (page: Page) => tap(page.getByRole('button', { name: 'Emoji', exact: true }));
 const sticker = '[data-vq-role="sticker-message"]';
 const barsOf = (page: Page) =>
   role(page, 'vbub')
@@ -27,31 +38,25 @@ test('two people answer each other with emoji, stickers and their voices', async
   await Promise.all([openChat(alice, 'Ben Castor'), openChat(ben, 'Alice Moor')]);
 
   await openEmoji(alice);
-  await role(alice, 'emoji-key').filter({ hasText: '😄' }).first().click();
-  await role(alice, 'emoji-key').filter({ hasText: '🤣' }).first().click();
-  await role(alice, 'emoji-bksp').click();
-  await sendButton(alice).click();
+  await tap(role(alice, 'emoji-key').filter({ hasText: '😄' }).first());
+  await tap(role(alice, 'emoji-key').filter({ hasText: '🤣' }).first());
+  await tap(role(alice, 'emoji-bksp'));
+  await tap(sendButton(alice));
   await expect(bubble(ben, '😄')).toBeVisible();
 
-  await panelTab(alice, 'pack').last().click();
-  await role(alice, 'stk-cell').last().click();
+  await tap(panelTab(alice, 'pack').last());
+  await tap(role(alice, 'stk-cell').last());
   await expect(role(ben, 'message-bubble').last().locator(sticker)).toBeVisible();
-  await ben.locator(sticker).last().hover();
-  await ben.mouse.down();
-  await ben.getByRole('button', { name: 'Add to stickers' }).waitFor();
-  await ben.mouse.up();
-  await ben.getByRole('button', { name: 'Add to stickers' }).click();
+  await chooseInMenu(ben.locator(sticker).last(), 'Add to stickers');
   await expect(ben.getByText('Added to stickers')).toBeVisible();
-  // for a moment after a menu has closed taps are ignored; nobody is as quick as a test
-  await pageWaits(ben, 300);
   await openEmoji(ben);
-  await panelTab(ben, 'my_stickers').click();
+  await tap(panelTab(ben, 'my_stickers'));
   await expect(role(ben, 'stk-cell')).toHaveCount(1);
   const seen = await alice.locator(sticker).count();
-  await role(ben, 'stk-cell').click();
+  await tap(role(ben, 'stk-cell'));
   await expect(alice.locator(sticker)).toHaveCount(seen + 1);
 
-  await alice.getByRole('button', { name: 'Switch to voice input' }).click();
+  await tap(alice.getByRole('button', { name: 'Switch to voice input' }));
   await role(alice, 'vrec-bar').hover();
   await alice.mouse.down();
   await expect(role(alice, 'vrec')).toHaveAttribute('data-phase', 'recording');
@@ -61,8 +66,8 @@ test('two people answer each other with emoji, stickers and their voices', async
   await expect(voice).toHaveAttribute('data-status', 'idle');
   expect(await barsOf(ben)).toEqual(await barsOf(alice));
   expect(new Set(await barsOf(ben)).size).toBeGreaterThan(1);
-  await role(ben, 'panel-shield').click();
-  await voice.click();
+  await tap(role(ben, 'panel-shield'));
+  await tap(voice);
   await expect(voice).toHaveAttribute('data-status', 'playing');
 });
 
@@ -72,11 +77,11 @@ test('who is called by name in a group hears of it, also when the text waited as
   await composerInput(alice).pressSequentially('Bring tea, @');
   await role(alice, 'at-member-sheet').getByRole('searchbox').fill('知遥');
   await expect(alice.getByTestId('group-member-row')).toHaveCount(1);
-  await alice.getByTestId('group-member-row').click();
+  await tap(alice.getByTestId('group-member-row'));
   await expect(composerInput(alice)).toHaveValue('Bring tea, @陈知遥 ');
   await leaveChat(alice);
   await openChat(alice, 'Sunday Hikers');
-  await sendButton(alice).click();
+  await tap(sendButton(alice));
   await expect(bubble(alice, 'Bring tea').locator('[data-vq-role="mention"]')).toHaveText('@陈知遥');
   await expect(chatRow(chen, 'Sunday Hikers')).toContainText('[@you]');
 });

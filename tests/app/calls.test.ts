@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { cuttableCall } from './callNetwork';
-import { bubble, openApp, openChat, write } from './people';
+import { bubble, openApp, openChat, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -63,12 +63,12 @@ async function openPhone(browser: Browser, account: string, chat: string) {
 }
 
 const call = (page: Page) => page.getByTestId('call-surface');
-const press = (page: Page, name: string) => call(page).getByRole('button', { name, exact: true }).click();
+const press = (page: Page, name: string) => tap(call(page).getByRole('button', { name, exact: true }));
 const record = (page: Page) => page.locator('[data-vq-role="call-record"]').last();
 
 async function dial(page: Page, kind: 'Voice call' | 'Video call') {
-  await page.getByRole('button', { name: 'Start a call' }).click();
-  await page.getByRole('dialog').getByText(kind, { exact: true }).click();
+  await tap(page.getByRole('button', { name: 'Start a call' }));
+  await tap(page.getByRole('dialog').getByText(kind, { exact: true }));
 }
 
 test('two people hear and see each other, also after a lost network, and no device stays open', async ({ browser }) => {
@@ -79,7 +79,7 @@ test('two people hear and see each other, also after a lost network, and no devi
   const line = await cuttableCall(alice, ben);
 
   // a sheet that is open waits below the call
-  await ben.getByRole('button', { name: 'Start a call' }).click();
+  await tap(ben.getByRole('button', { name: 'Start a call' }));
   await expect(ben.getByRole('dialog')).toBeVisible();
   await dial(alice, 'Voice call');
   await expect(call(ben)).toContainText('Incoming voice call');
@@ -92,7 +92,7 @@ test('two people hear and see each other, also after a lost network, and no devi
   await press(alice, 'Minimize');
   await write(alice, 'I can see you');
   await expect(bubble(ben, 'I can see you')).toBeAttached();
-  await alice.locator('[data-vq-role="call-pip"]').click();
+  await tap(alice.locator('[data-vq-role="call-pip"]'));
 
   line.cut();
   await expect(call(alice)).toContainText('Reconnecting…');
@@ -126,7 +126,7 @@ test('a call rings on every device, is answered on one, and can be declined or g
   await press(ben, 'End');
   await expect(call(alice)).toHaveCount(0);
 
-  await record(alice).click();
+  await tap(record(alice));
   await press(ben, 'Decline');
   await expect(call(tablet)).toHaveCount(0);
   await expect(record(alice)).toContainText('Declined by them');

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, leaveChat, openApp, openChat, openPhone, write } from './people';
+import { chatRow, composerInput, leaveChat, openApp, openChat, openPhone, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -79,9 +79,9 @@ test('what could not be sent says so, and is sent once when it is tried again', 
   await openChat(page, 'Ben Castor');
   chat.im.request(BEN, 'addBlack', { toUserID: ALICE });
   await write(page, 'are you there?');
-  await page.getByRole('button', { name: 'Not sent. Tap to resend.' }).click();
+  await tap(page.getByRole('button', { name: 'Not sent. Tap to resend.' }));
   chat.im.request(BEN, 'removeBlack', ALICE);
-  await page.getByRole('button', { name: 'Resend', exact: true }).click();
+  await tap(page.getByRole('button', { name: 'Resend', exact: true }));
   await expect(page.getByRole('button', { name: 'Not sent. Tap to resend.' })).toHaveCount(0);
   await expect.poll(() => lastTexts(page, 1)).toEqual(['are you there? · sent']);
   await chat.stop();

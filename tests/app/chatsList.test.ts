@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, openApp, openChat, openPhone } from './people';
+import { chatRow, composerInput, openApp, openChat, openPhone, tap } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -20,7 +20,7 @@ const unreadSum = (page: Page) => page.getByTestId('tab-chats').locator('[data-v
 /** By a right click, which opens the same menu as a long press. */
 async function choose(page: Page, name: string, action: string): Promise<void> {
   await chatRow(page, name).click({ button: 'right' });
-  await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click();
+  await tap(page.getByRole('dialog').getByRole('button', { name: action, exact: true }));
   await expect(page.getByRole('dialog')).toHaveCount(0);
 }
 
@@ -41,7 +41,7 @@ test('what is done with a chat on one phone shows on the other one', async ({ br
   for (const phone of [here, there]) await expect(unreadSum(phone)).toHaveText(`${sum - 3}`);
 
   await choose(here, 'Olive Hart', 'Delete chat');
-  await here.getByRole('alertdialog').getByRole('button', { name: 'Delete chat' }).click();
+  await tap(here.getByRole('alertdialog').getByRole('button', { name: 'Delete chat' }));
   for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toHaveCount(0);
   say(OLIVE, 'are you there?');
   for (const phone of [here, there]) await expect(chatRow(phone, 'Olive Hart')).toContainText('are you there?');
@@ -53,9 +53,9 @@ test('a sign-in asks for people twice at most: for oneself and for everybody els
     if (/user\/(find\/full|get_users_info)/.test(request.url())) requests.push(request.postData() ?? '');
   });
   await openApp(page, chat.url, 'alice');
-  await page.getByTestId('tab-contacts').click();
-  await page.getByTestId('friend-row').filter({ hasText: 'Ines Duarte' }).click();
-  await page.getByRole('button', { name: 'Message' }).click();
+  await tap(page.getByTestId('tab-contacts'));
+  await tap(page.getByTestId('friend-row').filter({ hasText: 'Ines Duarte' }));
+  await tap(page.getByRole('button', { name: 'Message' }));
   await expect(composerInput(page)).toBeVisible();
   expect(requests.join()).toContain(INES);
   expect(requests.length).toBeLessThanOrEqual(2);

@@ -1,6 +1,17 @@
-import { type Browser, expect, type Page } from '@playwright/test';
+import { type Browser, expect } from '@playwright/test';
 import { test } from '../test';
-import { bubble, chatRow, composerInput, leaveChat, openChat, openPhone, sendButton, write } from './people';
+import {
+  bubble,
+  chatRow,
+  chooseInMenu,
+  composerInput,
+  leaveChat,
+  openChat,
+  openPhone,
+  sendButton,
+  tap,
+  write,
+} from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -10,14 +21,6 @@ test.beforeAll(async () => {
 test.afterAll(() => platform.stop());
 
 const signIn = (browser: Browser, account: string) => openPhone(browser, platform.url, account);
-
-async function chooseInMenu(page: Page, text: string, action: string): Promise<void> {
-  await bubble(page, text).hover();
-  await page.mouse.down();
-  await page.getByRole('button', { name: action, exact: true }).waitFor();
-  await page.mouse.up();
-  await page.getByRole('button', { name: action, exact: true }).click();
-}
 
 test('a draft stays with its chat, over other chats and a reload', async ({ browser }) => {
   const alice = await signIn(browser, 'alice');
@@ -35,7 +38,7 @@ test('a draft stays with its chat, over other chats and a reload', async ({ brow
   await alice.reload();
   await expect(composerInput(alice)).toHaveValue('half a thought more');
 
-  await sendButton(alice).click();
+  await tap(sendButton(alice));
   await expect(bubble(alice, 'half a thought more').getByRole('img', { name: 'Delivered' })).toBeVisible();
   await alice.reload();
   await expect(bubble(alice, 'half a thought more')).toBeVisible();
@@ -45,7 +48,7 @@ test('a draft stays with its chat, over other chats and a reload', async ({ brow
 test('the word that an input method is still composing is sent too, and Enter sends nothing', async ({ browser }) => {
   const ben = await signIn(browser, 'ben');
   await openChat(ben, 'Olive Hart');
-  await composerInput(ben).click();
+  await tap(composerInput(ben));
   await ben.keyboard.type('first line');
   await ben.keyboard.press('Enter');
   const keyboard = await ben.context().newCDPSession(ben);
@@ -61,12 +64,10 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await openChat(alice, '陈知遥');
   await write(alice, 'Which tea?');
   await openChat(chen, 'Alice Moor');
-  await chooseInMenu(chen, 'Which tea?', 'Reply');
+  await chooseInMenu(bubble(chen, 'Which tea?'), 'Reply');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
   await expect(composerInput(chen)).toBeFocused();
-  // typed at a person's pace: a tap right after the menu still belongs to it
-  await composerInput(chen).pressSequentially('The green one', { delay: 80 });
-  await sendButton(chen).click();
+  await write(chen, 'The green one');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toHaveCount(0);
   for (const page of [alice, chen]) {
     await expect(bubble(page, 'The green one').locator('[data-vq-role="quote-block"]')).toContainText('Which tea?');
@@ -78,11 +79,8 @@ test('an operator changes a text; what was being written is there again afterwar
   await openChat(olive, 'Alice Moor');
   await write(olive, 'Dinner at six');
   await composerInput(olive).fill('and bring');
-  await chooseInMenu(olive, 'Dinner at six', 'Edit');
+  await chooseInMenu(bubble(olive, 'Dinner at six'), 'Edit');
   await expect(composerInput(olive)).toHaveValue('Dinner at six');
-  // typed at a person's pace: a tap right after a long press still belongs to the press
-  await composerInput(olive).fill('');
-  await composerInput(olive).pressSequentially('Dinner at', { delay: 80 });
   await write(olive, 'Dinner at seven');
   await expect(bubble(olive, 'Dinner at seven')).toContainText('Edited');
   await expect(composerInput(olive)).toHaveValue('and bring');
@@ -110,7 +108,7 @@ test('a pasted picture is looked at before it is sent; a dropped file does not o
     clipboardData.items.add(new File(picture ? [picture] : [], 'image.png', { type: 'image/png' }));
     input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
-  await ben.locator('[data-vq-role="isp-send"]').getByRole('button', { name: 'Send' }).click();
+  await tap(ben.locator('[data-vq-role="isp-send"]').getByRole('button', { name: 'Send' }));
   await expect(ben.locator('[data-vq-role="image-message"]')).toHaveCount(1);
 
   const isOpenedByBrowser = await ben

@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, choose, confirm, openPhone, press, shownPage, signUp, write } from './people';
+import { bubble, choose, confirm, openPhone, press, shownPage, signUp, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -11,7 +11,7 @@ test.afterAll(() => platform.stop());
 
 async function signIn(browser: Browser, account: string): Promise<Page> {
   const page = await openPhone(browser, platform.url, account);
-  await page.getByTestId('tab-contacts').click();
+  await tap(page.getByTestId('tab-contacts'));
   return page;
 }
 
@@ -20,7 +20,7 @@ const request = (page: Page, name: string) => page.getByTestId('friend-request-r
 const refused = (page: Page) => shownPage(page).locator('[data-vq-role="brow-failed"]');
 
 async function openContacts(page: Page): Promise<void> {
-  await page.getByTestId('tab-contacts').click();
+  await tap(page.getByTestId('tab-contacts'));
   await expect(shownPage(page)).toHaveAttribute('data-path', '/contacts');
 }
 
@@ -30,7 +30,7 @@ async function findPerson(page: Page, account: string): Promise<void> {
   await choose(page, 'Add friend');
   await shownPage(page).getByRole('searchbox').fill(account);
   await shownPage(page).getByRole('searchbox').press('Enter');
-  await page.getByTestId('contacts-add-user-row').click();
+  await tap(page.getByTestId('contacts-add-user-row'));
 }
 
 async function ask(page: Page, account: string, message: string): Promise<void> {
@@ -58,9 +58,7 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await expect(nora.getByText('Request sent')).toBeVisible();
     await openContacts(tomas);
     await expect(shownPage(tomas).getByRole('button', { name: /新的朋友/ })).toContainText('1');
-    await shownPage(tomas)
-      .getByRole('button', { name: /新的朋友/ })
-      .click();
+    await tap(shownPage(tomas).getByRole('button', { name: /新的朋友/ }));
     await press(tomas, '查看');
     await expect(tomas.getByTestId('process-message')).toHaveText('Hello from the 👩‍👩‍👧 at');
     await press(tomas, '同意');
@@ -73,7 +71,7 @@ test('two new people find each other, write, name, block and part', async ({ bro
   await test.step('write to each other', async () => {
     await press(nora, 'Message');
     await write(nora, 'there you are');
-    await friend(tomas, 'Nora Vale').click();
+    await tap(friend(tomas, 'Nora Vale'));
     await press(tomas, '发消息');
     await expect(bubble(tomas, 'there you are')).toBeVisible();
     await write(tomas, 'here I am');
@@ -101,12 +99,12 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await press(tomas, '返回');
     await expect(friend(tomas, 'Nora Vale')).toHaveCount(0);
     await press(tomas, '黑名单');
-    await tomas.getByTestId('blacklist-row').filter({ hasText: 'Nora Vale' }).click();
+    await tap(tomas.getByTestId('blacklist-row').filter({ hasText: 'Nora Vale' }));
     await expect(tomas.getByText('黑名单为空')).toBeVisible();
     await press(tomas, '返回');
     await expect(friend(tomas, 'Nora Vale')).toBeVisible();
     await write(nora, 'and this?');
-    await friend(tomas, 'Nora Vale').click();
+    await tap(friend(tomas, 'Nora Vale'));
     await press(tomas, '发消息');
     await expect(bubble(tomas, 'and this?')).toBeVisible();
     await expect(bubble(tomas, 'can you read this?')).toHaveCount(0);
@@ -121,20 +119,20 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await press(nora, 'Back');
     await expect(shownPage(nora)).toHaveAttribute('data-path', '/contacts');
     await expect(friend(nora, 'Tomas')).toHaveCount(0);
-    await nora.getByTestId('tab-chats').click();
+    await tap(nora.getByTestId('tab-chats'));
     await expect(nora.getByTestId('conversation-row').filter({ hasText: 'Tomas' })).toHaveCount(0);
     await write(tomas, 'are you there?');
     await expect(refused(tomas)).toBeVisible();
     await press(tomas, '发送好友申请');
     await press(tomas, '发送');
     await openContacts(nora);
-    await shownPage(nora).getByRole('button', { name: 'New friends' }).click();
+    await tap(shownPage(nora).getByRole('button', { name: 'New friends' }));
     await press(nora, 'View');
     await press(nora, 'Accept');
     await expect(request(nora, 'Tomas Reed').first()).toContainText('Approved');
     await write(tomas, 'friends again');
     await press(nora, 'Back');
-    await friend(nora, 'Tomas Reed').click();
+    await tap(friend(nora, 'Tomas Reed'));
     await press(nora, 'Message');
     await expect(bubble(nora, 'friends again')).toBeVisible();
   });
@@ -151,7 +149,7 @@ test('a request that is sent twice and answered on two phones ends the same for 
   await ask(dana, 'alice', 'second try');
   await expect(dana.getByText('Request sent')).toBeVisible();
   for (const page of [phone, tablet]) {
-    await shownPage(page).getByRole('button', { name: 'New friends' }).click();
+    await tap(shownPage(page).getByRole('button', { name: 'New friends' }));
     await expect(request(page, 'Dana Whitlock')).toHaveCount(1);
     await expect(request(page, 'Dana Whitlock')).toContainText('second try');
     await press(page, 'View');
@@ -191,7 +189,7 @@ test('a request that is sent twice and answered on two phones ends the same for 
 test('a search finds people and messages, and opens them', async ({ browser }) => {
   // Dana may have become a friend of Alice above.
   const ben = await signIn(browser, 'ben');
-  await friend(ben, 'Alice Moor').click();
+  await tap(friend(ben, 'Alice Moor'));
   await press(ben, 'Message');
   await write(ben, 'the walrus is back at the pond');
   await expect(bubble(ben, 'the walrus')).toBeVisible();
@@ -203,12 +201,12 @@ test('a search finds people and messages, and opens them', async ({ browser }) =
   await field.fill('moor');
   await expect(ben.getByTestId('search-friend-row').locator('mark')).toHaveText('Moor');
   await field.fill('WALRUS');
-  for (const tab of ['Friends', 'Messages', 'All']) await shownPage(ben).getByRole('tab', { name: tab }).click();
-  await ben.getByTestId('search-message-row').filter({ hasText: 'the walrus' }).click();
+  for (const tab of ['Friends', 'Messages', 'All']) await tap(shownPage(ben).getByRole('tab', { name: tab }));
+  await tap(ben.getByTestId('search-message-row').filter({ hasText: 'the walrus' }));
   await expect(bubble(ben, 'the walrus is back').last()).toBeInViewport();
   await press(ben, 'Back');
   await field.fill('VIEW from the bárn');
-  await ben.getByTestId('search-message-row').filter({ hasText: 'The view from the barn' }).click();
+  await tap(ben.getByTestId('search-message-row').filter({ hasText: 'The view from the barn' }));
   await expect(shownPage(ben).locator('[data-highlight] img')).toBeInViewport();
   await press(ben, 'Back');
   await field.fill('dana');

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import { buttonOf, chatRow, composerInput, confirm, openChat, openPhone, press, signIn, signUp } from './people';
+import { buttonOf, chatRow, composerInput, confirm, openChat, openPhone, press, signIn, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // it keeps what answers it gets
@@ -52,11 +52,8 @@ test('a sign-in page in the place of the app and its files does not stay', async
 const role = (page: Page, name: string) => page.locator(`[data-vq-role="${name}"]`);
 
 async function attach(page: Page, entry: 'photo' | 'file', name: string, buffer: Buffer): Promise<void> {
-  await page.getByRole('button', { name: 'More actions' }).click();
-  const [chooser] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.locator(`[data-plus="${entry}"]`).click(),
-  ]);
+  await tap(page.getByRole('button', { name: 'More actions' }));
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(page.locator(`[data-plus="${entry}"]`))]);
   await chooser.setFiles([{ name, mimeType: entry === 'photo' ? 'image/png' : 'text/plain', buffer }]);
 }
 
@@ -94,21 +91,21 @@ test('what the server has done comes right, whoever answers in its place', async
     gateway.mend();
     gateway.spoil({ part: '/invite_link/join', answer: 'timeout' });
     await press(wanda, 'Retry');
-    await wanda.getByTestId('join-card').getByRole('button').click();
+    await tap(wanda.getByTestId('join-card').getByRole('button'));
     await composerInput(wanda).waitFor();
   });
 
   await test.step('a photo and a file arrive, and the file opens', async () => {
     gateway.spoil({ part: '/object/upload', answer: 'signInPage' });
     await attach(wanda, 'photo', 'one.png', await readFile('public/pwa-192.png'));
-    await role(wanda, 'isp-send').getByRole('button').click();
+    await tap(role(wanda, 'isp-send').getByRole('button'));
     await expect(role(olive, 'image-message').locator('img')).toBeVisible();
     gateway.spoil({ part: '/object/upload', answer: 'empty' });
     await attach(wanda, 'file', 'plan.txt', Buffer.from('Meet at nine'));
     await expect(olive.getByRole('button', { name: 'plan.txt' })).toBeVisible();
 
     const open = async () => {
-      await wanda.getByRole('button', { name: 'plan.txt' }).click();
+      await tap(wanda.getByRole('button', { name: 'plan.txt' }));
       await confirm(wanda, 'Open');
     };
     gateway.spoil({ part: '/object/', answer: 'signInPage' });

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
-import { confirm, leaveChat, openChat, pageWaits, press, shownPage, write } from './people';
+import { confirm, leaveChat, openChat, pageWaits, press, shownPage, tap, write } from './people';
 
 const MESSAGES = 2000;
 const EARLY = 1000;
@@ -65,7 +65,7 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
     .locator('.vq-msgtext')
     .filter({ hasText: link })
     .click({ delay: 700, position: { x: 8, y: 8 } });
-  await page.getByRole('dialog').getByRole('button', { name: 'Pin', exact: true }).click();
+  await tap(page.getByRole('dialog').getByRole('button', { name: 'Pin', exact: true }));
   await confirm(page, 'Pin');
   await write(page, 'Now I have');
   await expect(shownPage(page).getByText('Now I have')).toBeVisible();
@@ -79,7 +79,7 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
     ['Files', /Plan/, 'Plan.pdf'],
   ] as const) {
     await press(page, kind);
-    await shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first().click();
+    await tap(shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first());
     await expectToStay(page, text);
     await press(page, 'Back');
     await pageWaits(page, 400);
@@ -113,7 +113,7 @@ test('each hit of a search in a long chat stands on the screen, marked, and stay
       const snippet = hit.locator('[data-vq-role="search-snippet"]');
       await expect(snippet).toHaveText(new RegExp(`#${number}$`), { timeout: 5000 });
     }).toPass();
-    await hit.click();
+    await tap(hit);
     await expectToStay(page, `#${number}`);
     await leaveChat(page);
   }

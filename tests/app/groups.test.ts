@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { buttonOf, choose, composerInput, confirm, openChat, openPhone, press, shownPage, write } from './people';
+import { buttonOf, choose, composerInput, confirm, openChat, openPhone, press, shownPage, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -14,7 +14,7 @@ const isAt = (page: Page, path: RegExp) => expect(shownPage(page)).toHaveAttribu
 /** Picks people or chats by their names. */
 async function pick(page: Page, done: RegExp, ...names: string[]): Promise<void> {
   await isAt(page, /^\/picker/);
-  for (const name of names) await shownPage(page).getByRole('checkbox', { name }).first().click();
+  for (const name of names) await tap(shownPage(page).getByRole('checkbox', { name }).first());
   await press(page, done);
 }
 
@@ -68,22 +68,16 @@ test('three people in a group, from its first to its last day', async ({ browser
 
   await test.step('muted, only the managers write', async () => {
     await press(alice, 'Group permissions');
-    await shownPage(alice)
-      .getByRole('switch', { name: /^Mute all/ })
-      .click();
+    await tap(shownPage(alice).getByRole('switch', { name: /^Mute all/ }));
     await expect(composerInput(chen)).toHaveCount(0);
-    await shownPage(alice)
-      .getByRole('switch', { name: /^Mute all/ })
-      .click();
+    await tap(shownPage(alice).getByRole('switch', { name: /^Mute all/ }));
     await write(chen, 'Finally');
     await press(alice, 'Back');
   });
 
   await test.step('somebody asks to join and is let in', async () => {
     await press(alice, 'Group permissions');
-    await shownPage(alice)
-      .getByRole('switch', { name: /^Require approval/ })
-      .click();
+    await tap(shownPage(alice).getByRole('switch', { name: /^Require approval/ }));
     await press(alice, 'Back');
     await press(ben, 'Add');
     await pick(ben, /^Done/, 'Ines Duarte');
@@ -92,16 +86,16 @@ test('three people in a group, from its first to its last day', async ({ browser
     await alice.getByTestId('tab-contacts').waitFor({ state: 'attached' });
     await press(alice, 'Back');
     await press(alice, 'Back');
-    await alice.getByTestId('tab-contacts').click();
+    await tap(alice.getByTestId('tab-contacts'));
     await press(alice, /^Group requests/);
     await expect(alice.getByTestId('group-request-line').first()).toHaveText(
       'Ben Castor invited Ines Duarte to join Lake house',
     );
-    await buttonOf(alice, 'View').first().click();
+    await tap(buttonOf(alice, 'View').first());
     await press(alice, 'Accept');
     await expect(members(ben)).toHaveCount(4);
     await press(alice, 'Back');
-    await alice.getByTestId('tab-chats').click();
+    await tap(alice.getByTestId('tab-chats'));
   });
 
   await test.step('another owner', async () => {
@@ -109,7 +103,7 @@ test('three people in a group, from its first to its last day', async ({ browser
     await openInfo(alice);
     await press(alice, 'Group permissions');
     await press(alice, 'Transfer ownership');
-    await alice.getByTestId('group-member-row').filter({ hasText: 'Ben Castor' }).click();
+    await tap(alice.getByTestId('group-member-row').filter({ hasText: 'Ben Castor' }));
     await confirm(alice, 'Confirm');
     await isAt(alice, /\/info$/);
     await expect(buttonOf(alice, 'Leave group')).toBeVisible();

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, chatRow, composerInput, openChat, openPhone, sendButton } from './people';
+import { bubble, chatRow, composerInput, openChat, openPhone, pressKey, sendButton, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -30,19 +30,19 @@ test('a person without a pointer answers a message and finds the chat again; a s
   await keyboard.press('ArrowUp');
   await expect(focused(alice)).toContainText('Do you still have the key to the shed?');
   await keyboard.press('Enter');
-  await alice.getByRole('dialog').getByRole('button', { name: 'Reply' }).press('Enter');
+  await pressKey(alice.getByRole('dialog').getByRole('button', { name: 'Reply' }), 'Enter');
   await expect(composerInput(alice)).toBeFocused();
   await keyboard.type('In the blue jar');
-  await sendButton(alice).press('Enter');
+  await pressKey(sendButton(alice), 'Enter');
   await expect(composerInput(alice)).toBeFocused();
   await expect(bubble(alice, 'In the blue jar')).toContainText('Do you still have the key');
 
   await openChat(ben, 'Alice Moor');
   await expect(composerInput(ben)).toBeFocused();
   await composerInput(ben).fill('Found it');
-  await sendButton(ben).click();
+  await tap(sendButton(ben));
   await expect(alice.locator('[aria-live]').filter({ hasText: 'Ben Castor: Found it' })).toHaveCount(1);
 
-  await alice.getByRole('button', { name: 'Back', exact: true }).press('Enter');
+  await pressKey(alice.getByRole('button', { name: 'Back', exact: true }), 'Enter');
   await expect(chatRow(alice, 'Ben Castor')).toBeFocused();
 });

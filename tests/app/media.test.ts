@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
-import { openChat, openPhone } from './people';
+import { openChat, openPhone, pressKey, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -22,11 +22,8 @@ interface PickedFile {
 }
 
 async function pick(page: Page, entry: 'photo' | 'video' | 'file', files: PickedFile[]): Promise<void> {
-  await page.getByRole('button', { name: 'More actions' }).click();
-  const [chooser] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.locator(`[data-plus="${entry}"]`).click(),
-  ]);
+  await tap(page.getByRole('button', { name: 'More actions' }));
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(page.locator(`[data-plus="${entry}"]`))]);
   await chooser.setFiles(files);
 }
 
@@ -52,27 +49,27 @@ test('photos, a video and a file reach the other person and open there', async (
     await photo('three.jpg', 300, 500, 'gold'),
   ]);
   await role(alice, 'isp-caption').getByRole('textbox').fill('From the ridge');
-  await role(alice, 'isp-send').getByRole('button', { name: 'Send (3)' }).click();
+  await tap(role(alice, 'isp-send').getByRole('button', { name: 'Send (3)' }));
   const group = role(olive, 'message-bubble').filter({ hasText: 'From the ridge' });
   await expect(group.locator('[data-vq-role="imggroup-cell"]')).toHaveCount(3);
-  await group.getByRole('button', { name: 'Photo 2 of 3' }).click();
+  await tap(group.getByRole('button', { name: 'Photo 2 of 3' }));
   // shrunk on its way
   await expect.poll(() => sizeOfPicture(olive)).toEqual([1920, 960]);
-  await olive.keyboard.press('Escape');
+  await pressKey(olive.locator('.pswp'), 'Escape');
   await expect(olive.locator('.pswp')).toHaveCount(0);
 
   const film = await readFile('platform/server/seeds/hills.mp4');
   await pick(alice, 'video', [{ name: 'hills.mp4', mimeType: 'video/mp4', buffer: film }]);
-  await role(olive, 'video-message').getByRole('button').click();
+  await tap(role(olive, 'video-message').getByRole('button'));
   const player = olive.locator('.pswp [aria-hidden="false"] video');
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
-  await olive.keyboard.press('Escape');
+  await pressKey(olive.locator('.pswp'), 'Escape');
 
   await pick(alice, 'file', [{ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Meet at nine') }]);
-  await olive.getByRole('button', { name: 'plan.txt' }).click();
+  await tap(olive.getByRole('button', { name: 'plan.txt' }));
   const [download] = await Promise.all([
     olive.waitForEvent('download'),
-    olive.getByRole('alertdialog').getByRole('button', { name: 'Open', exact: true }).click(),
+    tap(olive.getByRole('alertdialog').getByRole('button', { name: 'Open', exact: true })),
   ]);
   expect(download.suggestedFilename()).toBe('plan.txt');
   expect(await readFile(await download.path(), 'utf8')).toBe('Meet at nine');
@@ -88,16 +85,16 @@ test('photos whose upload broke off are sent again, in their order', async ({ br
     return begun === 1 ? route.continue() : route.abort();
   });
   await pick(chen, 'photo', [await photo('one.jpg', 400, 300, 'tomato'), await photo('two.jpg', 300, 400, 'teal')]);
-  await role(chen, 'isp-send').getByRole('button', { name: 'Send (2)' }).click();
+  await tap(role(chen, 'isp-send').getByRole('button', { name: 'Send (2)' }));
   const failed = role(chen, 'brow-failed');
   await expect(failed).toBeVisible();
 
   await chen.unroute(uploads);
-  await failed.click();
-  await chen.getByRole('button', { name: 'Resend', exact: true }).click();
+  await tap(failed);
+  await tap(chen.getByRole('button', { name: 'Resend', exact: true }));
   await expect(failed).toHaveCount(0);
   await expect(role(alice, 'imggroup-cell')).toHaveCount(2);
-  await alice.getByRole('button', { name: 'Photo 2 of 2' }).click();
+  await tap(alice.getByRole('button', { name: 'Photo 2 of 2' }));
   await expect.poll(() => sizeOfPicture(alice)).toEqual([300, 400]);
 });
 
@@ -109,7 +106,7 @@ test('photos that a reload caught on their way arrive all the same, once and in 
     // no answer, as on a network that has gone quiet
   });
   await pick(ben, 'photo', [await photo('one.jpg', 400, 300, 'tomato'), await photo('two.jpg', 300, 400, 'teal')]);
-  await role(ben, 'isp-send').getByRole('button', { name: 'Send (2)' }).click();
+  await tap(role(ben, 'isp-send').getByRole('button', { name: 'Send (2)' }));
   await expect(role(ben, 'imggroup-cell')).toHaveCount(2);
   await ben.reload();
   await expect(role(ben, 'imggroup-cell').locator('img')).toHaveCount(2);
@@ -117,7 +114,7 @@ test('photos that a reload caught on their way arrive all the same, once and in 
   await ben.unroute(uploads);
   await ben.reload();
   await expect(role(olive, 'imggroup-cell')).toHaveCount(2);
-  await olive.getByRole('button', { name: 'Photo 2 of 2' }).click();
+  await tap(olive.getByRole('button', { name: 'Photo 2 of 2' }));
   await expect.poll(() => sizeOfPicture(olive)).toEqual([300, 400]);
   await expect(role(ben, 'imggroup-cell')).toHaveCount(2);
 });
@@ -165,15 +162,15 @@ test('pictures and films arrive as phones really make them', async ({ browser })
   ]);
   const damaged = role(dana, 'isp-thumb').filter({ has: dana.getByLabel("Couldn't load", { exact: true }) });
   await expect(damaged).toHaveCount(1);
-  await damaged.getByRole('button').click();
-  await role(dana, 'image-send-flow').getByRole('button', { name: 'Delete' }).click();
-  await role(dana, 'isp-send').getByRole('button', { name: 'Send', exact: true }).click();
-  await role(olive, 'image-message').getByRole('button').click();
+  await tap(damaged.getByRole('button'));
+  await tap(role(dana, 'image-send-flow').getByRole('button', { name: 'Delete' }));
+  await tap(role(dana, 'isp-send').getByRole('button', { name: 'Send', exact: true }));
+  await tap(role(olive, 'image-message').getByRole('button'));
   await expect.poll(() => sizeOfPicture(olive)).toEqual([1080, 12_000]);
   // as wide as the screen, from its top
   await expect.poll(() => shownPicture(olive).evaluate((image) => image.getBoundingClientRect().width)).toBe(390);
   await expect.poll(() => shownPicture(olive).evaluate((image) => image.getBoundingClientRect().top)).toBe(0);
-  await olive.keyboard.press('Escape');
+  await pressKey(olive.locator('.pswp'), 'Escape');
 
   await pick(dana, 'video', [
     { name: 'odd.mkv', mimeType: 'video/x-matroska', buffer: Buffer.from('\x1a\x45\xdf\xa3', 'latin1') },

@@ -1,6 +1,6 @@
-import { type Browser, expect, type Locator, type Page } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { openPhone, pageWaits } from './people';
+import { chooseInMenu, confirm, leaveChat, openChat, openPhone, pressKey, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // The people of the demo data stay signed in from test to test; each goes through many screens.
@@ -21,19 +21,6 @@ test.beforeAll(async ({ browser }) => {
 });
 test.afterAll(() => platform.stop());
 
-/** Taps are ignored while pages slide. */
-const pageStands = (page: Page) => expect(page.locator('[data-vq-role="page"][data-anim]')).toHaveCount(0);
-
-async function openChat(page: Page, name: string): Promise<void> {
-  await page.locator('[data-conversation-id]').filter({ hasText: name }).first().click();
-  await expect(bubbles(page).last()).toBeVisible();
-  await pageStands(page);
-}
-async function leaveChat(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await pageStands(page);
-}
-
 const chatOf = (page: Page) => page.locator('[data-vq-role="message-list-scroller"]');
 const bubbles = (page: Page) => chatOf(page).locator('[data-vq-role="message-bubble"]');
 /** The message itself; answers that quote it come later. */
@@ -41,35 +28,13 @@ const bubble = (page: Page, text: string) => bubbles(page).filter({ hasText: tex
 const pinnedBar = (page: Page) => page.locator('[data-vq-role="pinned-bar"]');
 const toast = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible();
 
-async function holdFinger(page: Page, on: Locator): Promise<void> {
-  await on.scrollIntoViewIfNeeded();
-  const box = await on.boundingBox();
-  if (!box) throw new Error('nothing to press');
-  const touch = await page.context().newCDPSession(page);
-  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-  await expect(page.getByRole('dialog')).toBeVisible();
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-}
-
-async function choose(page: Page, text: string, action: string): Promise<void> {
-  await holdFinger(page, bubble(page, text));
-  await page.getByRole('dialog').getByRole('button', { name: action, exact: true }).click();
-  // for a moment after a menu has closed taps are ignored; nobody is as quick as a test
-  await pageWaits(page, 300);
-}
-
-const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
+const choose = (page: Page, text: string, action: string) => chooseInMenu(bubble(page, text), action);
 
 async function sendTo(page: Page, name: string): Promise<void> {
-  const chats = page.locator('[data-async-slot="picker-list"]');
-  await expect(chats).toBeVisible();
-  await pageStands(page);
-  await chats.getByRole('checkbox', { name }).first().click();
-  await page.getByRole('button', { name: 'Send (1)' }).click();
+  await tap(page.locator('[data-async-slot="picker-list"]').getByRole('checkbox', { name }).first());
+  await tap(page.getByRole('button', { name: 'Send (1)' }));
   await confirm(page, 'Send');
   await toast(page, 'Sent');
-  await pageStands(page);
 }
 
 test('copy, answer, forward and save one message', async () => {
@@ -82,7 +47,7 @@ test('copy, answer, forward and save one message', async () => {
 
   await choose(alice, 'Soup at the hut', 'Reply');
   await alice.locator('[data-vq-role="composer-input"]').fill('Then I bring bread');
-  await alice.locator('[data-vq-role="composer-send"]').click();
+  await tap(alice.locator('[data-vq-role="composer-send"]'));
   await expect(bubble(ben, 'Then I bring bread')).toContainText('Soup at the hut is on me');
 
   await choose(ben, 'Then I bring bread', 'Forward');
@@ -113,15 +78,15 @@ test('pins of a group are the same for everybody, also when two take one away at
   await expect(chatOf(ben).getByText('Alice Moor pinned a message')).toBeVisible();
 
   // A tap shows the place of the message and goes on to the one before it.
-  await ben.getByRole('button', { name: /^Pinned message, / }).click();
+  await tap(ben.getByRole('button', { name: /^Pinned message, / }));
   await expect(pinnedBar(ben)).toContainText('Pinned message #1');
-  await ben.getByRole('button', { name: /^Pinned message #1, / }).click();
+  await tap(ben.getByRole('button', { name: /^Pinned message #1, / }));
   await expect(chatOf(ben).locator('[data-highlight] img').first()).toBeInViewport();
 
   const unpin = (page: Page) => choose(page, 'Soup at the hut', 'Unpin');
   await Promise.all([unpin(alice), unpin(ben)]);
   for (const page of [alice, ben]) await expect(pinnedBar(page)).toContainText('Oskar Lind: [Image]');
-  await alice.getByRole('button', { name: 'Unpin this message' }).click();
+  await tap(alice.getByRole('button', { name: 'Unpin this message' }));
   await confirm(alice, 'Unpin');
   for (const page of [alice, ben]) await expect(pinnedBar(page)).toHaveCount(0);
   await Promise.all([leaveChat(alice), leaveChat(ben)]);
@@ -132,15 +97,15 @@ test('forward several messages as one, and delete them for oneself', async () =>
   await openChat(ben, GROUP);
   const selectBoth = async () => {
     await choose(alice, 'Soup at the hut', 'Select');
-    await alice.getByRole('checkbox', { name: 'Open since Friday' }).click();
+    await tap(alice.getByRole('checkbox', { name: 'Open since Friday' }));
     await expect(alice.getByRole('heading', { name: '2 selected' })).toBeVisible();
   };
   await selectBoth();
-  await alice.getByRole('button', { name: 'Combine and forward' }).click();
+  await tap(alice.getByRole('button', { name: 'Combine and forward' }));
   await sendTo(alice, 'Ben Castor');
 
   await selectBoth();
-  await alice.getByRole('button', { name: 'Delete' }).click();
+  await tap(alice.getByRole('button', { name: 'Delete' }));
   await confirm(alice, 'Delete');
   await toast(alice, 'Deleted');
   await expect(bubbles(alice).filter({ hasText: 'Open since Friday' })).toHaveCount(0);
@@ -155,28 +120,25 @@ test('forward several messages as one, and delete them for oneself', async () =>
 test('what was saved together opens as it did in its chat, a picture over the list and back to it', async () => {
   await openChat(alice, 'Ben Castor');
   const film = chatOf(alice).locator('[data-vq-role="video-message"]');
-  await holdFinger(alice, film);
-  await alice.getByRole('dialog').getByRole('button', { name: 'Select', exact: true }).click();
+  await chooseInMenu(film, 'Select');
   const rows = alice.locator('[data-selectable="true"]');
   const withPart = (role: string) => rows.filter({ has: alice.locator(`[data-vq-role="${role}"]`) }).last();
-  for (const part of ['imggroup', 'vbub', 'file-body']) await withPart(part).click();
-  await alice.getByRole('button', { name: 'Save', exact: true }).click();
+  for (const part of ['imggroup', 'vbub', 'file-body']) await tap(withPart(part));
+  await tap(alice.getByRole('button', { name: 'Save', exact: true }));
   await toast(alice, 'Saved');
   await leaveChat(alice);
 
   await openChat(alice, 'Saved messages');
-  await bubbles(alice).last().locator('[data-vq-role="card-merge"]').click();
+  await tap(bubbles(alice).last().locator('[data-vq-role="card-merge"]'));
   const sheet = alice.locator('.vq-merge');
   for (const part of ['vbub', 'video-message', 'file-body']) {
     await expect(sheet.locator(`[data-vq-role="${part}"]`)).toBeVisible();
   }
-  await sheet.locator('[data-vq-role="imggroup"] button').first().click();
+  await tap(sheet.locator('[data-vq-role="imggroup"] button').first());
   const viewer = alice.locator('.pswp');
   await expect(viewer.locator('img').first()).toBeVisible();
   await expect(sheet).toBeHidden();
-  // a viewer that is still opening does not close yet
-  await pageWaits(alice, 400);
-  await alice.keyboard.press('Escape');
+  await pressKey(viewer, 'Escape');
   await expect(viewer).toHaveCount(0);
   await expect(sheet.locator('[data-vq-role="file-body"]')).toBeVisible();
   await alice.keyboard.press('Escape');

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { openPhone } from './people';
+import { openPhone, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -19,22 +19,22 @@ const post = (page: Page, text: string) => page.locator('[data-vq-role="moment-c
 const dot = (page: Page) => page.getByTestId('tab-me').locator('.vq-dot');
 
 async function openMoments(page: Page): Promise<void> {
-  await page.getByTestId('tab-me').click();
-  await page.getByTestId('mine-moments').click();
+  await tap(page.getByTestId('tab-me'));
+  await tap(page.getByTestId('mine-moments'));
   await expect(post(page, 'Welcome to Moments!')).toBeVisible();
 }
 
 async function startPost(page: Page, text: string): Promise<void> {
-  await page.getByTestId('moments-post').click();
+  await tap(page.getByTestId('moments-post'));
   await page.getByPlaceholder("What's on your mind?").fill(text);
 }
 
-const submit = (page: Page) => page.getByRole('button', { name: 'Post', exact: true }).click();
+const submit = (page: Page) => tap(page.getByRole('button', { name: 'Post', exact: true }));
 
 async function comment(page: Page, on: string, text: string): Promise<void> {
-  await post(page, on).getByRole('button', { name: 'Comment' }).click();
+  await tap(post(page, on).getByRole('button', { name: 'Comment' }));
   await page.getByPlaceholder('Add a comment…').fill(text);
-  await page.getByRole('button', { name: 'Send' }).click();
+  await tap(page.getByRole('button', { name: 'Send' }));
   await expect(page.getByPlaceholder('Add a comment…')).toHaveCount(0);
 }
 
@@ -44,9 +44,9 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   const alice = await openPhone(browser, platform.url, 'alice');
   await openMoments(alice);
   await startPost(alice, 'First snow');
-  await alice.getByRole('button', { name: 'Add photo' }).click();
+  await tap(alice.getByRole('button', { name: 'Add photo' }));
   const chooser = alice.waitForEvent('filechooser');
-  await alice.getByRole('button', { name: 'Photos' }).click();
+  await tap(alice.getByRole('button', { name: 'Photos' }));
   await (await chooser).setFiles([picture('one'), picture('two')]);
   await expect(alice.locator('[data-vq-role="upload-cell"]')).toHaveCount(2);
 
@@ -59,7 +59,7 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   });
   await submit(alice);
   await expect(alice.getByText('Post failed — draft saved')).toBeVisible();
-  await alice.getByRole('button', { name: 'Retry' }).click();
+  await tap(alice.getByRole('button', { name: 'Retry' }));
   await expect(post(alice, 'First snow').getByRole('button', { name: 'Image' })).toHaveCount(2);
   expect(uploads).toHaveLength(3);
 
@@ -67,21 +67,21 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   if (!ben || !dana) throw new Error('nobody came');
   await expect(dot(ben)).toBeVisible();
   await Promise.all([openMoments(ben), openMoments(dana)]);
-  await post(ben, 'First snow').getByRole('button', { name: 'Like' }).click();
+  await tap(post(ben, 'First snow').getByRole('button', { name: 'Like' }));
   await comment(ben, 'First snow', 'Sledges out!');
   await expect(post(dana, 'First snow')).toHaveCount(0);
   await expect(post(alice, 'First snow')).toContainText('Sledges out!');
 
-  await alice.locator('[data-vq-role="moments-notify-pill"]').click();
-  await alice.getByRole('button', { name: 'Ben Castor commented on your post' }).first().click();
-  await post(alice, 'First snow').getByRole('button', { name: 'Ben Castor: Sledges out!' }).click();
+  await tap(alice.locator('[data-vq-role="moments-notify-pill"]'));
+  await tap(alice.getByRole('button', { name: 'Ben Castor commented on your post' }).first());
+  await tap(post(alice, 'First snow').getByRole('button', { name: 'Ben Castor: Sledges out!' }));
   await alice.getByPlaceholder('Reply to Ben Castor…').fill('At three');
-  await alice.getByRole('button', { name: 'Send' }).click();
+  await tap(alice.getByRole('button', { name: 'Send' }));
   await expect(post(alice, 'First snow')).toContainText('Alice Moor replied to Ben Castor: At three');
 
-  await post(alice, 'First snow').getByRole('button', { name: 'More' }).click();
-  await alice.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await alice.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await tap(post(alice, 'First snow').getByRole('button', { name: 'More' }));
+  await tap(alice.getByRole('dialog').getByRole('button', { name: 'Delete' }));
+  await tap(alice.getByRole('alertdialog').getByRole('button', { name: 'Delete' }));
   await expect(post(alice, 'First snow')).toHaveCount(0);
   await comment(ben, 'First snow', 'Where are you?');
   await expect(post(ben, 'First snow')).toHaveCount(0);
@@ -99,17 +99,17 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   }
   await startPost(chen, 'Tea at four');
   await chen.goBack();
-  await chen.getByRole('button', { name: 'Keep editing' }).click();
+  await tap(chen.getByRole('button', { name: 'Keep editing' }));
   await submit(chen);
   await expect(post(chen, 'Tea at four')).toHaveCount(1);
   await comment(chen, 'Tea at four', 'Bring cups');
   await expect(post(chen, 'Tea at four').getByText('Bring cups')).toHaveCount(1);
 
   // a tap beside the bar loses nothing
-  await post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }).click();
+  await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }));
   await chen.getByPlaceholder('Add a comment…').fill('And a');
   await chen.goBack();
-  await post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }).click();
+  await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }));
   await expect(chen.getByPlaceholder('Add a comment…')).toHaveValue('And a');
   await chen.goBack();
 
@@ -121,8 +121,8 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await startPost(chen, 'Never mind');
   await submit(chen);
   await isSent;
-  await chen.getByRole('button', { name: 'Cancel' }).click();
-  await chen.getByRole('button', { name: 'Discard' }).click();
+  await tap(chen.getByRole('button', { name: 'Cancel' }));
+  await tap(chen.getByRole('button', { name: 'Discard' }));
   await isWithdrawn;
   await chen.reload();
   await openMoments(chen);

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { test } from '../test';
-import { openApp, openChat } from './people';
+import { openApp, openChat, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 test.use({ serviceWorkers: 'allow' });
@@ -20,8 +20,8 @@ test('the first start without a network shows the chats, and fills what waited o
   await expect(page.getByText('Do you still have the key to the shed?')).toBeVisible();
   await page.goBack();
 
-  await page.getByTestId('tab-contacts').click();
-  await page.getByRole('button', { name: 'New friends' }).click();
+  await tap(page.getByTestId('tab-contacts'));
+  await tap(page.getByRole('button', { name: 'New friends' }));
   await expect(page.getByTestId('friend-request-row')).toContainText('Dana Whitlock');
   await page.context().setOffline(false);
 });

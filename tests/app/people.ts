@@ -1,6 +1,58 @@
 /** What people do in the built app, whatever a test is about. */
-import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
+import type { Browser, BrowserContextOptions, Locator, Page } from '@playwright/test';
 import { DEMO_PASSWORD, type TestPlatform } from './platform';
+
+/** From seeing a thing to touching it people take at least this long. */
+const AIMING_MS = 250;
+
+/** Nothing slides in or out, and the thing has stood in one place for as long as people take to aim. */
+async function seeResting(thing: Locator): Promise<void> {
+  const isStillThere = await thing.evaluate(async (element, aimingMs) => {
+    const look = () => {
+      const { x, y } = element.getBoundingClientRect();
+      const isMoving = document.querySelector('[data-anim], [data-closing]') !== null;
+      return { place: `${x} ${y}`, isMoving };
+    };
+    let seen = look();
+    for (let since = performance.now(); performance.now() - since < aimingMs; ) {
+      // the page's own timers run in order: those that guard against slips end first, however slow the machine is
+      await new Promise((resolve) => setTimeout(resolve, 25));
+      const now = look();
+      if (now.isMoving || now.place !== seen.place) since = performance.now();
+      seen = now;
+    }
+    return element.isConnected;
+  }, AIMING_MS);
+  if (!isStillThere) await seeResting(thing);
+}
+
+/** Taps as people do, whose second tap is never meant for what the first one has brought. */
+export async function tap(thing: Locator): Promise<void> {
+  await seeResting(thing);
+  await thing.click();
+}
+
+/** As `tap`, by a key. */
+export async function pressKey(thing: Locator, key: string): Promise<void> {
+  await seeResting(thing);
+  await thing.press(key);
+}
+
+/** Holds a finger on a message until its menu is there, and chooses from it. */
+export async function chooseInMenu(thing: Locator, action: string): Promise<void> {
+  const page = thing.page();
+  await thing.scrollIntoViewIfNeeded();
+  await seeResting(thing);
+  const box = await thing.boundingBox();
+  if (!box) throw new Error('nothing to press');
+  const finger = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await page.getByRole('dialog').waitFor();
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await finger.detach();
+  await tap(page.getByRole('dialog').getByRole('button', { name: action, exact: true }));
+}
 
 /** Fills in the sign-in page that is open; by the keyboard, since two taps within 200 ms are one to a button. */
 export async function signIn(page: Page, account: string, password = DEMO_PASSWORD): Promise<void> {
@@ -41,7 +93,7 @@ export const NEW_ACCOUNT = { password: 'autumnpath9', answer: 'Rook' };
 /** From the sign-in page to a registration that only has to be sent; its security question asks for the first pet. */
 export async function fillInRegistration(page: Page, platform: TestPlatform, newcomer: Newcomer): Promise<void> {
   const { account, nickname, phone } = newcomer;
-  await page.getByTestId('login-register').click();
+  await tap(page.getByTestId('login-register'));
   const fields = {
     'register-account': account,
     'register-nickname': nickname,
@@ -52,8 +104,8 @@ export async function fillInRegistration(page: Page, platform: TestPlatform, new
     'register-invite': platform.invitation,
   };
   for (const [field, text] of Object.entries(fields)) await page.getByTestId(field).fill(text);
-  await page.getByTestId('register-question').click();
-  await page.getByText(/first pet|第一只宠物/).click();
+  await tap(page.getByTestId('register-question'));
+  await tap(page.getByText(/first pet|第一只宠物/));
   await page.getByTestId('register-agree').check();
 }
 
@@ -65,7 +117,7 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
   const page = await context.newPage();
   await page.goto(platform.url);
   await fillInRegistration(page, platform, newcomer);
-  await page.getByTestId('register-submit').click();
+  await tap(page.getByTestId('register-submit'));
   await page.getByTestId('tab-chats').waitFor();
   return page;
 }
@@ -73,36 +125,26 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
 /** By the avatar: other rows may quote the name. */
 export const chatRow = (page: Page, name: string) =>
   page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
-/** Taps again when the chats had just moved under the finger: the app then takes a tap for a mistake. */
+/** Taps again when the chats moved right before the finger came down: the app then takes the tap for a mistake. */
 export async function openChat(page: Page, name: string): Promise<void> {
-  const list = page.url();
-  const isOpen = () =>
-    page
-      .waitForURL(({ href }) => href !== list, { timeout: 1000 })
-      .then(
-        () => true,
-        () => false,
-      );
-  await chatRow(page, name).click();
-  while (!(await isOpen()))
-    await chatRow(page, name)
-      .click({ timeout: 1000 })
-      .catch(() => {});
+  const isOpen = async () => /^\/chat\//.test((await shownPage(page).getAttribute('data-path')) ?? '');
+  do await tap(chatRow(page, name));
+  while (!(await isOpen()));
 }
-export const leaveChat = (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).click();
+export const leaveChat = (page: Page) => tap(page.getByRole('button', { name: 'Back', exact: true }));
 
 /** The page that the person looks at, not those below it. */
 export const shownPage = (page: Page) => page.locator('[data-vq-role="page"][data-visible="true"]').last();
 export const buttonOf = (page: Page, name: string | RegExp) =>
   shownPage(page).getByRole('button', { name, exact: typeof name === 'string' });
-export const press = (page: Page, name: string | RegExp) => buttonOf(page, name).click();
+export const press = (page: Page, name: string | RegExp) => tap(buttonOf(page, name));
 
 /** in a sheet */
 export const choose = (page: Page, name: string) =>
-  page.locator('[data-vq-role="sheet"]').getByRole('button', { name, exact: true }).click();
+  tap(page.locator('[data-vq-role="sheet"]').getByRole('button', { name, exact: true }));
 /** in a dialog */
 export const confirm = (page: Page, name: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
+  tap(page.getByRole('alertdialog').getByRole('button', { name, exact: true }));
 
 export const bubble = (page: Page, text: string) =>
   page.locator('[data-vq-role="message-bubble"]').filter({ hasText: text });
@@ -112,7 +154,7 @@ export const sendButton = (page: Page) => page.locator('[data-vq-role="composer-
 
 export async function write(page: Page, text: string): Promise<void> {
   await composerInput(page).fill(text);
-  await sendButton(page).click();
+  await tap(sendButton(page));
 }
 
 /**

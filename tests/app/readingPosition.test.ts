@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { signInAsAlice, startLongChat } from './longChat';
-import { openChat, pageWaits } from './people';
+import { openChat, pageWaits, tap } from './people';
 
 // One long chat serves all of them.
 test.describe.configure({ mode: 'default' });
@@ -118,7 +118,7 @@ test('it stays while somebody writes, and a chip leads back down', async ({ page
     await pageWaits(page, 300);
   });
   expect(drift).toBeLessThanOrEqual(1);
-  await chip.click();
+  await tap(chip);
   await expect(row(page, '#1015')).toBeVisible();
   await expect(chip).toBeHidden();
 });

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { test } from '../test';
-import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn } from './people';
+import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -41,7 +41,7 @@ test('a phone without room for the messages says so, and goes on once there is s
   await signIn(page, 'olive');
   await expect(page.getByText('Not enough storage.')).toBeVisible();
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
-  await page.locator('#vq-overlay-root').getByRole('button', { name: 'Retry' }).click();
+  await tap(page.locator('#vq-overlay-root').getByRole('button', { name: 'Retry' }));
   await page.getByTestId('conversation-row').first().waitFor();
 });
 

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { openPhone, signIn } from './people';
+import { openPhone, signIn, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
@@ -12,9 +12,9 @@ test.beforeAll(async () => {
 test.afterAll(() => platform.stop());
 
 async function openSetting(page: Page, name: string): Promise<void> {
-  await page.getByTestId('tab-me').tap();
-  await page.getByTestId('mine-settings').tap();
-  await page.locator(`[data-vq="settings.${name}"]`).tap();
+  await tap(page.getByTestId('tab-me'));
+  await tap(page.getByTestId('mine-settings'));
+  await tap(page.locator(`[data-vq="settings.${name}"]`));
 }
 
 const goBack = (page: Page) => page.goBack();
@@ -23,19 +23,19 @@ const keptKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage));
 
 test('language and theme change on every screen at once, and are there at the next start', async ({ browser }) => {
   const page = await openPhone(browser, platform.url, 'alice');
-  await page.getByTestId('tab-contacts').tap();
+  await tap(page.getByTestId('tab-contacts'));
   await expect(page.getByRole('heading', { name: 'Contacts' })).toBeVisible();
   await page.evaluate(() => Object.assign(window, { isSamePage: true }));
 
   await openSetting(page, 'language');
-  await page.getByRole('radio', { name: '简体中文' }).tap();
+  await tap(page.getByRole('radio', { name: '简体中文' }));
   await expect(page.getByRole('heading', { name: '语言' })).toBeVisible();
   await goBack(page);
   await expect(page.locator('[data-vq="settings.language"]')).toContainText('简体中文');
   await goBack(page);
-  await page.getByTestId('mine-dark-mode').tap();
+  await tap(page.getByTestId('mine-dark-mode'));
   await expect.poll(() => isDark(page)).toBe(true);
-  await page.getByTestId('tab-contacts').tap();
+  await tap(page.getByTestId('tab-contacts'));
   await expect(page.getByRole('heading', { name: '通讯录' })).toBeVisible();
   expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
 
@@ -43,7 +43,7 @@ test('language and theme change on every screen at once, and are there at the ne
   await expect(page.getByTestId('tab-me')).toHaveText('我');
   expect(await isDark(page)).toBe(true);
   await openSetting(page, 'language');
-  await page.getByRole('radio', { name: '跟随系统' }).tap();
+  await tap(page.getByRole('radio', { name: '跟随系统' }));
   await expect(page.getByRole('heading', { name: 'Language' })).toBeVisible();
 });
 
@@ -54,12 +54,12 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
   await openSetting(page, 'notifications');
   await openSetting(other, 'notifications');
   await page.route('**/api/user/update', (route) => route.abort());
-  await sound.tap();
+  await tap(sound);
   await expect(page.getByText('Action failed. Try again later.')).toBeVisible();
   await expect(sound).toBeChecked();
 
   await page.unroute('**/api/user/update');
-  await sound.tap();
+  await tap(sound);
   await expect(sound).not.toBeChecked();
   await expect(other.getByTestId('notifications-sound')).not.toBeChecked();
   await page.reload();
@@ -105,18 +105,18 @@ test('another phone is removed, and then the person signs out without a trace', 
   const own = await openPhone(browser, platform.url, 'chen');
   const lost = await openPhone(browser, platform.url, 'chen');
   await openSetting(own, 'devices');
-  await own.getByTestId('device-other').tap();
-  await own.getByTestId('device-remove').tap();
-  await own.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).tap();
+  await tap(own.getByTestId('device-other'));
+  await tap(own.getByTestId('device-remove'));
+  await tap(own.getByRole('alertdialog').getByRole('button', { name: 'Remove' }));
   await expect(own.getByText('Device removed')).toBeVisible();
   await expect(own.getByText('No other devices')).toBeVisible();
   await expect(lost.getByText('Device removed')).toBeVisible();
 
   await goBack(own);
   await goBack(own);
-  await own.getByTestId('mine-sign-out').tap();
+  await tap(own.getByTestId('mine-sign-out'));
   const isWiped = own.waitForEvent('load');
-  await own.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).tap();
+  await tap(own.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }));
   await isWiped;
   await expect(own.getByTestId('login-account')).toHaveValue('chen');
   expect((await keptKeys(own)).filter((key) => /token|convSnap/i.test(key))).toEqual([]);
@@ -127,7 +127,7 @@ test('who lacks a security question is asked for one, in the end without a way a
   const prompt = page.getByRole('alertdialog', { name: 'Secure your account' });
   await page.goto(platform.url);
   await signIn(page, 'vic');
-  await prompt.getByRole('button', { name: 'Not now' }).tap();
+  await tap(prompt.getByRole('button', { name: 'Not now' }));
   await expect(prompt).toBeHidden();
   // The dialog also leaves the browser's history; a reload in that very moment is called off.
   await page.waitForFunction(() => !history.state?.vq);
@@ -140,19 +140,19 @@ test('who lacks a security question is asked for one, in the end without a way a
   await page.reload();
   await expect(prompt.getByRole('button', { name: 'Sign out' })).toBeVisible();
   await page.keyboard.press('Escape');
-  await prompt.getByRole('button', { name: 'Set it up' }).tap();
+  await tap(prompt.getByRole('button', { name: 'Set it up' }));
   await expect(page.getByTestId('setup-answer')).toBeVisible();
   await page.goBack();
-  await prompt.getByRole('button', { name: 'Set it up' }).tap();
+  await tap(prompt.getByRole('button', { name: 'Set it up' }));
 
   // A tap on the button that is not ready yet says what is missing.
   await page.getByTestId('setup-question').tap({ trial: true });
   await page.getByTestId('setup-submit').tap({ force: true });
   await expect(page.locator('#setup-question-band')).toHaveText('Choose a question');
-  await page.getByTestId('setup-question').tap();
-  await page.getByText('What was the name of your first pet?').tap();
+  await tap(page.getByTestId('setup-question'));
+  await tap(page.getByText('What was the name of your first pet?'));
   await page.getByTestId('setup-answer').fill('Rook');
-  await page.getByTestId('setup-submit').tap();
+  await tap(page.getByTestId('setup-submit'));
   await expect(page.getByText('Setup complete')).toBeVisible();
   await expect(page.getByTestId('setup-answer')).toBeHidden();
   await expect(prompt).toBeHidden();

@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page, type Route } from '@playwright/test';
 import { test } from '../test';
-import { fillInRegistration, NEW_ACCOUNT, openChat, signIn, signUp } from './people';
+import { fillInRegistration, NEW_ACCOUNT, openChat, signIn, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 const ACCOUNT = 'maren9';
@@ -24,17 +24,17 @@ const fillIn = async (page: Page, fields: Record<string, string>) => {
   for (const [field, text] of Object.entries(fields)) await page.getByTestId(field).fill(text);
 };
 const chooseQuestion = async (page: Page, field: string) => {
-  await page.getByTestId(field).click();
-  await page.getByText('What was the name of your first pet?').click();
+  await tap(page.getByTestId(field));
+  await tap(page.getByText('What was the name of your first pet?'));
 };
 /** The first step of a forgotten password, from the sign-in page. */
 async function answerForReset(page: Page, phone: string): Promise<void> {
   await page.getByTestId('login-account').fill(phone);
-  await page.getByTestId('login-forgot').click();
+  await tap(page.getByTestId('login-forgot'));
   await expect(page.getByTestId('forgot-phone')).toHaveValue(phone);
   await chooseQuestion(page, 'forgot-question');
   await page.getByTestId('forgot-answer').fill(ANSWER);
-  await page.getByTestId('forgot-next').click();
+  await tap(page.getByTestId('forgot-next'));
 }
 const expectSignedIn = (page: Page) => expect(page.getByTestId('tab-chats')).toBeVisible();
 
@@ -79,9 +79,9 @@ test('an account from its invitation to a second phone and a phone that is remov
     const otherTab = await first.context().newPage();
     await otherTab.goto(platform.url);
     await expect(otherTab.getByTestId('forced-sign-out')).toBeVisible();
-    await first.getByTestId('forced-sign-out').click();
+    await tap(first.getByTestId('forced-sign-out'));
     const isWiped = first.waitForEvent('load');
-    await first.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click();
+    await tap(first.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }));
     await isWiped;
     await expect(first.getByTestId('login-account')).toHaveValue(ACCOUNT);
     expect(await keptOf(first, 'vrel_im_token')).toBe('');
@@ -94,7 +94,7 @@ test('an account from its invitation to a second phone and a phone that is remov
     await signIn(other, ACCOUNT, PASSWORD);
     await chooseQuestion(other, 'verify-question');
     await other.getByTestId('verify-answer').fill('Crow');
-    await other.getByTestId('verify-answer-submit').click();
+    await tap(other.getByTestId('verify-answer-submit'));
     await expect(other.getByText('Incorrect answer')).toBeVisible();
     await other.getByTestId('verify-answer').fill(ANSWER);
     // by the keyboard: a second tap this soon after the first would be a double tap
@@ -117,7 +117,7 @@ test('an account from its invitation to a second phone and a phone that is remov
     await loseReply(second, 'device/verify');
     await second.getByTestId('verify-code').fill(await loginCodeOn(first));
     await expect(second.getByText('Your connection is unstable')).toBeVisible();
-    await second.getByTestId('verify-code-submit').click();
+    await tap(second.getByTestId('verify-code-submit'));
     await expectSignedIn(second);
   });
 
@@ -132,7 +132,7 @@ test('an account from its invitation to a second phone and a phone that is remov
     await ask('/device/remove', { deviceID: other.deviceID });
     await expect(second.getByText('Device removed')).toBeVisible();
     const isWiped = second.waitForEvent('load');
-    await second.getByRole('button', { name: 'Sign in again' }).click();
+    await tap(second.getByRole('button', { name: 'Sign in again' }));
     await isWiped;
     await expect(second.locator('#login-notice')).toHaveText('This device was signed out from another device');
   });
@@ -149,7 +149,7 @@ test('a registration whose reply gets lost is finished after a reload, and its p
   const page = await openUnusedPhone(browser);
   await loseReply(page, 'register');
   await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
-  await page.getByTestId('register-submit').click();
+  await tap(page.getByTestId('register-submit'));
   await expect(page.getByText('Your connection is unstable')).toBeVisible();
   // The name is taken now, by the person who types it again.
   await page.getByTestId('register-account').fill('liv7');
@@ -169,10 +169,10 @@ test('a registration whose reply gets lost is finished after a reload, and its p
     await answerForReset(other, '13812345679');
     await fillIn(other, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
     await loseReply(other, 'password/reset/confirm');
-    await other.getByTestId('forgot-submit').click();
+    await tap(other.getByTestId('forgot-submit'));
     await expect(other.getByText('Your connection is unstable')).toBeVisible();
-    await other.getByTestId('forgot-submit').click();
-    await other.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click();
+    await tap(other.getByTestId('forgot-submit'));
+    await tap(other.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }));
     await expect(other.getByTestId('login-submit')).toBeInViewport({ ratio: 1 });
     await openChat(page, 'Vrelmoot Official');
     await expect(page.getByText('Your password was reset on')).toBeVisible();
@@ -197,17 +197,17 @@ test('a refusal that comes late leaves people on the screen that they have opene
     await route.fulfill({ json: { errCode: 21501, errMsg: '', errDlt: '', data: challenge } });
   });
   await signIn(page, ACCOUNT, PASSWORD);
-  await page.getByTestId('login-register').click();
+  await tap(page.getByTestId('login-register'));
   await page.getByTestId('register-nickname').fill('Maren');
   answer();
   await expect(page.getByTestId('login-submit')).toHaveAttribute('aria-busy', 'false');
   await expect(page.locator('[data-screen="register"]')).toHaveAttribute('data-visible', 'true');
   // what was typed goes only when the person says so, by the phone's own "back" too
   await page.goBack();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await tap(page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }));
   await expect(page.getByTestId('register-nickname')).toHaveValue('Maren');
-  await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await tap(page.getByRole('button', { name: 'Back', exact: true }));
+  await tap(page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }));
   await expect(page.locator('[data-screen="login"]')).toHaveAttribute('data-visible', 'true');
 });
 
@@ -225,7 +225,7 @@ test('the sign-in screens have all their words before those of the other screens
   await signIn(page, 'nobody', 'wrong-password-1');
   await expect(page.getByText('Incorrect account or password.')).toBeVisible();
   expect(await shownKeys()).toEqual([]);
-  await page.getByTestId('login-forgot').click();
+  await tap(page.getByTestId('login-forgot'));
   await expect(page.getByTestId('forgot-phone')).toBeVisible();
   expect(await shownKeys()).toEqual([]);
   await page.goBack();

@@ -5,7 +5,7 @@ import { passwordOf } from '@platform/server/account/secrets';
 import { startPlatform } from '@platform/server/main';
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, leaveChat, openApp, openChat, write } from './people';
+import { bubble, leaveChat, openApp, openChat, tap, write } from './people';
 import { DEMO_PASSWORD } from './platform';
 
 /** In this process, since its server posts what it would refuse from any client. */
@@ -92,10 +92,10 @@ test('no message takes the app or a chat away, and none stays in the browser aft
   await leaveChat(page);
 
   expect(await storedMessages(page)).toBeGreaterThan(0);
-  await page.getByTestId('tab-me').click();
-  await page.getByTestId('mine-sign-out').click();
+  await tap(page.getByTestId('tab-me'));
+  await tap(page.getByTestId('mine-sign-out'));
   const isWiped = page.waitForEvent('load');
-  await page.getByRole('button', { name: 'Sign out', exact: true }).last().click();
+  await tap(page.getByRole('button', { name: 'Sign out', exact: true }).last());
   await isWiped;
   await expect.poll(() => storedMessages(page)).toBe(0);
 });

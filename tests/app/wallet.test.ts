@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import { leaveChat, openChat, openPhone } from './people';
+import { leaveChat, openChat, openPhone, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -43,13 +43,13 @@ async function choosePin(page: Page, pin = PIN): Promise<void> {
 }
 
 async function openMoneyForm(page: Page, entry: 'Red packet' | 'Transfer'): Promise<void> {
-  await page.getByRole('button', { name: 'More actions' }).click();
-  await page.getByRole('button', { name: entry, exact: true }).click();
+  await tap(page.getByRole('button', { name: 'More actions' }));
+  await tap(page.getByRole('button', { name: entry, exact: true }));
 }
 
 async function confirmMoney(page: Page): Promise<void> {
-  await page.getByTestId('money-send').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
+  await tap(page.getByTestId('money-send'));
+  await tap(page.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }));
 }
 
 const transferCard = (page: Page, amount: string) => page.getByRole('group', { name: amount });
@@ -79,7 +79,7 @@ test('money whose answer got lost on its way is paid once, unless the same is wa
   await typePin(alice);
   await expect(alice.getByRole('alertdialog')).toContainText('$12.34 to Ben Castor was already paid at');
   await expect(transferCard(ben, '$12.34')).toHaveCount(1);
-  await alice.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await tap(alice.getByRole('alertdialog').getByRole('button', { name: 'OK' }));
   await confirmMoney(alice);
   await typePin(alice);
   await expect(transferCard(ben, '$12.34')).toHaveCount(2);
@@ -110,13 +110,13 @@ test('a red packet changes on the screens of all who look at it', async ({ brows
 
   const card = (page: Page) => page.getByRole('button', { name: 'Tea for two' });
   for (const page of [chen, ben]) {
-    await card(page).click();
-    await page.getByTestId('packet-open-knob').click();
+    await tap(card(page));
+    await tap(page.getByTestId('packet-open-knob'));
     await expect(page.getByTestId('packet-detail-mine')).toContainText('$');
   }
   await expect(ben.getByTestId('packet-detail-progress')).toContainText('2 of 2 claimed');
   await expect(card(alice)).toContainText('All claimed');
-  await card(alice).click();
+  await tap(card(alice));
   await expect(alice.getByTestId('packet-claim')).toHaveCount(2);
   await leaveChat(chen);
   await expect(card(chen)).toContainText('Claimed');
@@ -125,17 +125,17 @@ test('a red packet changes on the screens of all who look at it', async ({ brows
 test('coins come in and go out again, with a PIN that was forgotten on the way', async ({ browser }) => {
   const olive = await signIn(browser, 'olive');
   const openWallet = async () => {
-    await olive.getByTestId('tab-me').click();
-    await olive.getByTestId('mine-wallet').click();
+    await tap(olive.getByTestId('tab-me'));
+    await tap(olive.getByTestId('mine-wallet'));
   };
   await openWallet();
   await expect(olive.getByTestId('wallet-balance')).toHaveText('$500.00');
-  await olive.getByTestId('wallet-deposit').click();
-  await olive.getByRole('radio', { name: 'USDT' }).click();
-  await olive.getByRole('radio', { name: 'Solana' }).click();
+  await tap(olive.getByTestId('wallet-deposit'));
+  await tap(olive.getByRole('radio', { name: 'USDT' }));
+  await tap(olive.getByRole('radio', { name: 'Solana' }));
   await olive.getByTestId('deposit-amount').fill('50');
-  await olive.getByTestId('deposit-submit').click();
-  await olive.getByRole('alertdialog').getByRole('button', { name: 'Create deposit request' }).click();
+  await tap(olive.getByTestId('deposit-submit'));
+  await tap(olive.getByRole('alertdialog').getByRole('button', { name: 'Create deposit request' }));
   await expect(olive.getByTestId('deposit-pay-amount-value')).toContainText(/^50\.\d+ USDT$/);
 
   await olive.goto(gateway.url);
@@ -144,48 +144,48 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   const hash = /TEST\w+/.exec(await notice.innerText())?.[0] ?? '';
   await leaveChat(olive);
   await openWallet();
-  await olive.getByTestId('wallet-deposit').click();
-  await olive.getByRole('button', { name: 'Deposit history' }).click();
-  await olive.getByTestId('deposit-order-row').click();
+  await tap(olive.getByTestId('wallet-deposit'));
+  await tap(olive.getByRole('button', { name: 'Deposit history' }));
+  await tap(olive.getByTestId('deposit-order-row'));
   await olive.getByTestId('deposit-hash').fill(hash);
-  await olive.getByTestId('deposit-submit').click();
-  await olive.getByTestId('deposit-result').getByRole('button', { name: 'Done' }).click();
+  await tap(olive.getByTestId('deposit-submit'));
+  await tap(olive.getByTestId('deposit-result').getByRole('button', { name: 'Done' }));
   await expect(olive.getByTestId('deposit-order-row')).toContainText('Credited');
 
   await olive.goto(gateway.url);
   await openWallet();
   await expect(olive.getByTestId('wallet-balance')).toContainText('$550.');
-  await olive.getByTestId('wallet-withdraw').click();
-  await olive.getByTestId('withdraw-address').click();
-  await olive.getByTestId('payout-add').click();
-  await olive.getByRole('radio', { name: 'Solana' }).click();
+  await tap(olive.getByTestId('wallet-withdraw'));
+  await tap(olive.getByTestId('withdraw-address'));
+  await tap(olive.getByTestId('payout-add'));
+  await tap(olive.getByRole('radio', { name: 'Solana' }));
   await olive.getByLabel('Address', { exact: true }).fill('TEST-olive-savings');
-  await olive.getByTestId('payout-save').click();
-  await olive.getByTestId('payout-row-main').click();
+  await tap(olive.getByTestId('payout-save'));
+  await tap(olive.getByTestId('payout-row-main'));
   await olive.getByTestId('withdraw-amount').fill('100');
-  await olive.getByTestId('withdraw-submit').click();
-  await olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
+  await tap(olive.getByTestId('withdraw-submit'));
+  await tap(olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }));
   await choosePin(olive);
   await typePin(olive, '000001');
   await expect(olive.getByTestId('paypwd-sheet').getByTestId('paypwd-error')).toHaveText(
     'Incorrect PIN. 4 attempts left.',
   );
-  await olive.getByTestId('paypwd-forgot').click();
+  await tap(olive.getByTestId('paypwd-forgot'));
   // No hand is faster than the sheet that slides away: what is typed next is meant for the one after it.
   await expect(olive.getByTestId('paypwd-sheet')).toHaveCount(0);
   await choosePin(olive, '314159');
   gateway.spoil({ part: '/wallet/withdraw/apply', answer: 'empty' });
   await typePin(olive, '314159');
   await expect(olive.getByText('Check Transactions to see')).toBeVisible();
-  await olive.getByTestId('withdraw-submit').click();
-  await olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click();
+  await tap(olive.getByTestId('withdraw-submit'));
+  await tap(olive.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }));
   await typePin(olive, '314159');
   await expect(olive.getByTestId('withdraw-result')).toContainText('No duplicate charge');
-  await olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }).click();
+  await tap(olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }));
   // nor than the page
   await expect(olive.getByTestId('withdraw-result')).toHaveCount(0);
   await expect(olive.getByTestId('wallet-balance')).toContainText('$450.');
   await expect(olive.getByTestId('wallet-frozen')).toHaveCount(0);
-  await olive.getByRole('button', { name: 'Transactions' }).click();
+  await tap(olive.getByRole('button', { name: 'Transactions' }));
   await expect(olive.getByTestId('bill-amount').first()).toHaveText('Paid out $99.00');
 });
