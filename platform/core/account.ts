@@ -131,11 +131,13 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     noteMissed: sync.noteMissed,
   });
   const leftTabs = createLeftTabs({
-    ...{ selfID, env, lane, owner: database.name, loadFiles: unsentFiles.load },
-    ...{ adopt: outbox.adopt, resume: outbox.resume },
+    ...{ selfID, env, lane, owner: database.name, silent: database.silent, isSynced: sync.isSynced },
+    ...{ adopt: outbox.adopt, resume: outbox.resume, loadFiles: unsentFiles.load },
   });
   const takeOverLeftTabs = () =>
-    void leftTabs().catch((error) => env.logError('im: what a closed tab had not sent was not taken over', error));
+    void leftTabs
+      .takeOver()
+      .catch((error) => env.logError('im: what a closed tab had not sent was not taken over', error));
   const chatActions = createChatActions({
     ...{ db, lane, conversations, tables, openConversation, unsentFiles, request },
   });
@@ -201,7 +203,13 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     ...friends.reads,
     ...groups.reads,
     ...members.reads,
-    ...chatReads({ conversations, tables, openConversation, written: outbox.written }),
+    ...chatReads({
+      ...{ conversations, tables, openConversation },
+      written: async (clientMsgIDs) => {
+        await leftTabs.silentTaken();
+        await outbox.written(clientMsgIDs);
+      },
+    }),
     ...serverOperations(request),
 
     getSelfUserInfo: async () => self,

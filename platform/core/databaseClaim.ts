@@ -1,7 +1,12 @@
+import { ANSWERS_WITHIN_MS, askObjectStore } from '@/base/indexedDb';
+import { raceWithDefault } from '@/base/timers';
+import { PAGES_STORE } from '@/localdb/pageFile';
 import type { DatabaseClaim } from './environment';
 
 /** A page that reloads takes this long, at most, to let go of its file. */
 const RELOAD_MS = 2000;
+/** When there is another file to turn to. */
+const SILENT_AFTER_MS = 1000;
 
 const prefixOf = (slot: number) => (slot === 0 ? '' : `t${slot}-`);
 
@@ -22,29 +27,69 @@ function lock(name: string, options: LockOptions): Promise<(() => void) | null> 
 
 const lockOf = (userID: string, slot: number) => `vrelmoot.localdb.${userID}.${slot}`;
 
-/** Two tabs must not write one file: the first gets the user's own, every further one a file for its place. */
+/** The places of the further files that this browser has of the user. */
+async function furtherSlots(userID: string): Promise<number[]> {
+  const names = (await indexedDB.databases?.().catch(() => [])) ?? [];
+  const slots = names.map(({ name = '' }) =>
+    name.endsWith(`-${userID}.sqlite`) ? Number(/^t(\d+)-/.exec(name)?.[1]) : 0,
+  );
+  return slots.filter((slot) => slot > 0);
+}
+
+/** A failure is an answer too: whoever opens the file meets it again. */
+const answerOf = (userID: string, prefix: string): Promise<unknown> =>
+  askObjectStore(`${prefix}${userID}.sqlite`, PAGES_STORE).catch(() => {});
+
+/**
+ * Two tabs must not write one file: the first gets the user's own, every further one a file for its place. The same is the
+ * way out when a file does not answer: the next one is filled from the server, and what was not sent from the silent one
+ * comes back with it, once the browser was closed.
+ */
 export async function claimDatabase(userID: string): Promise<DatabaseClaim> {
   const unlocked: DatabaseClaim = { prefix: '', release() {} };
   if (!('locks' in navigator)) return unlocked;
   const wait = { signal: AbortSignal.timeout(RELOAD_MS) };
   const first = await lock(lockOf(userID, 0), wait).catch(() => 'refused' as const);
   if (first === 'refused') return { ...unlocked, isBlocked: true };
-  if (first) return { prefix: prefixOf(0), release: first };
-  for (let slot = 1; ; slot += 1) {
-    const release = await lock(lockOf(userID, slot), { ifAvailable: true });
-    if (release) return { prefix: prefixOf(slot), release };
+
+  const asked: DatabaseClaim[] = [];
+  /** On a slow phone an earlier file may still be the first to answer. */
+  const answers: Promise<DatabaseClaim>[] = [];
+  let known: number[] | undefined;
+  for (let slot = 0; ; slot += 1) {
+    const release = slot === 0 ? first : await lock(lockOf(userID, slot), { ifAvailable: true });
+    if (!release) continue;
+    const claim = { prefix: prefixOf(slot), release };
+    asked.push(claim);
+    answers.push(answerOf(userID, claim.prefix).then(() => claim));
+
+    const answered = Promise.race(answers);
+    let found = await raceWithDefault(answered, SILENT_AFTER_MS, undefined);
+    if (!found) {
+      known ??= await furtherSlots(userID);
+      const latest = Math.max(0, ...known);
+      if (slot === latest) found = await raceWithDefault(answered, ANSWERS_WITHIN_MS - SILENT_AFTER_MS, undefined);
+      // When a new file does not answer either, no other one will.
+      if (slot > latest) found = await answered;
+    }
+    if (!found) continue;
+    // The silent ones stay claimed, so that no other tab waits for them.
+    for (const answer of answers) answer.then((late) => late !== found && late.release());
+    return { ...found, silent: asked.flatMap(({ prefix }) => (prefix === found.prefix ? [] : [prefix])) };
   }
 }
 
-/** What further tabs have left behind. */
+/** What further tabs have left behind, as far as it answers. */
 export async function claimLeftDatabases(userID: string): Promise<DatabaseClaim[]> {
-  if (!('locks' in navigator) || !indexedDB.databases) return [];
-  const names = await indexedDB.databases().catch(() => []);
+  if (!('locks' in navigator)) return [];
   const claims: DatabaseClaim[] = [];
-  for (const { name = '' } of names) {
-    const slot = name.endsWith(`-${userID}.sqlite`) ? Number(/^t(\d+)-/.exec(name)?.[1]) : 0;
-    const release = slot > 0 && (await lock(lockOf(userID, slot), { ifAvailable: true }));
-    if (release) claims.push({ prefix: prefixOf(slot), release });
+  for (const slot of await furtherSlots(userID)) {
+    const release = await lock(lockOf(userID, slot), { ifAvailable: true });
+    if (!release) continue;
+    const prefix = prefixOf(slot);
+    const isSilent = Symbol('silent');
+    if ((await raceWithDefault(answerOf(userID, prefix), ANSWERS_WITHIN_MS, isSilent)) === isSilent) release();
+    else claims.push({ prefix, release });
   }
   return claims;
 }

@@ -1,3 +1,4 @@
+import type { ImMessage } from '@/im/types';
 import type { DbResult } from '@/localdb/dbResult';
 import type { MethodName } from '@/localdb/methods';
 import type { MessageFiles } from './attachments';
@@ -27,6 +28,8 @@ export interface DatabaseClaim {
   prefix: string;
   /** the browser keeps nothing for this site: to try again is no use */
   isBlocked?: boolean;
+  /** the prefixes of the files before this one that did not answer */
+  silent?: string[];
   release(): void;
 }
 
@@ -43,10 +46,13 @@ export interface StoredFiles {
   clientMsgID: string;
   conversationID: string;
   storedAt: number;
-  files: MessageFiles;
+  /** missing with a text that could not be sent */
+  files?: MessageFiles;
+  /** missing when an earlier release wrote this */
+  message?: ImMessage;
 }
 
-/** Keeps files beyond the page, apart for each owner. */
+/** Keeps unsent messages and their files beyond the page, apart for each owner. */
 export interface FileStorage {
   read(owner: string): Promise<StoredFiles[]>;
   write(owner: string, entry: StoredFiles): Promise<void>;

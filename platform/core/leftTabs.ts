@@ -9,36 +9,63 @@ interface LeftTabParts {
   lane: Lane;
   /** names the files of this tab */
   owner: string;
+  /** the names of databases that this tab should have opened, but that did not answer */
+  silent: string[];
+  isSynced(): boolean;
   adopt(unsent: ImMessage[]): Promise<void>;
   resume(stored: StoredFiles[]): Promise<void>;
   loadFiles(): Promise<StoredFiles[]>;
 }
 
-/** Takes over what further tabs had not sent when they were closed, and deletes their files. */
-export function createLeftTabs({ selfID, env, lane, owner, adopt, resume, loadFiles }: LeftTabParts) {
-  async function takeFiles(from: string) {
-    for (const entry of await env.files.read(from)) {
+/** Takes over what was not sent from the user's other databases. */
+export function createLeftTabs(parts: LeftTabParts) {
+  const { selfID, env, lane, owner, silent, isSynced, adopt, resume, loadFiles } = parts;
+  let silentTaken: Promise<void> | undefined;
+
+  /** The messages first: a file without one is thrown away. */
+  async function take(from: string, unsent?: ImMessage[]) {
+    const entries = await env.files.read(from);
+    await lane(() => adopt(unsent ?? entries.flatMap(({ message }) => message ?? [])));
+    for (const entry of entries) {
       await env.files.write(owner, entry);
       await env.files.remove(from, entry.clientMsgID);
     }
   }
 
-  return async function takeOver(): Promise<void> {
+  const sendTaken = () => lane(async () => resume(await loadFiles()));
+
+  /** Photos and the like are stored beside their database: they do not have to wait until it answers again. */
+  async function takeFromSilent() {
+    for (const name of silent) await take(name);
+    await sendTaken();
+  }
+
+  /** Further tabs were closed: their databases are deleted. */
+  async function takeFromClosed() {
     // One tab does it, or two would send the same.
     const left = owner === selfID ? await env.claimLeftDatabases(selfID) : [];
     if (left.length === 0) return;
     const database = env.openSecondDatabase();
     try {
       for (const { prefix } of left) {
-        const unsent = await readUnsent(database, selfID, prefix);
-        await takeFiles(prefix + selfID);
-        await lane(() => adopt(unsent));
+        await take(prefix + selfID, await readUnsent(database, selfID, prefix));
         await database.call('deleteDB', [selfID, prefix]);
       }
-      await lane(async () => resume(await loadFiles()));
+      await sendTaken();
     } finally {
       database.restart();
       for (const { release } of left) release();
     }
+  }
+
+  return {
+    async takeOver(): Promise<void> {
+      // A new database has to know the chats first.
+      if (silent.length > 0 && isSynced()) silentTaken ??= takeFromSilent();
+      await silentTaken;
+      await takeFromClosed();
+    },
+    /** Before that a photo may look as if the core did not have it. */
+    silentTaken: () => silentTaken?.catch(() => {}),
   };
 }

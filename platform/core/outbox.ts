@@ -130,6 +130,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
     if (isUnsent) await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.failed });
     await db.run('deleteSendingMessage', conversationID, clientMsgID);
     if (!isUnsent) return stored;
+    unsentFiles.storeFailed(message);
     // For the open chat: nobody waits for what an earlier page had begun to send.
     if (!(await showUnsent({ ...message, status: MESSAGE_STATUS.failed })))
       conversations.announceChanged([conversationID]);
@@ -318,7 +319,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
         if (underWay.has(clientMsgID)) continue;
         const message = await tables.find(conversationID, clientMsgID);
         if (!message || message.seq > 0 || message.status > MESSAGE_STATUS.failed) unsentFiles.forget(clientMsgID);
-        else {
+        else if (files) {
           const { content } = toRow(withLocalAddresses(message, files));
           await tables.update(conversationID, clientMsgID, { content });
         }

@@ -14,6 +14,8 @@ export interface UnsentFiles {
   get(clientMsgID: string): MessageFiles | undefined;
   /** For a message that is about to stand in its chat; ends when it can be sent after a reload too, or never can. */
   store(message: ImMessage): Promise<void> | undefined;
+  /** For a message that could not be sent: a database that does not answer any more keeps no text from its writer. */
+  storeFailed(message: ImMessage): void;
   /** What earlier pages have stored, the oldest first. */
   load(): Promise<StoredFiles[]>;
   forget(clientMsgID: string): void;
@@ -22,7 +24,7 @@ export interface UnsentFiles {
   close(): void;
 }
 
-const sizeOf = ({ main, cover }: MessageFiles) => main.file.size + (cover?.file.size ?? 0);
+const sizeOf = (files?: MessageFiles) => (files?.main.file.size ?? 0) + (files?.cover?.file.size ?? 0);
 
 /** `owner` is the database that the messages are in. */
 export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFiles {
@@ -37,20 +39,30 @@ export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFi
     if (stored.delete(clientMsgID)) env.files.remove(owner, clientMsgID).catch(logFailure);
   }
 
+  function write(message: ImMessage, files?: MessageFiles): Promise<void> {
+    const { clientMsgID, conversationID = '' } = message;
+    stored.set(clientMsgID, { conversationID, size: sizeOf(files) });
+    return env.files
+      .write(owner, { clientMsgID, conversationID, storedAt: env.now(), files, message })
+      .catch(logFailure);
+  }
+
   return {
     hold: (clientMsgID, files) => held.set(clientMsgID, files),
     get: (clientMsgID) => held.get(clientMsgID),
-    store({ clientMsgID, conversationID = '' }) {
+    store(message) {
+      const { clientMsgID } = message;
       const files = held.get(clientMsgID);
       if (!files || stored.has(clientMsgID)) return undefined;
       const size = sizeOf(files);
       const total = [...stored.values()].reduce((sum, entry) => sum + entry.size, size);
       if (total > KEPT_BYTES) return undefined;
-      stored.set(clientMsgID, { conversationID, size });
-      const writing = env.files.write(owner, { clientMsgID, conversationID, storedAt: env.now(), files });
       // A storage that does not answer holds no message back.
       const late = new Promise<void>((resolve) => env.after(STORED_WITHIN_MS, resolve));
-      return Promise.race([writing.catch(logFailure), late]);
+      return Promise.race([write(message, files), late]);
+    },
+    storeFailed(message) {
+      if (!stored.has(message.clientMsgID)) void write(message);
     },
     async load() {
       const entries = await env.files.read(owner).catch((error): StoredFiles[] => {
@@ -60,9 +72,9 @@ export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFi
       for (const { clientMsgID, conversationID, storedAt, files } of entries) {
         stored.set(clientMsgID, { conversationID, size: sizeOf(files) });
         if (env.now() - storedAt > KEPT_MS) forget(clientMsgID);
-        else held.set(clientMsgID, files);
+        else if (files) held.set(clientMsgID, files);
       }
-      return entries.filter(({ clientMsgID }) => held.has(clientMsgID));
+      return entries.filter(({ clientMsgID }) => stored.has(clientMsgID));
     },
     forget,
     forgetChat(conversationID) {

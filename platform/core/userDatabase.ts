@@ -17,6 +17,8 @@ interface UserDatabase {
   name: string;
   /** What stood unsent in a damaged file. */
   unsent: ImMessage[];
+  /** the names of those that should have been opened, but did not answer */
+  silent: string[];
   /** After what the lane still has to do; never hangs. */
   close(): Promise<void>;
 }
@@ -39,7 +41,7 @@ export async function openUserDatabase(
   userID: string,
   isDamaged: boolean,
 ): Promise<UserDatabase> {
-  const { prefix, release, isBlocked } = await env.claimDatabase(userID);
+  const { prefix, release, isBlocked, silent = [] } = await env.claimDatabase(userID);
 
   const call = (...[method, ...params]: DatabaseCall): Promise<DbResult> =>
     env.database.call(method, params).catch((error) => ({ data: '', errCode: CODE.Database, errMsg: String(error) }));
@@ -74,6 +76,7 @@ export async function openUserDatabase(
   return {
     name: prefix + userID,
     unsent,
+    silent: silent.map((silentPrefix) => silentPrefix + userID),
     async close() {
       await new Promise<void>((resolve) => {
         const stopTimer = env.after(CLOSE_WITHIN_MS, () => {

@@ -1,4 +1,5 @@
 import { createLane } from './lane';
+import { raceWithDefault } from './timers';
 
 export const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
@@ -12,6 +13,23 @@ export function openObjectStore(database: string, store: string): Promise<IDBDat
   opening.onupgradeneeded = () => opening.result.createObjectStore(store);
   return resultOf(opening);
 }
+
+/**
+ * Resolves once the store answers a request; fails when it cannot be opened. In WebKit it may do neither until the browser is
+ * closed: when a page ends in the middle of a request, that one never ends, and all later ones wait behind it.
+ */
+export async function askObjectStore(database: string, store: string): Promise<void> {
+  const opened = await openObjectStore(database, store);
+  try {
+    // One that may write waits behind reads too.
+    await resultOf(opened.transaction(store, 'readwrite').objectStore(store).getKey(0));
+  } finally {
+    opened.close();
+  }
+}
+
+/** A healthy database on a busy phone answers sooner. */
+export const ANSWERS_WITHIN_MS = 4000;
 
 // A store that is open only while it is used
 
@@ -32,8 +50,20 @@ const endOf = (transaction: IDBTransaction) =>
  */
 export function createBriefStore(name: string): UseObjects {
   const inOrder = createLane();
+  let answering: Promise<boolean> | undefined;
+  let isSilent = false;
+
+  /** Nobody waits a second time for a database that does not answer, unless it does so late. */
+  async function checkAnswers() {
+    answering ??= askObjectStore(name, BRIEF_STORE)
+      .catch(() => {})
+      .then(() => true);
+    isSilent = !(await raceWithDefault(answering, isSilent ? 0 : ANSWERS_WITHIN_MS, false));
+    if (isSilent) throw new Error(`${name} does not answer`);
+  }
 
   async function use<T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+    await checkAnswers();
     const database = await openObjectStore(name, BRIEF_STORE);
     try {
       const transaction = database.transaction(BRIEF_STORE, mode, { durability: 'strict' });

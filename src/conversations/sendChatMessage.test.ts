@@ -6,11 +6,13 @@ import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
 import { isReloadHeld } from '@/store/reloadHold';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
+import { draftTextOf, saveDraft } from './draftSaver';
 import { withGroupEx } from './mediaMessages';
 import { deleteFailedMessage, editChatMessage, resendChatMessage } from './messageChanges';
 import { type SendInput, sendChatMessage } from './sendChatMessage';
 import { sendLeftTexts } from './sendLeftTexts';
 import { failedAsTooLarge, sendingSinceOf } from './sendPrepared';
+import type { UnstoredText } from './unstoredTexts';
 
 const core = vi.hoisted(() => ({
   builds: 0,
@@ -198,15 +200,8 @@ test('a text that could not be built waits in the chat until it can', async () =
   expect(await deleteFailedMessage(CHAT, placeholder)).toBe('deleted');
 });
 
-test('what is written before the core has started goes out by itself, after what an earlier page has left', async () => {
-  core.isLoggedIn = false;
-  const left = {
-    id: 'x',
-    pageID: 'earlier',
-    sentAt: Date.now(),
-    target: FRIEND,
-    input: { kind: 'text', text: 'first' },
-  };
+/** Texts of earlier pages in a storage of this test's own. */
+function leaveTexts(...left: Partial<UnstoredText>[]): Record<string, string> {
   const storage: Record<string, string> = Object.create({
     getItem: (key: string) => storage[key] ?? null,
     setItem: (key: string, value: string) => {
@@ -214,8 +209,17 @@ test('what is written before the core has started goes out by itself, after what
     },
     removeItem: (key: string) => delete storage[key],
   });
-  storage['vrel:unstoredtexts::x'] = JSON.stringify(left);
+  for (const [index, text] of left.entries()) {
+    const entry = { id: `${index}`, pageID: 'earlier', sentAt: Date.now(), target: FRIEND, ...text };
+    storage[`vrel:unstoredtexts::${index}`] = JSON.stringify(entry);
+  }
   vi.stubGlobal('localStorage', storage);
+  return storage;
+}
+
+test('what is written before the core has started goes out by itself, after what an earlier page has left', async () => {
+  core.isLoggedIn = false;
+  const storage = leaveTexts({ input: { kind: 'text', text: 'first' } });
   const sendingLeft = sendLeftTexts();
   const results = [
     await sendChatMessage(FRIEND, hello),
@@ -229,6 +233,23 @@ test('what is written before the core has started goes out by itself, after what
   expect(core.send.mock.calls.map(([{ message }]) => message.textElem.content)).toEqual(['first', 'hello', 'again']);
   expect(listed().map(({ status }) => status)).toEqual([2, 2, 2]);
   await vi.waitFor(() => expect(Object.keys(storage).join()).not.toContain('unstoredtexts'));
+  vi.unstubAllGlobals();
+});
+
+test('what could not be sent for long comes back as a draft in its order, without what has arrived', async () => {
+  const failed = (text: string, createTime: number) => ({
+    input: { kind: 'text', text } as const,
+    message: { clientMsgID: text, createTime } as ImMessage,
+    sentAt: 0,
+  });
+  const storage = leaveTexts(failed('third', 3), failed('first', 1), failed('second', 2));
+  core.stored = [{ clientMsgID: 'second', status: 2, seq: 4 }];
+  useConnectionStore.getState().onSyncFinish();
+  saveDraft(CHAT, 'typed since');
+  await sendLeftTexts();
+  expect(draftTextOf(CHAT)).toBe('first\nthird\ntyped since');
+  expect(core.send).not.toHaveBeenCalled();
+  expect(Object.keys(storage).join()).not.toContain('unstoredtexts');
   vi.unstubAllGlobals();
 });
 

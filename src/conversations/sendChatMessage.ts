@@ -44,14 +44,13 @@ const isEmpty = (input: SendInput) =>
 const areAllSent = (outcomes: readonly SendOutcome[]) =>
   outcomes.length > 0 && outcomes.every(({ status }) => status !== 'failed');
 
-/** Sends a text that outlives the page: by the held copy until the core has written its own. */
+/** Sends a text that outlives the page, and the core's database too: that may not answer the next page. */
 export async function sendHeld(target: SendTarget, message: ImMessage, held: HeldText): Promise<SendOutcome> {
   held.builtAs(message);
-  const sending = sendPrepared(target, message);
-  if (await findLocalMessage(target.conversationID, message.clientMsgID)) held.release();
-  const outcome = await sending;
+  const outcome = await sendPrepared(target, message);
   // A page that goes away counts what it was sending as failed: the next one has to see to it.
-  if (outcome.status === 'sent') held.release();
+  const { conversationID } = target;
+  if (outcome.status === 'sent' || (await findLocalMessage(conversationID, message.clientMsgID))) held.release();
   return outcome;
 }
 

@@ -1,31 +1,53 @@
 import { emitDraftEvent } from '@/im/appEvents';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
+import { findLeftMessages } from './findLeftMessages';
 import { sendChatMessage, sendHeld, sendInOrderAfterStart } from './sendChatMessage';
-import { echoMessage } from './sendPrepared';
+import { echoMessage, findLocalMessage } from './sendPrepared';
 import { forgetLeftText, holdText, leftTexts, type UnstoredText } from './unstoredTexts';
 
 /** As long as the IM core sends by itself what a page has left on its way. */
 const SEND_WITHIN_MS = 5 * 60_000;
 
-/** Hours later it may no longer be true: the person sends it, or does not. */
-function giveBack({ target: { conversationID }, input }: UnstoredText): void {
-  const text = [input.text, draftTextOf(conversationID)].filter(Boolean).join('\n');
+/** Hours later they may no longer be true: the person sends them, or does not. They stand above what was typed since. */
+function giveBack(conversationID: string, texts: UnstoredText[]): void {
+  const text = [...texts.map(({ input }) => input.text), draftTextOf(conversationID)].filter(Boolean).join('\n');
   saveDraft(conversationID, text);
   void flushAllDrafts();
   emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
 }
 
+/** Gives whether the text is taken care of. */
+async function sendLeft({ target, input, message, sentAt }: UnstoredText): Promise<boolean> {
+  const { conversationID } = target;
+  const isRecent = Date.now() - sentAt < SEND_WITHIN_MS;
+  if (message) {
+    const { clientMsgID, createTime } = message;
+    // A recent one that the server has is sent as the same message once more.
+    const stored = isRecent
+      ? await findLocalMessage(conversationID, clientMsgID)
+      : (await findLeftMessages(conversationID, [clientMsgID], createTime))[0];
+    // The core has sent it, or shows that it could not.
+    if (stored) return true;
+  }
+  if (!isRecent) return false;
+  if (!message) return (await sendChatMessage(target, input)).ok;
+  echoMessage(conversationID, message);
+  void sendHeld(target, message, holdText(target, input));
+  return true;
+}
+
 async function sendAll(): Promise<void> {
   if (useConnectionStore.getState().state === 'sessionInvalid') return;
+  const unsent = new Map<string, UnstoredText[]>();
   for (const left of await leftTexts()) {
-    const { target, input, message, sentAt } = left;
-    if (Date.now() - sentAt > SEND_WITHIN_MS) giveBack(left);
-    else if (message) {
-      echoMessage(target.conversationID, message);
-      void sendHeld(target, message, holdText(target, input));
-    } else if (!(await sendChatMessage(target, input)).ok) giveBack(left);
-    forgetLeftText(left);
+    const { conversationID } = left.target;
+    if (await sendLeft(left)) forgetLeftText(left);
+    else unsent.set(conversationID, [...(unsent.get(conversationID) ?? []), left]);
+  }
+  for (const [conversationID, texts] of unsent) {
+    giveBack(conversationID, texts);
+    texts.forEach(forgetLeftText);
   }
 }
 

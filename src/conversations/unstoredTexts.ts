@@ -80,6 +80,10 @@ export const countUnsentMessages = (): Promise<number> =>
     0,
   ).catch(() => 0);
 
+/** What has failed keeps only the time that it was written at. */
+const writtenAt = ({ message, sentAt }: UnstoredText) => message?.createTime ?? sentAt;
+
 /** What earlier pages have left, oldest first. */
-export const leftTexts = (): Promise<UnstoredText[]> => leftByEndedPages(() => readAll());
+export const leftTexts = async (): Promise<UnstoredText[]> =>
+  (await leftByEndedPages(() => readAll())).sort((a, b) => writtenAt(a) - writtenAt(b));
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);

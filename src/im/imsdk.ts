@@ -22,6 +22,7 @@ type SdkReadiness = 'ready' | 'failed' | 'no-signal' | 'timeout';
 
 const CORE_CACHE = 'im-wasm-cache';
 const READY_REPORT_LIMIT_MS = 600_000;
+const CLOSE_WITHIN_MS = 700;
 /** Unit tests import this module without a page; there no core is started. */
 const hasPage = typeof document !== 'undefined';
 
@@ -48,6 +49,7 @@ export function onSdkDeath(listener: () => void): () => void {
 const loadPageFacade = () => loadSdkFacade(SDK_PAGE_CONFIG, importWithRecovery);
 
 let coreReadiness: Promise<CoreReadiness> | undefined;
+let closeCore = async () => {};
 
 /** The one IM core of the page, whatever hosts it. */
 export const IMSDK = guardCreateMessage(createInstance() as ImSdk);
@@ -87,6 +89,7 @@ function startWorkerSdk(): object {
     },
   });
   coreReadiness = client.readyPromise;
+  closeCore = client.close;
 
   window.addEventListener('pagehide', ({ persisted }) => client.release(`pagehide persisted=${persisted}`));
   // A page that comes back from the back-forward cache has no core any more, wherever it ran.
@@ -107,6 +110,12 @@ function spawnSdkWorker(): WorkerLike {
     if (data.t === 'ready') bootMark(data.ok ? 'sdk:runtime-ready' : 'sdk:runtime-failed');
   });
   return worker;
+}
+
+/** The app's own reload. A database that is in use while its page ends may lock in WebKit, so the core closes it first. */
+export async function reloadPage(): Promise<void> {
+  await raceWithDefault(closeCore(), CLOSE_WITHIN_MS, undefined);
+  location.reload();
 }
 
 async function reportCoreStart(): Promise<void> {

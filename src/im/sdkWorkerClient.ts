@@ -57,6 +57,7 @@ export function createSdkWorkerClient(options: SdkWorkerClientOptions) {
   let host: SdkHost | null = null;
   let isFallingBack = false;
   let isPageLeft = false;
+  let isClosing = false;
   let deathReason = '';
   let nextCallID = 1;
   let nextNonce = 1;
@@ -75,6 +76,7 @@ export function createSdkWorkerClient(options: SdkWorkerClientOptions) {
   });
 
   function call(method: string, args: unknown[]): Promise<unknown> {
+    if (isClosing) return new Promise(() => {});
     const result = new Promise((resolve, reject) => {
       const id = nextCallID++;
       pending.set(id, { method, args, resolve, reject });
@@ -282,6 +284,14 @@ export function createSdkWorkerClient(options: SdkWorkerClientOptions) {
     instance,
     readyPromise,
     getMode: () => mode,
+    /** The page is about to reload: the core closes its database, and nobody hears any more how that looks from outside. */
+    async close(): Promise<void> {
+      handlers.clear();
+      pending.clear();
+      const closing = call('logout', []);
+      isClosing = true;
+      await closing.catch(() => {});
+    },
     /** The page is being left: ends everything without a word. */
     release(reason: string): void {
       const released = worker;

@@ -1,6 +1,6 @@
 import { openObjectStore, resultOf } from '@/base/indexedDb';
 
-const STORE = 'pages';
+export const PAGES_STORE = 'pages';
 const BLOCK_PAGES = 16;
 const BLOCKS_HELD = 4;
 const PAGES_AHEAD = 64;
@@ -72,8 +72,8 @@ export class PageFile {
   static async open(name: string): Promise<PageFile> {
     const unlock = await lockFile(name);
     try {
-      const database = await openObjectStore(name, STORE);
-      const last = await resultOf(database.transaction(STORE).objectStore(STORE).openCursor(null, 'prev'));
+      const database = await openObjectStore(name, PAGES_STORE);
+      const last = await resultOf(database.transaction(PAGES_STORE).objectStore(PAGES_STORE).openCursor(null, 'prev'));
       const pageSize: number = last?.value.byteLength ?? 0;
       return new PageFile(name, database, unlock, last ? Number(last.key) + pageSize : 0, pageSize);
     } catch (failure) {
@@ -84,13 +84,14 @@ export class PageFile {
 
   /** Begins again over a new connection when the browser has closed this one. */
   async #use<T>(mode: IDBTransactionMode, work: (pages: IDBObjectStore) => Promise<T>): Promise<T> {
-    const run = () => work(this.#database.transaction(STORE, mode, { durability: 'relaxed' }).objectStore(STORE));
+    const run = () =>
+      work(this.#database.transaction(PAGES_STORE, mode, { durability: 'relaxed' }).objectStore(PAGES_STORE));
     try {
       return await run();
     } catch (failure) {
       if (!isClosed(failure)) throw failure;
       this.#database.close();
-      this.#database = await openObjectStore(this.#name, STORE);
+      this.#database = await openObjectStore(this.#name, PAGES_STORE);
       return run();
     }
   }

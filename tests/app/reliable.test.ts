@@ -1,6 +1,6 @@
-import { expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn, tap } from './people';
+import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -48,4 +48,70 @@ test('a phone without room for the messages says so, and goes on once there is s
 test("a phone on which the core's own thread does not start works all the same", async ({ page }) => {
   await page.route('**/assets/sdk.worker-*', (route) => route.abort());
   await openApp(page, platform.url, 'ben');
+});
+
+test('a database that does not answer any more is replaced, and nothing unsent waits for it', async ({ browser }) => {
+  const context = await browser.newContext();
+  let alice = await context.newPage();
+  await openApp(alice, platform.url, 'alice');
+  await openChat(alice, 'Ben Castor');
+  // As WebKit leaves a database whose page ended in the middle of a request: it opens, and does nothing.
+  const locked = await context.newPage();
+  await locked.goto(`${platform.url}/build-info.json`);
+  const lock = () =>
+    locked.evaluate(async () => {
+      const names = (await indexedDB.databases()).map(({ name = '' }) => name);
+      const opening = indexedDB.open(names.find((name) => /^\d+\.sqlite$/.test(name)) ?? '');
+      await new Promise((resolve) => {
+        opening.onsuccess = resolve;
+      });
+      const pages = opening.result.transaction('pages', 'readwrite').objectStore('pages');
+      await new Promise<void>((resolve) => {
+        const goOn = () => {
+          pages.getKey(0).onsuccess = goOn;
+          resolve();
+        };
+        goOn();
+      });
+    });
+
+  await context.setOffline(true);
+  await write(alice, 'written in a tunnel');
+  await alice.getByRole('button', { name: 'More actions' }).click();
+  const choosing = alice.waitForEvent('filechooser');
+  await alice.locator('[data-plus="file"]').click();
+  await (await choosing).setFiles({
+    name: 'route.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from('left, then right'),
+  });
+  for (const sent of ['written in a tunnel', 'route.txt']) await bubble(alice, sent).waitFor();
+  await lock();
+  await alice.close();
+  await context.setOffline(false);
+
+  const ben = await openPhone(browser, platform.url, 'ben');
+  await openChat(ben, 'Alice Moor');
+  const expectBothOnce = async (page: Page) => {
+    for (const sent of ['written in a tunnel', 'route.txt']) await expect(bubble(page, sent)).toHaveCount(1);
+  };
+  alice = await context.newPage();
+  await alice.goto(platform.url);
+  await openChat(alice, 'Ben Castor');
+  await expectBothOnce(ben);
+  await expectBothOnce(alice);
+
+  // The browser was closed: the first database answers again, with all that is new.
+  await locked.close();
+  await write(alice, 'out of it');
+  await bubble(ben, 'out of it').waitFor();
+  await alice.reload();
+  await bubble(alice, 'out of it').waitFor();
+  await expectBothOnce(alice);
+  await expect(alice.getByRole('button', { name: /Not sent/ })).toHaveCount(0);
+  await expect
+    .poll(() =>
+      alice.evaluate(async () => (await indexedDB.databases()).filter(({ name }) => /sqlite$/.test(name ?? ''))),
+    )
+    .toHaveLength(1);
 });

@@ -2,6 +2,7 @@ import { isSessionExpiredError, terminateSession } from '@/api/sessionPolicy';
 import { fieldsOf } from '@/base/records';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
+import { reloadPage } from '@/im/imsdk';
 import { showConfirm } from '@/ui/feedback';
 import { CallTimeoutError } from './sdkGate';
 import { isStorageFull, STORAGE_FULL_TEXT } from './storageFull';
@@ -50,6 +51,6 @@ export function handleLoginFailure(error: unknown): void {
   const { title, content } = loginFailureTexts(error);
   const question = { title: t(title), content: t(content), okText: t('retry'), cancelText: t('cancel') };
   void showConfirm(question).then((isRetrying) => {
-    if (isRetrying) location.reload();
+    if (isRetrying) void reloadPage();
   });
 }

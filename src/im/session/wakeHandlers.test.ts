@@ -5,10 +5,12 @@ const core = vi.hoisted(() => ({
   networkStatusChanged: vi.fn(async () => ({})),
   setAppBackgroundStatus: vi.fn(async () => ({})),
   die: undefined as (() => void) | undefined,
+  reload: vi.fn(),
 }));
 vi.mock('@/im/imsdk', () => ({
   IMSDK: core,
   isNativeImRuntime: false,
+  reloadPage: core.reload,
   onSdkDeath: (listener: () => void) => {
     core.die = listener;
     return () => {};
@@ -21,7 +23,6 @@ const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)';
 const ANDROID = 'Mozilla/5.0 (Linux; Android 15)';
 
 let visibility: DocumentVisibilityState = 'visible';
-const reload = vi.fn();
 let remove = () => {};
 let open = vi.fn();
 
@@ -54,7 +55,7 @@ beforeEach(() => {
   vi.resetModules();
   vi.clearAllMocks();
   localStorage.clear();
-  vi.stubGlobal('location', { reload, hash: '', origin: 'http://localhost' });
+  vi.stubGlobal('location', { hash: '', origin: 'http://localhost' });
   vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
 });
 afterEach(() => {
@@ -72,7 +73,7 @@ test('a short absence is reported, a long one looks at the connection, at most e
   expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
   window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
   expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
-  expect(reload).not.toHaveBeenCalled();
+  expect(core.reload).not.toHaveBeenCalled();
 });
 
 const chatToReopen = () => JSON.parse(localStorage.getItem('vrelmoot:preventive-restore') ?? '{}').conversationID;
@@ -82,11 +83,11 @@ test('an iPhone page reloads after a long absence and keeps the way back to its 
   pushPage('/chat/c');
   pushPage('/profile/1');
   await hideFor(6000);
-  expect(reload).toHaveBeenCalledTimes(1);
+  expect(core.reload).toHaveBeenCalledTimes(1);
   expect(chatToReopen()).toBe('c');
   expect(core.networkStatusChanged).not.toHaveBeenCalled();
   await hideFor(6000);
-  expect(reload).toHaveBeenCalledTimes(1);
+  expect(core.reload).toHaveBeenCalledTimes(1);
 });
 
 test('a chat that the person has left is not opened again', async () => {
@@ -115,24 +116,24 @@ test('while something would be lost by it, the page wakes in the ordinary way', 
   const { holdReload } = await start(IPHONE);
   const release = holdReload();
   await hideFor(6000);
-  expect(reload).not.toHaveBeenCalled();
+  expect(core.reload).not.toHaveBeenCalled();
   expect(core.networkStatusChanged).toHaveBeenCalledTimes(1);
   release();
   const field = document.body.appendChild(document.createElement('input'));
   field.value = 'typed on any page';
   field.dispatchEvent(new Event('input', { bubbles: true }));
   await hideFor(6000);
-  expect(reload).not.toHaveBeenCalled();
+  expect(core.reload).not.toHaveBeenCalled();
   field.remove();
   await hideFor(6000);
-  expect(reload).toHaveBeenCalledTimes(1);
+  expect(core.reload).toHaveBeenCalledTimes(1);
 });
 
 test('a dead core shows as a lost connection, and the next return brings a new page', async () => {
   const { connection } = await start(ANDROID);
   core.die?.();
   expect(connection()).toBe('disconnected');
-  expect(reload).not.toHaveBeenCalled();
+  expect(core.reload).not.toHaveBeenCalled();
   await hideFor(100);
-  expect(reload).toHaveBeenCalledTimes(1);
+  expect(core.reload).toHaveBeenCalledTimes(1);
 });

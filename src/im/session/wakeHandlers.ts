@@ -2,7 +2,7 @@ import { isDesktopShell } from '@/base/runtime';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { savePreventiveRestore } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
-import { onSdkDeath } from '@/im/imsdk';
+import { onSdkDeath, reloadPage } from '@/im/imsdk';
 import { useMessageStore } from '@/messages/useMessageStore';
 import { clearAppBadgeQuietly, isPageInUse } from '@/notifications/badges';
 import { subscribeDesktopNotificationClick } from '@/notifications/desktopShell';
@@ -87,7 +87,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     stopKeepalive();
     diagLog('preventive reload: handlers silenced');
     savePreventiveRestore(openChatID());
-    location.reload();
+    void reloadPage();
   }
 
   function wake(hiddenMs: number): void {

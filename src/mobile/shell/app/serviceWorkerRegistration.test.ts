@@ -3,7 +3,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { holdReload } from '@/store/reloadHold';
 import { registerServiceWorker } from './serviceWorkerRegistration';
 
-const reload = vi.fn();
+const reload = vi.hoisted(() => vi.fn());
+vi.mock('@/im/imsdk', () => ({ reloadPage: reload }));
+
 let visibility: DocumentVisibilityState = 'visible';
 let container: EventTarget & { controller: object | null; register: () => Promise<object> };
 let registration: { active: object | null; waiting: object; update: () => Promise<void> };
@@ -23,7 +25,6 @@ beforeEach(async () => {
   registration = { active: {}, waiting, update: async () => {} };
   container = Object.assign(new EventTarget(), { controller: null, register: vi.fn(async () => registration) });
   vi.stubGlobal('navigator', { userAgent: '', serviceWorker: container });
-  vi.stubGlobal('location', { reload });
   vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
   await registerServiceWorker('build');
 });

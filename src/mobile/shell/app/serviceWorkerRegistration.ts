@@ -1,6 +1,7 @@
 import { BUILD_INFO } from '@/base/buildInfo';
 import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
+import { reloadPage } from '@/im/imsdk';
 import { isReloadHeld } from '@/store/reloadHold';
 
 const SW_RELOAD_AT_KEY = 'vq.sw.reloadAt';
@@ -81,7 +82,7 @@ function reloadOnce(): void {
   const now = Date.now();
   if (now - Number(readSession(SW_RELOAD_AT_KEY) ?? 0) < SW_RELOAD_GUARD_MS) return;
   writeSession(SW_RELOAD_AT_KEY, String(now));
-  location.reload();
+  void reloadPage();
 }
 
 let hasAskedForStorage = false;
