@@ -4,6 +4,7 @@ import { isNetworkError, readErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { useReloadHold } from '@/store/reloadHold';
 import { selfUserID } from '@/store/useUserStore';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
@@ -51,6 +52,8 @@ export function ChangePasswordForm({ forced = false, canForgot = false }: Change
   const confirmationField = useRef<TextFieldHandle>(null);
   useKnownProtection();
   const { protectedNow, text: timeLeft } = useProtectionCountdown();
+  // passwords are kept in other apps
+  useReloadHold(true);
 
   useEffect(() => {
     // While the request runs the field is disabled and takes no focus.

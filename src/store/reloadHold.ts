@@ -13,13 +13,19 @@ export function holdReload(): () => void {
   };
 }
 
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+/** The composer's text is kept as a draft, and what was searched for is soon typed again. */
+const LOSES_NOTHING = '[type="search"], [data-vq-role="composer-input"], [type="checkbox"]';
+
+const isAtRisk = (element: unknown): element is TextField =>
+  (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) && !element.matches(LOSES_NOTHING);
+
 /** Fields of any page that somebody has typed into. */
-const typedFields = new Set<HTMLInputElement | HTMLTextAreaElement>();
+const typedFields = new Set<TextField>();
 
 function noteTyping({ target }: Event): void {
-  const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
-  // The composer's text is kept as a draft, and what was searched for is soon typed again.
-  if (isField && !target.matches('[type="search"], [data-vq-role="composer-input"]')) typedFields.add(target);
+  if (isAtRisk(target)) typedFields.add(target);
 }
 
 if (typeof document !== 'undefined') document.addEventListener('input', noteTyping, true);
@@ -29,7 +35,10 @@ function hasTypedText(): boolean {
   return [...typedFields].some((field) => field.value !== '');
 }
 
-export const isReloadHeld = () => holders > 0 || hasTypedText();
+/** Whoever leaves an empty field fetches what belongs into it from another app. */
+const isFillingIn = () => typeof document !== 'undefined' && isAtRisk(document.activeElement);
+
+export const isReloadHeld = () => holders > 0 || isFillingIn() || hasTypedText();
 
 /** Holds the reload while `active`. Typed text does so by itself: this is for what was chosen, or is used in another app. */
 export function useReloadHold(active: boolean): void {

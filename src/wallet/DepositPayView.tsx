@@ -5,6 +5,7 @@ import { formatCountdown } from '@/format/duration';
 import { formatCryptoAmount, formatCryptoUnits } from '@/format/money';
 import { formatDateTime } from '@/format/time';
 import { popPage } from '@/mobile/shell/frame/useNavStore';
+import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -122,6 +123,8 @@ export function DepositPayView({ order, address, onSubmitted, onRenew }: Deposit
   }, []);
   const { orderID, coin, network } = order;
   const window = isExpired ? 'closed' : depositPayWindow(order, now);
+  // the hash is copied in another app
+  useReloadHold(window !== 'closed');
 
   const submit = () =>
     run(async () => {

@@ -4,6 +4,7 @@ import { setDeviceProtection, useProtectionCountdown } from '@/auth/deviceProtec
 import { useKnownProtection } from '@/auth/deviceTrust';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { showToast } from '@/ui/feedback';
@@ -104,6 +105,8 @@ function PayPwdFlow({ requestID, initialMode }: { requestID: string; initialMode
   const unconfirmed = useRef('');
   const dots = useRef<HTMLDivElement>(null);
   const { busy, run } = useExclusive();
+  // the old PIN or the password may have to be looked up in another app
+  useReloadHold(true);
 
   const goTo = (next: PayPwdStep, text = '') => {
     digits.clear();

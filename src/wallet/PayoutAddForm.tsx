@@ -4,6 +4,7 @@ import { setDeviceProtection } from '@/auth/deviceProtection';
 import { serverNow } from '@/base/serverClock';
 import { formatRoundedDuration } from '@/format/duration';
 import { tMobile } from '@/i18n/i18n';
+import { useReloadHold } from '@/store/reloadHold';
 import { Button } from '@/ui/Button';
 import { FieldFeedback, FieldFrame } from '@/ui/FieldFrame';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -45,6 +46,8 @@ export function PayoutAddForm({ book, onBusy, onSaved }: PayoutAddFormProps) {
   const [addressError, setAddressError] = useState('');
   const [error, setError] = useState('');
   const { busy, run } = useExclusive();
+  // the address is copied in another app
+  useReloadHold(true);
   const networks = coinNetworks.find((entry) => entry.coin === coin)?.networks ?? [];
   const isComplete = Boolean(coin && network && address.trim());
 

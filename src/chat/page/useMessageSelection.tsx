@@ -9,6 +9,7 @@ import { deleteMessagesWithConfirm } from '@/conversations/deleteMessages';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { useReloadHold } from '@/store/reloadHold';
 import { IconButton } from '@/ui/IconButton';
 import { TopBar } from '@/ui/TopBar';
 import type { RowSelection } from './MessageRow';
@@ -30,6 +31,7 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
   const [selected, setSelected] = useState<ReadonlySet<string>>();
   const end = useCallback(() => setSelected(undefined), []);
   useBackHandler(BACK_PRIORITY.keyboard - 10, end, selected !== undefined);
+  useReloadHold(selected !== undefined);
 
   const start = (first: readonly ImMessage[]) => setSelected(new Set(first.filter(isSelectableMessage).map(idOf)));
   const onToggle = useCallback(

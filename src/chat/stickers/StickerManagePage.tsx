@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
+import { useReloadHold } from '@/store/reloadHold';
 import { AsyncView } from '@/ui/AsyncView';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
@@ -59,6 +60,7 @@ export default function StickerManagePage() {
   const items = favorites.status === 'data' ? favorites.items : [];
   const [ticked, setTicked] = useState<readonly string[]>([]);
   const { busy, run } = useExclusive();
+  useReloadHold(ticked.length > 0);
   useBarColors({
     bottom: items.length > 0 ? '--vrel-surface-composer' : '--vrel-surface-canvas',
   });

@@ -123,8 +123,11 @@ test('while something would be lost by it, the page wakes in the ordinary way', 
   field.value = 'typed on any page';
   field.dispatchEvent(new Event('input', { bubbles: true }));
   await hideFor(6000);
+  field.value = '';
+  field.focus();
+  await hideFor(6000);
   expect(core.reload).not.toHaveBeenCalled();
-  field.remove();
+  field.blur();
   await hideFor(6000);
   expect(core.reload).toHaveBeenCalledTimes(1);
 });
