@@ -92,6 +92,18 @@ test.each([
   expect([atStart, deleteSdkDatabases.mock.calls.length]).toEqual(deletions);
 });
 
+test('messages that nobody may come back to are deleted before anybody taps', async () => {
+  const page = await signIn('7');
+  deleteSdkDatabases.mockClear();
+  page.terminateSession('tokenExpired');
+  await Promise.resolve();
+  expect(sdkLogout).not.toHaveBeenCalled();
+  page.terminateSession('deviceRemoved');
+  await vi.waitFor(() => expect(deleteSdkDatabases).toHaveBeenCalled());
+  // the core would hold them open
+  expect(sdkLogout).toHaveBeenCalledBefore(deleteSdkDatabases);
+});
+
 test('texts that were not sent wait for their writer when the session is ended from outside', async () => {
   const page = await signIn('7');
   const unsent = { clientMsgID: 'm1', conversationID: 'si_7_8', recvID: '8', status: 1, createTime: Date.now() };

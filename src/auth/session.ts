@@ -36,7 +36,7 @@ import { finishLeftSessions } from './leftSessions';
 import { isSessionEndReason, SESSION_ENDS } from './sessionEnds';
 import { createSessionController } from './sessionMachine';
 import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';
-import { createWipe, useWipeStore } from './wipe';
+import { createWipe, useWipeStore, WIPE_TIMEOUTS } from './wipe';
 
 /** What this device tried to do to the session without getting an answer: it may have been done. */
 let unansweredEnd: SessionEndReason | undefined;
@@ -88,10 +88,22 @@ function keepWhatWaits(reason: SessionEndReason): void {
   const userID = formerUserID();
   const { keeps } = SESSION_ENDS[reason];
   keepForReturn(userID, keeps);
-  if (keeps !== 'unsent') return;
-  copyingUnsent = raceWithDefault(keepUnsentTexts(userID), UNSENT_READ_WITHIN_MS, undefined).catch((error) =>
-    diagLog(`session end: unsent texts not kept - ${describeError(error)}`, 'warn'),
+  if (keeps === 'chats') return;
+  if (keeps === 'unsent') {
+    copyingUnsent = raceWithDefault(keepUnsentTexts(userID), UNSENT_READ_WITHIN_MS, undefined).catch((error) =>
+      diagLog(`session end: unsent texts not kept - ${describeError(error)}`, 'warn'),
+    );
+  }
+  void copyingUnsent.then(deleteChats);
+}
+
+/** At once: on a phone that was lost nobody may ever read why. */
+async function deleteChats(): Promise<void> {
+  // the core holds them open
+  await raceWithDefault(IMSDK.logout(), WIPE_TIMEOUTS.sdkLogout, undefined).catch((error) =>
+    diagLog(`session end: core not closed - ${describeError(error)}`, 'warn'),
   );
+  clearFormerChats();
 }
 
 const sessionController = createSessionController({

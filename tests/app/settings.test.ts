@@ -104,6 +104,9 @@ test('a password that was changed ends the session and opens the next one', asyn
 test('another phone is removed, and then the person signs out without a trace', async ({ browser }) => {
   const own = await openPhone(browser, platform.url, 'chen');
   const lost = await openPhone(browser, platform.url, 'chen');
+  const messages = expect.stringMatching(/sql/);
+  const databases = () => lost.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
+  await expect.poll(databases).toContainEqual(messages);
   await openSetting(own, 'devices');
   await tap(own.getByTestId('device-other'));
   await tap(own.getByTestId('device-remove'));
@@ -111,6 +114,7 @@ test('another phone is removed, and then the person signs out without a trace', 
   await expect(own.getByText('Device removed')).toBeVisible();
   await expect(own.getByText('No other devices')).toBeVisible();
   await expect(lost.getByText('Device removed')).toBeVisible();
+  await expect.poll(databases, 'no message stays until somebody taps').not.toContainEqual(messages);
 
   await goBack(own);
   await goBack(own);
