@@ -2,8 +2,6 @@ import { Globe, MonitorSmartphone } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { DeviceEntry } from '@/api/deviceApi';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { usePageVisible } from '@/mobile/shell/frame/pageContext';
-import { useReturn } from '@/mobile/shell/frame/useReturnToPage';
 import { AsyncView } from '@/ui/AsyncView';
 import { EntryRow } from '@/ui/EntryRow';
 import { closeFormSheet, showFormSheet } from '@/ui/feedback';
@@ -18,11 +16,8 @@ import { DeviceDetailSheet, UnboundCurrentDeviceSheet } from './DeviceSheets';
 import { useProtectionCountdown } from './deviceProtection';
 import { confirmDeviceRemoval, confirmOthersRemoval } from './deviceRemoval';
 import { deviceCaption, devicePlatformLine, deviceTitle } from './deviceTexts';
-import { type DeviceTrustView, reloadDeviceTrust, useDeviceTrust } from './deviceTrust';
+import { type DeviceTrustView, useDeviceTrust } from './deviceTrust';
 import './devices.css';
-
-/** What is shown stays when it cannot be renewed. */
-const refresh = () => reloadDeviceTrust(true).catch(() => {});
 
 function DeviceRow({ device, view }: { device: DeviceEntry; view: DeviceTrustView }) {
   const { t } = useTranslation(MOBILE_NS);
@@ -108,9 +103,7 @@ function DeviceSections({ view }: { view: DeviceTrustView }) {
 /** Every device that may sign in to the account, this one first. */
 export default function SettingsDevicesPage() {
   const { t } = useTranslation(MOBILE_NS);
-  const { status, view, reload } = useDeviceTrust();
-  // devices come and go while nobody looks at the page
-  useReturn(usePageVisible(), () => void refresh());
+  const { view, isFailed, refresh } = useDeviceTrust();
   return (
     <>
       <TopBar back title={t('settings_devices.title')} />
@@ -118,11 +111,11 @@ export default function SettingsDevicesPage() {
         <AsyncView
           fill
           slot="devices"
-          status={view ? 'data' : status === 'error' ? 'error' : 'loading'}
+          status={view ? 'data' : isFailed ? 'error' : 'loading'}
           skeleton={<SkeletonList variant="setting" count={3} card />}
           errorTitleKey="settings_devices.error.load"
           errorDescriptionKey=""
-          onRetry={reload}
+          onRetry={() => void refresh()}
         >
           {view && <DeviceSections view={view} />}
         </AsyncView>

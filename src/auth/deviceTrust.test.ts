@@ -1,20 +1,26 @@
+// @vitest-environment jsdom
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { createProtectionTicker } from './deviceProtection';
-import { reloadDeviceTrust, revokeDevice, shapeDeviceTrustView } from './deviceTrust';
+import { revokeDevice, shapeDeviceTrustView, useDeviceTrust } from './deviceTrust';
 
 const api = vi.hoisted(() => ({ listDevices: vi.fn(), removeDevice: vi.fn(async () => ({})) }));
 vi.mock('@/api/deviceApi', () => api);
 
-test('a removed device stays away when the list was asked for before', async () => {
+test('removed devices are gone at once, also when the list was asked for before', async () => {
   const own = { deviceID: 'own', current: true };
   const answers: ((list: unknown) => void)[] = [];
   api.listDevices.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
-  const view = reloadDeviceTrust();
-  await revokeDevice('stolen');
-  answers[0]?.({ current: own, devices: [own, { deviceID: 'stolen' }] });
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  answers[1]?.({ current: own, devices: [own] });
-  expect((await view).others).toEqual([]);
+  const { result } = renderHook(useDeviceTrust);
+  act(() => answers[0]?.({ current: own, devices: [own, { deviceID: 'old' }, { deviceID: 'stolen' }] }));
+  await waitFor(() => expect(result.current.view?.others).toHaveLength(2));
+
+  act(() => void result.current.refresh());
+  expect(await act(() => revokeDevice('stolen'))).toEqual({ ok: true, removed: 1, degraded: false });
+  answers[1]?.({ current: own, devices: [own, { deviceID: 'old' }, { deviceID: 'stolen' }] });
+  await waitFor(() => expect(result.current.view?.others).toEqual([{ deviceID: 'old' }]));
+  act(() => answers[2]?.({ current: own, devices: [own] }));
+  await waitFor(() => expect(result.current.view?.others).toEqual([]));
 });
 
 test('this device stands first, also when only the reply says which one it is', () => {

@@ -1,6 +1,5 @@
-import { useCallback, useEffect } from 'react';
-import { create } from 'zustand';
-import { getChatToken } from '@/api/credentials';
+import { queryOptions } from '@tanstack/react-query';
+import { useEffect } from 'react';
 import {
   bindDevice,
   type DeviceEntry,
@@ -11,15 +10,13 @@ import {
 } from '@/api/deviceApi';
 import { isNetworkError, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { isRecord, positiveWholeOf } from '@/base/records';
-import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
+import { useAnswer } from '@/components/useAnswer';
 import { diagLog } from '@/diagnostics/diagLog';
 import { onOtherDeviceRemoved } from '@/im/session/businessSignals';
 import { watchOfficialNotices } from '@/store/officialNotices';
-import { onSynced } from '@/store/useConnectionStore';
-import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
+import { askAgain, askNow, queries, sendChange } from '@/store/queries';
 import { failureName } from './accountErrors';
 import { setDeviceProtection, useDeviceProtection } from './deviceProtection';
-import { leaveServer } from './leftSessions';
 
 export interface DeviceTrustView {
   limit?: number;
@@ -35,13 +32,6 @@ export interface DeviceTrustView {
   others: DeviceEntry[];
 }
 
-interface DeviceTrustState {
-  status: 'idle' | 'loading' | 'ready' | 'error';
-  view?: DeviceTrustView;
-  /** grows when the list has changed elsewhere */
-  epoch: number;
-}
-
 type DeviceTrustFailure =
   | { kind: 'fresh'; allowedAt?: number }
   | { kind: 'needBind' }
@@ -50,9 +40,6 @@ type DeviceTrustFailure =
 
 export type RemovalResult =
   { ok: true; removed: number; degraded: boolean } | { ok: false; failure: DeviceTrustFailure };
-
-const useDeviceTrustStore = create<DeviceTrustState>()(() => ({ status: 'idle', epoch: 0 }));
-const { getState, setState } = useDeviceTrustStore;
 
 const isDeviceEntry = (value: unknown): value is DeviceEntry => isRecord(value) && typeof value.deviceID === 'string';
 
@@ -108,113 +95,74 @@ async function bindQuietly(): Promise<boolean> {
   }
 }
 
-const { read, noteChange } = createFreshReads();
-
 async function loadView(): Promise<DeviceTrustView> {
-  const view = shapeDeviceTrustView((await read(listDevices)) ?? {});
+  const view = shapeDeviceTrustView((await listDevices()) ?? {});
   setDeviceProtection(view.protectionUntil, view.freshHours);
   return view;
 }
 
-const singleFlight = createSingleFlight();
+const deviceTrust = queryOptions({
+  queryKey: ['devices'],
+  queryFn: async () => {
+    const view = await loadView();
+    return view.needBind && (await bindQuietly()) ? loadView() : view;
+  },
+});
+
+// One has left the account, or signed in.
+const renew = () => askAgain(deviceTrust.queryKey);
+onOtherDeviceRemoved(renew);
+watchOfficialNotices(renew);
+
+/** The devices of the account. */
+export function useDeviceTrust() {
+  const { data, isError, refetch } = useAnswer(deviceTrust);
+  return { view: data, isFailed: isError, refresh: refetch };
+}
 
 /** Finds out whether this device counts as new; without an answer the server's refusal tells. */
 export function useKnownProtection(): void {
   const { known } = useDeviceProtection();
   useEffect(() => {
-    if (!known) reloadDeviceTrust(true).catch(() => {});
+    if (!known) askNow(deviceTrust).catch(() => {});
   }, [known]);
 }
 
-/** `quiet` leaves a list that is shown as it is until the new one has come; rejects when there is none. */
-export const reloadDeviceTrust = (quiet = false): Promise<DeviceTrustView> =>
-  singleFlight('reload', async () => {
-    const keepsView = () => quiet && getState().view !== undefined;
-    if (!keepsView()) setState({ status: 'loading' });
-    try {
-      let view = await loadView();
-      if (view.needBind && (await bindQuietly())) view = await loadView();
-      setState({ status: 'ready', view });
-      return view;
-    } catch (error) {
-      diagLog(`deviceTrust: list failed: ${failureName(error)}`, 'warn');
-      if (!keepsView()) setState({ status: 'error' });
-      throw error;
-    }
-  });
-
-/** A failure shows in the status, or leaves what is shown. */
-const reloadInBackground = (quiet: boolean) => void reloadDeviceTrust(quiet).catch(() => {});
-
-function bumpDeviceTrustEpoch(): void {
-  noteChange();
-  setState(({ epoch }) => ({ epoch: epoch + 1 }));
-}
-
-onOtherDeviceRemoved(bumpDeviceTrustEpoch);
-
-/** The devices of the account, renewed whenever one leaves it or signs in. */
-export function useDeviceTrust() {
-  const { status, view, epoch } = useDeviceTrustStore();
-  useEffect(() => reloadInBackground(epoch > 0), [epoch]);
-  useEffect(() => watchOfficialNotices(bumpDeviceTrustEpoch), []);
-  useEffect(() => onSynced(bumpDeviceTrustEpoch), []);
-  const reload = useCallback(() => reloadInBackground(false), []);
-  return { status, view, reload };
-}
-
-function dropOthers(isGone: (device: DeviceEntry) => boolean): void {
-  noteChange();
-  const { view } = getState();
-  if (view) setState({ view: { ...view, others: view.others.filter((device) => !isGone(device)) } });
-  reloadInBackground(true);
-}
-
-async function recoverFromRefusal(error: unknown): Promise<RemovalResult> {
-  const failure = classifyDeviceTrustError(error);
-  diagLog(`deviceTrust: remove failed: ${failure.kind}`, 'warn');
-  if (failure.kind === 'fresh' && failure.allowedAt) setDeviceProtection(failure.allowedAt);
-  if (failure.kind === 'needBind') await bindQuietly();
-  // it may have been done all the same
-  noteChange();
-  reloadInBackground(true);
-  return { ok: false, failure };
-}
-
-/** Never rejects. */
-export async function revokeDevice(deviceID: string): Promise<RemovalResult> {
+/** Never rejects. `wish`: what tells one removal from another. */
+async function revoke(
+  wish: string,
+  isMeant: (device: DeviceEntry) => boolean,
+  send: () => Promise<{ removed?: number; revokeDegraded?: boolean } | undefined>,
+): Promise<RemovalResult> {
+  const { queryKey } = deviceTrust;
+  const shown = queries.getQueryData(queryKey)?.others.filter(isMeant).length;
   try {
-    const reply = await removeDevice(deviceID);
-    dropOthers((device) => device.deviceID === deviceID);
-    return { ok: true, removed: 1, degraded: reply?.revokeDegraded === true };
-  } catch (error) {
-    return recoverFromRefusal(error);
-  }
-}
-
-/** Never rejects. */
-export async function revokeOtherDevices(): Promise<RemovalResult> {
-  const shown = getState().view?.others.length ?? 0;
-  try {
-    const reply = await removeOtherDevices();
-    dropOthers(() => true);
+    const reply = await sendChange(queryKey, wish, async () => {
+      const answer = await send();
+      queries.setQueryData(
+        queryKey,
+        (view) => view && { ...view, others: view.others.filter((device) => !isMeant(device)) },
+      );
+      return answer;
+    });
     return {
       ok: true,
-      removed: positiveWholeOf(reply?.removed) ?? shown,
+      removed: positiveWholeOf(reply?.removed) ?? shown ?? 0,
       degraded: reply?.revokeDegraded === true,
     };
   } catch (error) {
-    return recoverFromRefusal(error);
+    const failure = classifyDeviceTrustError(error);
+    diagLog(`deviceTrust: remove failed: ${failure.kind}`, 'warn');
+    if (failure.kind === 'fresh' && failure.allowedAt) setDeviceProtection(failure.allowedAt);
+    return { ok: false, failure };
   }
 }
 
-/**
- * This device leaves the account as part of a sign-out. It forgets at once that it was trusted: the answer of the
- * server may be late, or come to a closed app.
- */
-export async function signOutThisDevice(): Promise<void> {
-  const left = leaveServer(getChatToken());
-  useDeviceProtectionStore.getState().clearProtection();
-  setState({ status: 'idle', view: undefined });
-  await left;
-}
+export const revokeDevice = (deviceID: string): Promise<RemovalResult> =>
+  revoke(
+    deviceID,
+    (device) => device.deviceID === deviceID,
+    () => removeDevice(deviceID),
+  );
+
+export const revokeOtherDevices = (): Promise<RemovalResult> => revoke('', () => true, removeOtherDevices);

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { finishLeftSessions, leaveServer } from './leftSessions';
+import { storeCredentials } from '@/api/credentials';
+import { finishLeftSessions, signOutThisDevice } from './leftSessions';
 
 const fetched = vi.fn<(url: string, init: RequestInit) => Promise<Response>>();
 vi.stubGlobal('fetch', fetched);
@@ -9,7 +10,8 @@ const kept = () => localStorage.getItem('vrel_left_sessions');
 
 test('a sign-out without a connection reaches the server later, and then leaves nothing behind', async () => {
   fetched.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  await leaveServer('offline');
+  storeCredentials({ chatToken: 'offline', imToken: '', userID: 'alice' });
+  await signOutThisDevice();
   expect(kept()).toContain('offline');
   // a hotel's page is no answer either
   fetched.mockResolvedValueOnce(new Response('<html>'));

@@ -1,7 +1,9 @@
+import { getChatToken } from '@/api/credentials';
 import { getLocalDeviceId } from '@/api/deviceIdentity';
 import { postQuietly } from '@/api/quietPost';
 import { readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import { diagLog } from '@/diagnostics/diagLog';
+import { useDeviceProtectionStore } from '@/store/useDeviceProtectionStore';
 import { failureName } from './accountErrors';
 
 /**
@@ -26,8 +28,13 @@ async function tellServer(token: string): Promise<void> {
   }
 }
 
-/** Signs this device out on the server, later if there is no connection now. */
-export async function leaveServer(token: string): Promise<void> {
+/**
+ * Signs this device out on the server, later if there is no connection now. It forgets at once that it was trusted: the
+ * answer may be late, or come to a closed app.
+ */
+export async function signOutThisDevice(): Promise<void> {
+  const token = getChatToken();
+  useDeviceProtectionStore.getState().clearProtection();
   if (!token) return;
   keep([...leftSessions(), token]);
   await tellServer(token);

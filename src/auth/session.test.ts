@@ -16,7 +16,8 @@ vi.mock('@/im/session/conversationSnapshot', () => ({
 }));
 vi.mock('@/notifications/nativePush', () => ({ stopShellPush: vi.fn() }));
 vi.mock('@/notifications/serviceWorkerBridge', () => ({ closeShownNotifications: vi.fn() }));
-vi.mock('./deviceTrust', () => ({
+vi.mock('./leftSessions', () => ({
+  finishLeftSessions: () => {},
   signOutThisDevice: async () => leaveServer(localStorage.getItem('vrel_chat_token')),
 }));
 

@@ -30,9 +30,8 @@ import {
   writeLoginNotice,
 } from './accountMemory';
 import { useAuthFlowStore } from './authFlow';
-import { signOutThisDevice } from './deviceTrust';
 import { areChatsKept, clearFormerChats, formerChatsCleared, keepForReturn, takeOverChats } from './formerChats';
-import { finishLeftSessions } from './leftSessions';
+import { finishLeftSessions, signOutThisDevice } from './leftSessions';
 import { isSessionEndReason, SESSION_ENDS } from './sessionEnds';
 import { createSessionController } from './sessionMachine';
 import { useSessionPhase, useSessionPhaseStore } from './useSessionPhaseStore';

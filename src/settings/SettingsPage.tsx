@@ -8,17 +8,10 @@ import {
   MonitorSmartphone,
   UserX,
 } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import {
-  ensureVerificationStatus,
-  refreshVerificationStatus,
-  useVerificationStatus,
-  type VerificationState,
-} from '@/auth/verification/verificationStore';
+import { useVerificationStatus, type VerificationState } from '@/auth/verification/verificationStatus';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { effectiveLanguage, LOCALE_LABEL_KEYS } from '@/i18n/localePreference';
-import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { EntryRow } from '@/ui/EntryRow';
@@ -55,21 +48,9 @@ const VERIFICATION_STATE_KEYS: Record<VerificationState, string> = {
   revoked: 'uirVerificationEntryStateNone',
 };
 
-/** Read anew whenever the person comes back to the settings. */
-function useVerificationState(): VerificationState | undefined {
-  const { active } = usePageContext();
-  const wasShown = useRef(false);
-  useEffect(() => {
-    if (!active) return;
-    void (wasShown.current ? refreshVerificationStatus() : ensureVerificationStatus());
-    wasShown.current = true;
-  }, [active]);
-  return useVerificationStatus().state;
-}
-
 export default function SettingsPage() {
   const { t } = useTranslation(MOBILE_NS);
-  const verification = useVerificationState();
+  const { state: verification } = useVerificationStatus();
   const values: Record<string, string | undefined> = {
     language: t(LOCALE_LABEL_KEYS[effectiveLanguage()]),
     verification: verification && t(VERIFICATION_STATE_KEYS[verification]),

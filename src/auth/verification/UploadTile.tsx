@@ -9,7 +9,7 @@ import { useObjectUrl } from '@/media/useObjectUrl';
 import { showToast } from '@/ui/feedback';
 import { Spinner } from '@/ui/Spinner';
 import './uploadTile.css';
-import { uploadVerificationFile } from './verificationStore';
+import { uploadVerificationFile } from './verificationStatus';
 
 const PICTURE_TYPES = ['jpg', 'jpeg', 'png', 'webp'];
 

@@ -25,7 +25,7 @@ import {
   type OrgType,
   usesCreditCode,
 } from './verificationForm';
-import { submitVerificationApplication } from './verificationStore';
+import { submitVerificationApplication } from './verificationStatus';
 
 const TYPE_KEYS: Record<OrgType, string> = {
   company: 'uirVerificationFormOrgTypeCompany',

@@ -1,22 +1,15 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
-import { usePageContext } from '@/mobile/shell/frame/pageContext';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import { TopBar } from '@/ui/TopBar';
 import { VerificationForm } from './VerificationForm';
 import { VerificationStatusView } from './VerificationStatusView';
-import { refreshVerificationStatus, useVerificationStatus } from './verificationStore';
+import { useVerificationStatus } from './verificationStatus';
 
 /** The first application, or what has become of the latest one. */
 export function VerificationPage() {
   const { t } = useTranslation(MOBILE_NS);
-  const { active } = usePageContext();
-  const { state, failed } = useVerificationStatus();
-  useEffect(() => {
-    if (active) void refreshVerificationStatus();
-  }, [active]);
-  useRetryOnReconnect(failed, refreshVerificationStatus);
+  const { state } = useVerificationStatus();
   const isNew = state === 'none';
   return (
     <>

@@ -17,12 +17,11 @@ import { useRedrawAt } from '@/ui/useRedrawAt';
 import './verification.css';
 import { ORG_TYPE_LABEL_KEYS } from './verificationForm';
 import {
-  refreshVerificationStatus,
   useVerificationStatus,
   type VerificationApplication,
   type VerificationState,
   withdrawVerificationApplication,
-} from './verificationStore';
+} from './verificationStatus';
 
 const STATE_LOOKS = {
   none: { tone: 'pending', titleKey: 'uirVerificationStatePendingTitle', bodyKey: undefined },
@@ -61,16 +60,16 @@ function Summary({ state, application }: { state: VerificationState; application
   );
 }
 
-function Unloaded({ failed }: { failed: boolean }) {
+function Unloaded({ isFailed, retry }: Pick<ReturnType<typeof useVerificationStatus>, 'isFailed' | 'retry'>) {
   const { t } = useTranslation(MOBILE_NS);
   return (
     <main className="vq-scroll">
-      {failed ? (
+      {isFailed ? (
         <div className="vq-page__pad">
           <InlineNotice
             tone="danger"
             text={t('verif.loadFailed')}
-            action={{ label: t('retry'), onPress: () => void refreshVerificationStatus() }}
+            action={{ label: t('retry'), onPress: () => void retry() }}
           />
         </div>
       ) : (
@@ -87,11 +86,11 @@ function Unloaded({ failed }: { failed: boolean }) {
 /** How far the latest application has come, with the one thing to do about it. */
 export function VerificationStatusView() {
   const { t } = useTranslation(MOBILE_NS);
-  const { state, application, canApplyAt, failed } = useVerificationStatus();
+  const { state, application, canApplyAt, ...loading } = useVerificationStatus();
   const closePage = useClosePage();
   const isWithdrawing = useRef(false);
   useRedrawAt(state === 'revoked' ? canApplyAt : undefined);
-  if (!state) return <Unloaded failed={failed} />;
+  if (!state) return <Unloaded {...loading} />;
 
   const withdraw = async () => {
     const isConfirmed = await showConfirm({

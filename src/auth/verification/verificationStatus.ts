@@ -1,16 +1,16 @@
-import { create } from 'zustand';
+import { queryOptions } from '@tanstack/react-query';
 import { businessApi } from '@/api/client';
 import { FALLBACK_TEXT_KEY, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
 import { fieldsOf } from '@/base/records';
-import { createSingleFlight } from '@/base/singleFlight';
+import { useAnswer } from '@/components/useAnswer';
 import { diagLog } from '@/diagnostics/diagLog';
 import { imageFormatOfBytes, readHead } from '@/media/mediaFormats';
 import { watchOfficialNotices } from '@/store/officialNotices';
+import { askAgain, askNow, queries } from '@/store/queries';
 import { refreshPerson } from '@/store/usePeopleStore';
 import { selfUserID } from '@/store/useUserStore';
 import { type ApplicationFacts, buildApplicationBody, type OrgType, type VerificationForm } from './verificationForm';
 
-const STATUS_FRESH_MS = 30_000;
 const UPLOAD_MAX_BYTES = 5 * 1024 * 1024;
 const UPLOAD_TIMEOUT_MS = 120_000;
 const UPLOAD_FORMATS = ['jpeg', 'png', 'webp'];
@@ -32,16 +32,6 @@ interface VerificationStatus {
   canApplyAt: number;
 }
 
-interface StatusStore {
-  status?: VerificationStatus;
-  loading: boolean;
-  /** of the last load */
-  failed: boolean;
-  fetchedAt: number;
-}
-
-const useVerificationStatusStore = create<StatusStore>()(() => ({ loading: false, failed: false, fetchedAt: 0 }));
-
 const orgTypeOf = (value: unknown): OrgType => {
   if (value === 'individual_business' || value === 'individual') return 'individual_business';
   return value === 'overseas' ? 'overseas' : 'company';
@@ -57,58 +47,41 @@ function readStatus(data: unknown): VerificationStatus {
   };
 }
 
-const singleFlight = createSingleFlight();
+const QUERY_KEY = ['verification'];
 
-async function loadStatus(): Promise<void> {
-  useVerificationStatusStore.setState({ loading: true });
-  try {
-    const { data } = await businessApi.post('/verification/status', {});
-    const before = useVerificationStatusStore.getState().status?.state;
-    const status = readStatus(data);
-    useVerificationStatusStore.setState({ status, failed: false, fetchedAt: Date.now() });
-    // the badge beside one's own name goes with it
-    if (before && before !== status.state) void refreshPerson(selfUserID());
-  } catch (error) {
-    console.warn('verification status failed:', error);
-    useVerificationStatusStore.setState({ failed: true });
-  } finally {
-    useVerificationStatusStore.setState({ loading: false });
-  }
+async function loadStatus(): Promise<VerificationStatus> {
+  const status = readStatus((await businessApi.post('/verification/status', {})).data);
+  const before = queries.getQueryData<VerificationStatus>(QUERY_KEY)?.state;
+  // the badge beside one's own name goes with it
+  if (before && before !== status.state) void refreshPerson(selfUserID());
+  return status;
 }
 
-/** Asks now; a load that runs already is joined. */
-export const refreshVerificationStatus = (): Promise<void> => singleFlight('status', loadStatus);
+const verificationStatus = queryOptions({ queryKey: QUERY_KEY, queryFn: loadStatus, staleTime: 30_000 });
 
-export async function ensureVerificationStatus(): Promise<void> {
-  const { status, fetchedAt } = useVerificationStatusStore.getState();
-  if (!status || Date.now() - fetchedAt >= STATUS_FRESH_MS) await refreshVerificationStatus();
-}
+const ask = () => askNow(verificationStatus).catch(() => undefined); // pages say so, and offer to try again
 
-/** Every decision comes with a notice of the official account: whoever looks at the old state sees the new one. */
+// Every decision comes with a notice of the official account.
 watchOfficialNotices(() => {
-  if (useVerificationStatusStore.getState().status) void refreshVerificationStatus();
+  askAgain(QUERY_KEY);
+  if (queries.getQueryData(QUERY_KEY)) void ask();
 });
 
-/** What holds after a change; a load that began before it does not count. Nothing when it could not be read. */
-async function statusAfterChange(): Promise<VerificationStatus | undefined> {
-  if (useVerificationStatusStore.getState().loading) await refreshVerificationStatus();
-  await refreshVerificationStatus();
-  const { failed, status } = useVerificationStatusStore.getState();
-  return failed ? undefined : status;
+export function useVerificationStatus() {
+  const { data, isError, refetch } = useAnswer(verificationStatus);
+  const { state, application, canApplyAt = 0 } = data ?? {};
+  return { state, application, canApplyAt, isFailed: isError, retry: refetch };
 }
 
-/** What is known is out of date, and what holds could not be read: the page says so and offers to try again. */
-const forgetStatus = () => useVerificationStatusStore.setState({ status: undefined, fetchedAt: 0 });
+/** What holds after a change, if it can be read. */
+function statusAfterChange(): Promise<VerificationStatus | undefined> {
+  askAgain(QUERY_KEY);
+  return ask();
+}
 
-export function useVerificationStatus() {
-  const { status, loading, failed } = useVerificationStatusStore();
-  return {
-    state: status?.state,
-    application: status?.application,
-    canApplyAt: status?.canApplyAt ?? 0,
-    loading,
-    failed,
-  };
+/** Nobody is shown the state before a change that was made. */
+async function showStatusAfterChange(): Promise<void> {
+  if (!(await statusAfterChange())) await queries.resetQueries({ queryKey: QUERY_KEY });
 }
 
 const ERROR_KEYS: Record<number, string> = {
@@ -161,7 +134,7 @@ export async function submitVerificationApplication(form: VerificationForm): Pro
   const body = buildApplicationBody(form);
   try {
     await businessApi.post('/verification/apply', body);
-    if (!(await statusAfterChange())) forgetStatus();
+    await showStatusAfterChange();
     return { ok: true };
   } catch (error) {
     const status = await statusAfterChange();
@@ -174,7 +147,7 @@ export async function submitVerificationApplication(form: VerificationForm): Pro
 export async function withdrawVerificationApplication(applicationID: string): Promise<VerificationOutcome | Refused> {
   try {
     await businessApi.post('/verification/withdraw', { applicationID });
-    if (!(await statusAfterChange())) forgetStatus();
+    await showStatusAfterChange();
     return { ok: true };
   } catch (error) {
     const status = await statusAfterChange();
