@@ -4,6 +4,8 @@ import { useConnectionStore } from '@/store/useConnectionStore';
 import { type GateResult, gatedSdkCall, isSilenced } from './sdkGate';
 import { createStateReporter } from './stateReporter';
 
+const HEARTBEAT = 'keepalive';
+
 interface ReporterPorts {
   isTransportReady(): boolean;
   isInBackground(): boolean;
@@ -36,7 +38,7 @@ export function createBackgroundStatusReporter({ isTransportReady, isInBackgroun
     report: async (reason: string): Promise<GateResult> => (canSend() ? reporter.report(reason) : 'skipped'),
     /** One send whatever the state. */
     keepalive: async (): Promise<GateResult> =>
-      !isSilenced() && isTransportReady() ? reporter.force('keepalive') : 'skipped',
+      !isSilenced() && isTransportReady() ? reporter.force(HEARTBEAT) : 'skipped',
     /** Sends what a missing connection has kept back. */
     async flushPending(): Promise<GateResult> {
       if (isSilenced() || !isTransportReady()) return 'skipped';
@@ -56,8 +58,11 @@ const reporter = createBackgroundStatusReporter({
   isInBackground: () => !isDesktopShell && document.visibilityState !== 'visible',
   isSilenced,
   send: (isInBackground, reason) =>
-    gatedSdkCall('bgStatus', `bgStatus(${isInBackground})[${reason}]`, () =>
-      IMSDK.setAppBackgroundStatus(isInBackground),
+    gatedSdkCall(
+      'bgStatus',
+      `bgStatus(${isInBackground})[${reason}]`,
+      () => IMSDK.setAppBackgroundStatus(isInBackground),
+      { isRoutine: reason === HEARTBEAT },
     ),
 });
 

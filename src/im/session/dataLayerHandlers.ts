@@ -54,6 +54,9 @@ const isSelf = (userID: string) => userID === selfUserID();
 
 const endExpiredSession = () => terminateSession('tokenExpired');
 
+/** Why there is no connection. While that stays the same, the core's next attempts write no lines into the log. */
+let lastFailure = '';
+
 const tokenWatchdog = createImTokenWatchdog({
   check: checkImTokenValidity,
   isDone: () => connection().state === 'sessionInvalid',
@@ -152,10 +155,11 @@ export const dataLayerHandlers = {
     connection().onConnecting();
     // Until it is back another device may turn off the sound: the next sync asks, however fresh the record is.
     if (useConnectionStore.getState().firstSyncSettled) patchPerson(selfUserID(), {});
-    diagLog('sdk connecting');
+    if (!lastFailure) diagLog('sdk connecting');
   },
   OnConnectSuccess: () => {
     tokenWatchdog.onSuccess();
+    lastFailure = '';
     markCheckpoint('connect:success');
     connection().onConnectSuccess();
     diagLog('sdk connect success');
@@ -268,7 +272,9 @@ export const dataLayerHandlers = {
 
 const onConnectFailed: SdkEventHandler<'OnConnectFailed'> = ({ errCode, errMsg }) => {
   markCheckpoint(`connect:failed(${errCode})`);
-  diagLog(`sdk connect failed: ${errCode} ${errMsg}`, 'error');
+  const failure = `${errCode} ${errMsg}`;
+  if (failure !== lastFailure) diagLog(`sdk connect failed: ${failure}`, 'error');
+  lastFailure = failure;
   if (errCode === SESSION_OVER) {
     endExpiredSession();
     return;

@@ -6,12 +6,16 @@ const core = vi.hoisted(() => ({ send: vi.fn(async () => 'ok') }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false }));
 vi.mock('./backgroundStatus', () => ({ sendKeepalive: core.send }));
 
-/** Ticks like the worker that drives the heartbeat. */
-class TickingWorker {
+/** Counts the time like the worker that drives the heartbeat. */
+class TimerWorker {
   onmessage = () => {};
-  private readonly timer = setInterval(() => this.onmessage(), 2000);
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  postMessage(delayMs: number) {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.onmessage(), delayMs);
+  }
   terminate() {
-    clearInterval(this.timer);
+    clearTimeout(this.timer);
   }
 }
 
@@ -24,7 +28,7 @@ const beatsWithin = async (ms: number) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.stubGlobal('Worker', TickingWorker);
+  vi.stubGlobal('Worker', TimerWorker);
   phase('connected');
   startKeepalive();
 });

@@ -9,64 +9,57 @@ const AFTER_CONNECT_MS = 2000;
 const WHILE_SYNCING_MS = 5000;
 const BACKOFF_MS = 300_000;
 const FAILURES_BEFORE_BACKOFF = 2;
-/** The timers of a hidden page are slowed down, those of a worker are not. */
-const TICKER = "setInterval(() => postMessage({ type: 'tick' }), 2000);";
+/** The timers of a hidden page are slowed down, those of a worker are not. Each delay takes the place of the last. */
+const TIMER = `let timer;
+onmessage = ({ data: delayMs }) => {
+  clearTimeout(timer);
+  timer = setTimeout(() => postMessage('due'), delayMs);
+};`;
 
-let isStopped = true;
-/** 0 = none */
-let dueAt = 0;
 let failures = 0;
-let ticker: { worker: Worker; url: string } | null = null;
+let timer: { worker: Worker; url: string } | null = null;
 
 /** Repeats the background state as a heartbeat. */
 export function startKeepalive(): void {
-  isStopped = false;
   failures = 0;
-  startTicker();
+  startTimer();
   scheduleKeepalive(KEEPALIVE_MS);
 }
 
 export function stopKeepalive(): void {
-  isStopped = true;
-  dueAt = 0;
   try {
-    ticker?.worker.terminate();
+    timer?.worker.terminate();
   } catch (error) {
     diagLog(`keepalive worker terminate failed: ${describeError(error)}`, 'warn');
   }
-  if (ticker) URL.revokeObjectURL(ticker.url);
-  ticker = null;
+  if (timer) URL.revokeObjectURL(timer.url);
+  timer = null;
 }
 
 export function scheduleKeepalive(delayMs: number): void {
-  dueAt = isStopped || isSilenced() ? 0 : Date.now() + delayMs;
+  timer?.worker.postMessage(delayMs);
 }
 
 export function onKeepaliveConnected(): void {
-  if (isStopped) return;
   failures = 0;
   scheduleKeepalive(AFTER_CONNECT_MS);
 }
 
-function startTicker(): void {
-  if (ticker || typeof Worker === 'undefined') return;
+function startTimer(): void {
+  if (timer || typeof Worker === 'undefined') return;
   try {
-    const url = URL.createObjectURL(new Blob([TICKER], { type: 'text/javascript' }));
+    const url = URL.createObjectURL(new Blob([TIMER], { type: 'text/javascript' }));
     const worker = new Worker(url);
-    worker.onmessage = onTick;
+    worker.onmessage = () => void beat();
     worker.onerror = (event) => diagLog(`keepalive worker error: ${event.message}`, 'warn');
-    ticker = { worker, url };
+    timer = { worker, url };
   } catch (error) {
     diagLog(`keepalive worker start failed: ${describeError(error)}`, 'warn');
   }
 }
 
-function onTick(): void {
-  if (!isStopped && !isSilenced() && dueAt > 0 && Date.now() >= dueAt) void keepaliveTick();
-}
-
-async function keepaliveTick(): Promise<void> {
-  dueAt = 0;
+async function beat(): Promise<void> {
+  if (isSilenced()) return;
   const { state } = useConnectionStore.getState();
   if (state === 'syncing') {
     diagLog('keepalive deferred: syncing');
@@ -74,7 +67,6 @@ async function keepaliveTick(): Promise<void> {
     return;
   }
   if (state !== 'connected') {
-    diagLog(`keepalive skipped: connect=${state}`);
     scheduleKeepalive(KEEPALIVE_MS);
     return;
   }

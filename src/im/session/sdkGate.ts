@@ -50,15 +50,27 @@ export function silenceForReload(): void {
 
 export const logWakeStep = (step: string) => diagLog(`wakestep: ${step}`);
 
+interface GateOptions {
+  /** comes again and again: only a failure is worth a line in the log, which holds few */
+  isRoutine?: boolean;
+}
+
 /** Keeps one call of each kind in flight; a core that does not answer must not pile them up. */
-export async function gatedSdkCall(kind: CallKind, label: string, start: () => Promise<unknown>): Promise<GateResult> {
+export async function gatedSdkCall(
+  kind: CallKind,
+  label: string,
+  start: () => Promise<unknown>,
+  { isRoutine = false }: GateOptions = {},
+): Promise<GateResult> {
   if (isReloading) {
     diagLog(`${label} skipped: preventive reload in progress`, 'warn');
     return 'skipped';
   }
   const startedAt = Date.now();
   const busySince = startedAt - (startedCalls.get(kind) ?? Number.NEGATIVE_INFINITY);
-  const step = (text: string) => logWakeStep(`sdk/${label} ${text}`);
+  const step = (text: string) => {
+    if (!isRoutine) logWakeStep(`sdk/${label} ${text}`);
+  };
   if (busySince < GATE_STALE_MS) {
     step(`gate busySince=${busySince}ms`);
     diagLog(`${label} skipped: in-flight for ${busySince}ms`, 'warn');
@@ -79,7 +91,7 @@ export async function gatedSdkCall(kind: CallKind, label: string, start: () => P
     step('await:before');
     await withTimeout(pending, label, GATE_TIMEOUT_MS);
     step('await:resolved');
-    diagLog(`${label} ok in ${Date.now() - startedAt}ms`);
+    if (!isRoutine) diagLog(`${label} ok in ${Date.now() - startedAt}ms`);
     return 'ok';
   } catch (error) {
     if (isPageExitError(error)) return 'skipped';
