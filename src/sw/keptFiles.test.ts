@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FetchEvent } from './swScope';
 
-test('a picture of a storage elsewhere is kept, if that storage lets the app look at it', async () => {
+test('a picture of a storage elsewhere is kept, if that storage lets the app look at it and it is no whole photo', async () => {
   const kept: string[] = [];
   const cache = { match: async () => undefined, put: async ({ url }: Request) => kept.push(url), keys: async () => [] };
   vi.stubGlobal('caches', { open: async () => cache });
@@ -10,7 +10,9 @@ test('a picture of a storage elsewhere is kept, if that storage lets the app loo
   vi.stubGlobal('fetch', async (request: string | Request) => {
     if (typeof request !== 'string') return opaque;
     if (request.includes('closed')) throw new TypeError('Failed to fetch');
-    return new Response('', { headers: { 'content-type': 'image/png' } });
+    return new Response('x'.repeat(request.includes('photo') ? 300_001 : 300_000), {
+      headers: { 'content-type': 'image/png' },
+    });
   });
   const { serveKeptFile } = await import('./keptFiles');
 
@@ -24,6 +26,7 @@ test('a picture of a storage elsewhere is kept, if that storage lets the app loo
     return answer;
   };
   await load('https://files.example/object/a.png');
+  await load('https://files.example/object/photo.png');
   expect(await load('https://closed.example/object/b.png')).toBe(opaque);
   expect(kept).toEqual(['https://files.example/object/a.png']);
 });

@@ -4,8 +4,10 @@ import { type FetchEvent, scope, warn } from './swScope';
 /** The addresses of both change with their content. */
 const FONT_CACHE = 'vrelmoot-fonts-v1';
 const MAX_FONTS = 150;
-/** Some 30 MB: the newest chats with their people. */
+/** The newest chats with their people. */
 const MAX_PICTURES = 400;
+/** Fonts, avatars and previews are smaller; whole photos would soon fill the device. */
+const MAX_BYTES = 300_000;
 
 interface Shelf {
   open: () => Promise<Cache>;
@@ -35,9 +37,15 @@ export async function storeNewest(cache: Cache, request: Request, response: Resp
   await Promise.all(oldest.map((old) => cache.delete(old)));
 }
 
+/** A server need not say how long its answer is. */
+const sizeOf = async (response: Response) =>
+  Number(response.headers.get('content-length')) || (await response.clone().blob()).size;
+
 async function keep({ open, max }: Shelf, request: Request, response: Response): Promise<void> {
   try {
-    await storeNewest(await open(), request, response, max);
+    // cancelled, it does not wait in memory for somebody to read it
+    if ((await sizeOf(response)) > MAX_BYTES) await response.body?.cancel();
+    else await storeNewest(await open(), request, response, max);
   } catch (error) {
     // a full device shows the picture all the same
     warn('keeping a file failed:', error);
