@@ -78,6 +78,7 @@ const STEPS: readonly ((db: Db) => void)[] = [
         union select id, o.key from moments join objects o
           on o.key in (substr(nullif(video, '') ->> 'url', 9), substr(nullif(video, '') ->> 'coverURL', 9));
     `),
+  (db) => db.run("update users set verifiedNickname = '' where state = 'deleted'"),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

@@ -4,7 +4,7 @@ import { openDatabase } from '@platform/server/database';
 import { IM_NAMING_COLUMNS } from '@platform/server/im/accounts';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { KEPT_WALLET_TABLES } from '@platform/server/wallet/walletTables';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { NAMING_COLUMNS, PERSONAL_TABLES } from './deletion';
 
 const secret = passwordOf(PASSWORD);
@@ -117,6 +117,32 @@ test('a burst of sign-ins keeps nobody else at the address out, on a known phone
   expect((await signIn('colleague', 'her-new-phone')).errCode).toBe(0);
 });
 
+test('a machine that asks without end does not keep a new phone at its address out', async () => {
+  const { register, call, signIn } = await startTestPlatform();
+  await register('colleague');
+  let refused = 0;
+  let asked = 0;
+  const ask = async () => {
+    asked += 1;
+    const { errCode } = await call('/account/login', {
+      account: 'nobody',
+      password: 'x',
+      deviceID: `machine-${asked}`,
+    });
+    if (errCode === 20005) refused += 1;
+  };
+  const calls: Promise<void>[] = [];
+  const flood = setInterval(() => calls.push(ask()), 20);
+  try {
+    await expect.poll(() => refused).toBeGreaterThan(20);
+    const first = await signIn('colleague', 'her-new-phone');
+    expect(first.errCode && (await signIn('colleague', 'her-new-phone')).errCode).toBe(0);
+  } finally {
+    clearInterval(flood);
+    await Promise.all(calls);
+  }
+});
+
 test('whoever has no invitation does not hear which phone numbers are registered', async () => {
   const { register, call, welcome } = await startTestPlatform();
   const { userID, token } = await register('listed');
@@ -223,7 +249,11 @@ test('an account waits for its deletion, comes back on demand, and is gone when 
   expect(back.data.deletionWithdrawn).toBe(true);
 
   await call('/account/deletion/apply', { password: secret }, back.data.chatToken);
+  const db = openDatabase(join(platform.dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+  db.run('update users set verifiedNickname = nickname');
   await platform.restart();
+  expect(JSON.stringify(db.get('select * from users where userID = ?', userID))).not.toContain('leaver');
   expect((await signIn('leaver')).errCode).toBe(20001);
   const other = await register('witness');
   expect((await call('/user/find/full', { userIDs: [userID] }, other.token)).data.users).toEqual([]);

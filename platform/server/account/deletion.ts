@@ -135,7 +135,7 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     if (withMessages) unpinAllOf(platform, userID);
     db.run(
       `update users set state = 'deleted', account = null, areaCode = '', phoneNumber = '', pwHash = '', nickname = '',
-       faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0 where userID = ?`,
+       faceURL = '', signature = '', verifiedOrgName = '', verifiedAt = 0, verifiedNickname = '' where userID = ?`,
       userID,
     );
     // before the groups hear that somebody has left: open pages would still name them

@@ -13,15 +13,28 @@ const GUEST_BUDGET: Budget = [[60, 60_000, TOO_FREQUENT]];
 /** So many guests whom nobody knows are let in at one address, within so many milliseconds; a few more may wait. */
 const PACE = [10, 2000] as const;
 const WAITING_MAX = 20;
+/** Over all addresses: some minutes of a machine that asks without end. */
+const REFUSED_MAX = 10_000;
 
 interface Waiting {
+  isBack: boolean;
   letIn(): Promise<void>;
   refuse(): void;
 }
 
-/** Who came last goes first: after a burst everybody else at the address gets in at once. */
+/**
+ * Who came last goes first: after a burst everybody else at the address gets in at once. Before them goes whoever comes
+ * back after a refusal, or a machine that asks without end would keep the others out for good.
+ */
 function createWaitingRooms(budgets: Budgets) {
   const rooms = new Map<string, Waiting[]>();
+  const refused = new Set<string>();
+
+  const noteRefused = (guest: string) => {
+    refused.add(guest);
+    const [oldest = ''] = refused;
+    if (refused.size > REFUSED_MAX) refused.delete(oldest);
+  };
 
   const serve = async (address: string, waiting: Waiting[]) => {
     while (waiting.length > 0) {
@@ -32,10 +45,14 @@ function createWaitingRooms(budgets: Budgets) {
     rooms.delete(address);
   };
 
-  return <T>(address: string, answer: () => T | Promise<T>): Promise<T> =>
+  return <T>(address: string, name: string, answer: () => T | Promise<T>): Promise<T> =>
     new Promise((resolve, reject) => {
       const waiting = rooms.get(address) ?? [];
-      waiting.push({
+      const guest = `${address} ${name}`;
+      const isBack = refused.delete(guest);
+      const firstBack = waiting.findIndex((other) => other.isBack);
+      waiting.splice(isBack || firstBack < 0 ? waiting.length : firstBack, 0, {
+        isBack,
         letIn: async () => {
           try {
             resolve(await answer());
@@ -43,7 +60,10 @@ function createWaitingRooms(budgets: Budgets) {
             reject(error);
           }
         },
-        refuse: () => reject(new Refusal(TOO_FREQUENT, 'Too many requests')),
+        refuse: () => {
+          noteRefused(guest);
+          reject(new Refusal(TOO_FREQUENT, 'Too many requests'));
+        },
       });
       if (waiting.length > WAITING_MAX) waiting.shift()?.refuse();
       if (rooms.has(address)) return;
@@ -77,6 +97,6 @@ export function createGuestCalls({ db, budgets }: Platform) {
       const isKnown = db.get(KNOWN_GUESTS, name, tokenHash(name)) !== undefined;
       budgets.spend(`guest ${isKnown ? '' : visitor.ip} ${name}`, GUEST_BUDGET);
       const run = () => answer(body, visitor);
-      return isKnown ? inTurn(name, run) : inRoom(visitor.ip, run);
+      return isKnown ? inTurn(name, run) : inRoom(visitor.ip, name, run);
     };
 }
