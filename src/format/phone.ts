@@ -34,9 +34,16 @@ const TRUNK_PREFIXES: Readonly<Record<string, RegExp>> = {
   '+86': /^(?:0|86)(?=1\d{10}$)/,
 };
 
+/** The digits of a number that was written with its country code once more, as when dialled from abroad. */
+function withoutCountryCode(areaCode: string, text: string): string {
+  const dialled = plainTyped(text).replace(/[^\d+]+/g, '');
+  const code = [areaCode, areaCode.replace('+', '00')].find((written) => written && dialled.startsWith(written)) ?? '';
+  return digitsOnly(dialled.slice(code.length));
+}
+
 /** The one form of a phone number, by which it is stored, compared and looked for. */
 export const nationalNumber = (areaCode: string, text: string): string =>
-  digitsOnly(text).replace(TRUNK_PREFIXES[areaCode] ?? /^0+/, '');
+  withoutCountryCode(areaCode, text).replace(TRUNK_PREFIXES[areaCode] ?? /^0+/, '');
 
 /** Mobile numbers of the Chinese mainland are checked closely, others by their length. */
 export const isPhoneNumber = (areaCode: string, text: string): boolean =>
