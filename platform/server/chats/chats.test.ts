@@ -20,8 +20,9 @@ const LAST_SEQ = 33;
 
 test('a text of any length is answered at once', async () => {
   const { as, direct } = await prepare();
-  const text = 'a'.repeat(1_500_000);
-  expect((await as('alice')('/conversation/set_draft', { conversationID: direct, text })).errCode).toBe(21101);
+  for (const text of ['a'.repeat(1_500_000), `a${'\u0301'.repeat(900_000)}`]) {
+    expect((await as('alice')('/conversation/set_draft', { conversationID: direct, text })).errCode).toBe(21101);
+  }
 });
 
 test('a draft goes to the other devices of its writer and to nobody else', async () => {
@@ -133,6 +134,8 @@ test('a message is given whole to those who can read it', async () => {
   expect((await get('ben', LAST_SEQ)).data).toMatchObject({ seq: LAST_SEQ, textElem: { content: 'The green one' } });
   expect((await get('ben', 9999)).errCode).toBe(20802);
   expect((await get('dana', LAST_SEQ)).errCode).toBe(1002);
+  await as('ben')('/user/delete_msg', { conversationID: direct, seqs: [LAST_SEQ], forEveryone: false });
+  expect([(await get('ben', LAST_SEQ)).errCode, (await get('alice', LAST_SEQ)).errCode]).toEqual([20802, 0]);
 });
 
 test('games are rolled here and posted under the rules of ordinary messages', async () => {

@@ -7,6 +7,8 @@ import { isLongerThan } from '@/format/graphemes';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 
 const DRAFT_MAX_GRAPHEMES = 4000;
+/** The largest emoji are made of eleven of them; a letter with more accents than that stops an app. */
+const DRAFT_MAX_CHARS = 11 * DRAFT_MAX_GRAPHEMES;
 const IDS_MAX = 1000;
 
 export const draftTables = `
@@ -50,7 +52,9 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
       requestID: requestIDField,
     }),
     ({ conversationID, text, seenAt = Number.POSITIVE_INFINITY, requestID }, { userID }) => {
-      if (isLongerThan(text, DRAFT_MAX_GRAPHEMES)) throw new Refusal(21101, 'The draft is too long');
+      if (text.length > DRAFT_MAX_CHARS || isLongerThan(text, DRAFT_MAX_GRAPHEMES)) {
+        throw new Refusal(21101, 'The draft is too long');
+      }
       // clearing always works, or the draft of a chat that was left would stay for good
       if (text && !im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
       return answerOnce(db, userID, `set_draft ${requestID}`, (): SetAnswer => {

@@ -347,9 +347,11 @@ export function readableMessage(im: Im, userID: string, conversationID: string, 
   const { conversation, side } = requireSide(im, userID, conversationID);
   if (seq < side.minSeq || seq > lastSeqOf(conversation, side)) return null;
   const row = im.db.get<MessageRow>(
-    'select * from im_messages where conversationID = ? and seq = ? and status < 4',
+    `select * from im_messages where conversationID = ?1 and seq = ?2 and status < 4 and not exists
+     (select 1 from im_deleted d where d.userID = ?3 and d.conversationID = ?1 and d.seq = ?2)`,
     conversationID,
     seq,
+    userID,
   );
   const nobody = { userID: '', hasReadSeq: 0, peerReadSeq: 0 };
   return row ? messageWriter(im, conversationID, conversation.groupID, { isWhole: true })(row, nobody) : null;

@@ -41,6 +41,13 @@ test('texts, names and times that stop an app are refused wherever they stand', 
     message(110, { customElem: { data: '{"customType":902}', extension: '', description: ACCENTS } }),
     merged({ sendTime: 1e300 }),
     merged({ textElem: { content: ACCENTS } }),
+    message(110, {
+      customElem: {
+        data: `{"customType":902,"data":${'['.repeat(20_000)}${']'.repeat(20_000)}}`,
+        extension: '',
+        description: '',
+      },
+    }),
   ];
   for (const content of hostile) expect(await codeOf(toBen(alice, content))).toBe(1001);
   // flags count two code points each
