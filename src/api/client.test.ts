@@ -75,8 +75,10 @@ test('an expired session and a revoked account end the session, but not by the a
   setSessionTerminator(terminate);
   await expect(answer({ errCode: 1501 })).rejects.toBeDefined();
   await expect(answer({ errCode: '20027' })).rejects.toBeDefined();
+  await expect(answer({ errCode: 1506, data: { reason: 'device_removed' } })).rejects.toBeDefined();
+  await expect(answer({ errCode: 1506 })).rejects.toBeDefined();
   await expect(api.post('/x', { errCode: 20012 }, { headers: { token: 'old' } })).rejects.toBeDefined();
-  expect(terminate.mock.calls).toEqual([['tokenExpired'], ['tenantSuspended']]);
+  expect(terminate.mock.calls).toEqual([['tokenExpired'], ['tenantSuspended'], ['deviceRemoved'], ['kicked']]);
   expect(toasts).toEqual([]);
   expect(getChatToken()).toBe('chat');
 });

@@ -45,13 +45,14 @@ const REQUEST_TIMEOUT_MS = 25_000;
 const PASSWORD_CHANGE_REQUIRED_CODE = 20904;
 
 /** What a refusal does to the session, beside failing the request. */
-function applySessionPolicy(errCode: unknown, requestToken: unknown): void {
+function applySessionPolicy(refusal: ApiEnvelope<unknown>, requestToken: unknown): void {
+  const { errCode } = refusal;
   if (isSessionExpiredCode(errCode)) {
     if (isAccountRevokedCode(errCode) && isStaleSessionToken(requestToken, [getChatToken(), getImToken()])) {
       diagLog(`account revoked (errCode ${errCode}) ignored: response belongs to a previous session`, 'warn');
       return;
     }
-    terminateSession(sessionEndReasonOf(errCode));
+    terminateSession(sessionEndReasonOf(refusal));
   } else if (errCode === PASSWORD_CHANGE_REQUIRED_CODE) {
     const { mustChangePassword, setMustChangePassword } = useMustChangePasswordStore.getState();
     if (mustChangePassword) return;
@@ -92,7 +93,7 @@ export function createApiClient(baseURL: string, useImToken = true): ApiClient {
     }
     noteServerDate(headers?.date, askedAt);
     if (envelope.errCode === 0) return envelope;
-    applySessionPolicy(envelope.errCode, config.headers.get('token'));
+    applySessionPolicy(envelope, config.headers.get('token'));
     throw envelope;
   }
 

@@ -38,5 +38,5 @@ test('a failed load is repeated three times; only a dead session ends the sign-i
 
   sdk.getSelfUserInfo.mockRejectedValue({ errCode: 1506 });
   await store().getSelfInfoByReq();
-  expect(ended).toHaveBeenCalledExactlyOnceWith('tokenExpired');
+  expect(ended).toHaveBeenCalledExactlyOnceWith('kicked');
 });

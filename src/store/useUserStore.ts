@@ -1,5 +1,4 @@
 import { create } from 'zustand';
-import { readErrCode } from '@/api/errorText';
 import { isSessionExpiredError, sessionEndReasonOf, terminateSession } from '@/api/sessionPolicy';
 import { type BusinessUser, type ProfileChanges, updateUserProfile } from '@/api/userApi';
 import { onLocalChange, readLocal, writeLocal } from '@/base/storage';
@@ -70,7 +69,7 @@ export const useUserStore = create<UserState>()((set, get) => ({
     } catch (error) {
       if (isSessionExpiredError(error)) {
         diagLog(`getSelfInfo session invalid: ${describeError(error)}`, 'error');
-        terminateSession(sessionEndReasonOf(readErrCode(error)));
+        terminateSession(sessionEndReasonOf(error));
         return;
       }
       diagLog(`getSelfInfo failed (non-auth, session kept): ${describeError(error)}`, 'warn');

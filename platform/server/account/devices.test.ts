@@ -50,7 +50,8 @@ test('a new device needs the code that the signed-in one receives, and is held b
   expect((await call('/account/device/remove', { deviceID: other.deviceID }, token)).errCode).toBe(0);
   const told = await Promise.all(screens.map((screen) => screen.nextBusiness('vrel.session.revoked')));
   expect(told.map(({ deviceID }) => deviceID)).toEqual([other.deviceID, 'new-laptop']);
-  expect((await call('/account/devices', {}, laptop.data.chatToken)).errCode).toBe(1506);
+  const afterwards = await call('/account/devices', {}, laptop.data.chatToken);
+  expect(afterwards).toMatchObject({ errCode: 1506, data: { reason: 'device_removed' } });
   expect((await signIn('owner', 'new-laptop')).errCode).toBe(21501);
   expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(21504);
 });

@@ -62,14 +62,21 @@ function presentReason(db: Db, { userID, endReason }: Session): EndReason {
   return isOver ? '' : endReason;
 }
 
-function refusalCode(db: Db, session: Session | undefined) {
-  if (!session) return 1503;
-  const reason = session.endReason && presentReason(db, session);
-  if (reason === 'account_banned') return 20012;
-  if (reason === 'tenant_suspended') return 20027;
-  if (session.endedAt > 0) return 1506;
-  return session.expiresAt <= Date.now() ? 1501 : 0;
+/** Undefined while the session is open. */
+function refusalOf(db: Db, session: Session | undefined): RefusedSession | undefined {
+  if (!session) return { errCode: 1503 };
+  const { endReason, deviceID, endedAt, expiresAt } = session;
+  const reason = endReason && presentReason(db, session);
+  const why = reason ? { reason, deviceID } : {};
+  if (reason === 'account_banned') return { errCode: 20012, ...why };
+  if (reason === 'tenant_suspended') return { errCode: 20027, ...why };
+  if (endedAt > 0) return { errCode: 1506, ...why };
+  return expiresAt <= Date.now() ? { errCode: 1501 } : undefined;
 }
+
+/** The refusal says why, as the signal does: an app that was closed often asks before it hears one. */
+const signInAgain = ({ errCode, reason }: RefusedSession) =>
+  new Refusal(errCode, 'Sign in again', reason ? { reason } : {});
 
 function find(db: Db, kind: 'chatHash' | 'imHash', token: string) {
   return token ? db.get<Session>(`select ${COLUMNS} from sessions where ${kind} = ?`, tokenHash(token)) : undefined;
@@ -90,26 +97,23 @@ export function markSeen(db: Db, sessionID: string, now = Date.now()) {
 /** The session and user behind a chat token, or the refusal that ends the app's session. */
 export function requireSession(db: Db, chatToken: string): Session & { user: UserRow } {
   const session = find(db, 'chatHash', chatToken);
-  const code = refusalCode(db, session);
+  const refusal = refusalOf(db, session);
   const user = session && db.get<UserRow>("select * from users where userID = ? and state = 'active'", session.userID);
-  if (!session || !user || code) throw new Refusal(code || 1506, 'Sign in again');
+  if (!session || !user || refusal) throw signInAgain(refusal ?? { errCode: 1506 });
   markSeen(db, session.sessionID);
   return { ...session, user };
 }
 
 /** For the moment before a deed that had to wait: the session may have ended since the call began. */
 export function requireStillOpen(db: Db, { sessionID }: Pick<Session, 'sessionID'>) {
-  const code = refusalCode(db, db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ?`, sessionID));
-  if (code) throw new Refusal(code, 'Sign in again');
+  const refusal = refusalOf(db, db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ?`, sessionID));
+  if (refusal) throw signInAgain(refusal);
 }
 
 export function imSession(db: Db, imToken: string): ImSession | RefusedSession {
   const session = find(db, 'imHash', imToken);
-  const errCode = refusalCode(db, session);
-  if (!session || errCode) {
-    const reason = session?.endReason && presentReason(db, session);
-    return session && reason ? { errCode, reason, deviceID: session.deviceID } : { errCode: errCode || 1503 };
-  }
+  const refusal = refusalOf(db, session);
+  if (!session || refusal) return refusal ?? { errCode: 1503 };
   return {
     sessionID: session.sessionID,
     userID: session.userID,
@@ -120,7 +124,7 @@ export function imSession(db: Db, imToken: string): ImSession | RefusedSession {
 
 export function requireImSession(db: Db, imToken: string): ImSession {
   const session = imSession(db, imToken);
-  if ('errCode' in session) throw new Refusal(session.errCode, 'Sign in again');
+  if ('errCode' in session) throw signInAgain(session);
   return session;
 }
 

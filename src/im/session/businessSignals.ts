@@ -1,5 +1,5 @@
 import { getLocalDeviceId } from '@/api/deviceIdentity';
-import { type SessionEndReason, terminateSession } from '@/api/sessionPolicy';
+import { revokeReasonOf, terminateSession } from '@/api/sessionPolicy';
 import { createListeners } from '@/base/emitter';
 import { fieldsOf, finiteOf, recordOf, textOf } from '@/base/records';
 import { diagLog } from '@/diagnostics/diagLog';
@@ -9,18 +9,6 @@ import { onSynced } from '@/store/useConnectionStore';
 import { useLightStatusStore } from '@/store/useLightStatusStore';
 import { replacePerson } from '@/store/usePeopleStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
-
-const REVOKE_REASONS: [SessionEndReason, string[]][] = [
-  ['tenantSuspended', ['tenant_suspended', 'tenantsuspended', 'tenant_disabled', 'tenant', 'suspended']],
-  ['accountDisabled', ['account_banned', 'accountbanned', 'banned', 'forbidden', 'user_banned']],
-  ['passwordChanged', ['password_changed', 'passwordchanged', 'password_reset', 'password', 'device_reset']],
-  ['accountDeleted', ['account_deletion']],
-  ['deviceRemoved', ['device_removed']],
-];
-
-/** The server's word for why it revoked a session. */
-const revokeReasonOf = (word: string): SessionEndReason =>
-  REVOKE_REASONS.find(([, words]) => words.includes(word))?.[0] ?? 'tokenExpired';
 
 const otherDeviceRemoved = createListeners();
 export const onOtherDeviceRemoved = otherDeviceRemoved.listen;
@@ -59,7 +47,7 @@ type Unchecked<Data> = { [Field in keyof Data]?: unknown };
 const HANDLERS: { [Key in keyof BusinessSignals]: (data: Unchecked<BusinessSignals[Key]>) => void } = {
   'vrel.session.revoked': (data) => {
     const word = textOf(data.reason).trim().toLowerCase();
-    const reason = revokeReasonOf(word);
+    const reason = revokeReasonOf(word) ?? 'tokenExpired';
     if (reason === 'deviceRemoved' && textOf(data.deviceID).trim() !== getLocalDeviceId()) {
       diagLog(`session revoked signal ignored: reason=${word} (not this device)`);
       otherDeviceRemoved.tell();

@@ -1,4 +1,4 @@
-import { isSessionExpiredError, terminateSession } from '@/api/sessionPolicy';
+import { isSessionExpiredError, sessionEndReasonOf, terminateSession } from '@/api/sessionPolicy';
 import { fieldsOf } from '@/base/records';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
@@ -45,7 +45,8 @@ export function handleLoginFailure(error: unknown): void {
 
   if (isSessionExpiredError(error)) {
     diagLog('login failed: session invalid, clearing credentials', 'error');
-    terminateSession('restoreFailed');
+    const reason = sessionEndReasonOf(error);
+    terminateSession(reason === 'tokenExpired' ? 'restoreFailed' : reason);
     return;
   }
   const { title, content } = loginFailureTexts(error);
