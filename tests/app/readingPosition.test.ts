@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { signInAsAlice, startLongChat } from './longChat';
+import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
 import { openChat, pageWaits, tap } from './people';
 
 // One long chat serves all of them.
@@ -139,31 +139,66 @@ test('it stays while the keyboard opens and the text grows', async ({ page }) =>
   expect(drift).toBeLessThanOrEqual(1);
 });
 
-test('a flick up and back down moves the rows by just as much as the finger does', async ({ page }) => {
-  const moves = await page.locator('.vq-mlist__scroller').evaluate(async (list) => {
+/** Scrolls frame by frame. Gives the most that the row in the middle moved by anything else, in pixels. */
+async function driftOfFlick(page: Page, steps: readonly number[]): Promise<number> {
+  const { worst, followed } = await page.locator('.vq-mlist__scroller').evaluate(async (list, distances) => {
     const middle = () => {
       const { left, top, width, height } = list.getBoundingClientRect();
       const rows = document.elementsFromPoint(left + width / 2, top + height / 2);
       return rows.find((element) => element.classList.contains('vq-mlist__item'));
     };
     const off: number[] = [];
-    for (let frame = 0; frame < 600; frame += 1) {
+    for (const distance of distances) {
       const row = middle();
       // the lower edge: above it the time may go, once the message before is there
       const before = row?.getBoundingClientRect().bottom ?? 0;
       const offset = list.scrollTop;
-      list.scrollTop += frame < 300 ? -120 : 120;
+      list.scrollTop += distance;
       const moved = offset - list.scrollTop;
       // as it is painted: until then the list may still be put in its place
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       if (row?.isConnected) off.push(Math.abs(row.getBoundingClientRect().bottom - before - moved));
     }
     return { worst: Math.max(...off), followed: off.length };
-  });
-  expect(moves.worst).toBeLessThanOrEqual(1);
-  expect(moves.followed).toBeGreaterThan(500);
+  }, steps);
+  expect(followed).toBeGreaterThan(steps.length * 0.8);
+  return worst;
+}
+
+test('a flick up and back down moves the rows by just as much as the finger does', async ({ page }) => {
+  const steps = Array.from({ length: 600 }, (_, frame) => (frame < 300 ? -120 : 120));
+  expect(await driftOfFlick(page, steps)).toBeLessThanOrEqual(1);
   await expect(row(page, 'Not today')).not.toHaveCount(0);
 });
+
+/** Another app comes before this one, or goes away again. */
+const setInFront = (page: Page, isInFront: boolean) =>
+  page.evaluate((isShown) => {
+    Object.defineProperty(document, 'visibilityState', { value: isShown ? 'visible' : 'hidden', configurable: true });
+    Object.defineProperty(document, 'hidden', { value: !isShown, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, isInFront);
+
+for (const [place, px] of Object.entries({ 'just above the newest message': 300, 'far up': 4000 })) {
+  test(`a look into another app moves no row, nor does the way down after it, ${place}`, async ({ page }) => {
+    await scrollUp(page, px);
+    const chip = page.getByRole('button', { name: '1 new message' });
+    const unread = page.locator(`[data-conversation-id="si_${ALICE}_${BEN}"] [data-vq-role="unread-badge"]`);
+    const drift = await driftDuring(page, async () => {
+      await setInFront(page, false);
+      chat.write();
+      await expect(chip).toBeVisible();
+      await expect(unread).toHaveText('1');
+      await setInFront(page, true);
+      await expect(unread).toHaveCount(0);
+      await pageWaits(page, 300);
+    });
+    expect(drift).toBeLessThanOrEqual(1);
+    await expect(chip).toBeVisible();
+    const steps = Array.from({ length: px / 50 - 2 }, () => 50);
+    expect(await driftOfFlick(page, steps)).toBeLessThanOrEqual(1);
+  });
+}
 
 // Last: it writes so much that the others would no longer find theirs.
 test('a finger moves the rows by just as much as itself, while more of them arrive', async ({ page }) => {

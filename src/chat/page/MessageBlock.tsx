@@ -17,7 +17,6 @@ interface MessageBlockProps {
   highlight?: { id: string; count: number };
   unreadID: string;
   unreadText?: string;
-  unreadRef: Ref<HTMLDivElement>;
   /** of each row */
   addedRef: Ref<HTMLDivElement>;
   /** while messages are chosen */
@@ -61,7 +60,6 @@ export const MessageBlock = memo(function MessageBlock(props: MessageBlockProps)
       {block.rows.map((message) => {
         const { clientMsgID, sendID } = message;
         const rowLayout = layout.get(clientMsgID);
-        const isFirstUnread = clientMsgID === unreadID;
         return (
           rowLayout && (
             <MessageRow
@@ -73,8 +71,7 @@ export const MessageBlock = memo(function MessageBlock(props: MessageBlockProps)
               layout={rowLayout}
               imageGroup={imageGroups.get(clientMsgID)}
               highlight={highlight?.id === clientMsgID ? highlight.count : undefined}
-              unreadText={isFirstUnread ? props.unreadText : undefined}
-              unreadRef={isFirstUnread ? props.unreadRef : undefined}
+              unreadText={clientMsgID === unreadID ? props.unreadText : undefined}
               checked={selection?.canSelect(message) ? selection.selected.has(clientMsgID) : undefined}
               onToggle={selection?.onToggle}
               renderMessage={props.renderMessage}

@@ -12,12 +12,12 @@ import { Spinner } from '@/ui/Spinner';
 import { ArrivalVoice } from './ArrivalVoice';
 import { MessageBlock } from './MessageBlock';
 import './messageList.css';
-import type { RowRange } from './listState';
+import type { RowRange, SoughtMessage } from './listState';
 import type { RenderMessage, RowSelection } from './MessageRow';
 import { moveAmongMessages } from './messageKeys';
 import { blocksOf, type RowBlock } from './rowBlocks';
 import { type ListLayout, layoutMessages, layoutOlder, type RowKind } from './rowLayout';
-import { type ListScrollOptions, type SoughtMessage, useListScroll } from './useListScroll';
+import { type ListScrollOptions, useListScroll } from './useListScroll';
 import { watchUserScroll } from './userScroll';
 
 export interface MessageListHandle {
@@ -177,7 +177,6 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
               highlight={highlight}
               unreadID={unreadID}
               unreadText={isAllUnread ? undefined : t('uirChatUnreadDivider')}
-              unreadRef={refs.unreadDivider}
               addedRef={refs.added}
               selection={selection}
               renderMessage={props.renderMessage}

@@ -29,7 +29,6 @@ interface MessageRowProps {
   highlight?: number;
   /** only above the first unread message, and not where a chat begins */
   unreadText?: string;
-  unreadRef?: Ref<HTMLDivElement>;
   /** while messages are chosen; nothing for a row that cannot be */
   checked?: boolean;
   /** only while messages are chosen */
@@ -60,16 +59,15 @@ function TimeDivider({ time }: { time: number }) {
 
 /** One message with what stands above it: its time, and the line above the first unread one. */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
-  const { message, isSelf, isGroupChat, layout, imageGroup, highlight, unreadText, unreadRef, renderMessage } = props;
+  const { message, isSelf, isGroupChat, layout, imageGroup, highlight, unreadText, renderMessage } = props;
   const { checked, onToggle } = props;
   const { divider, head, tail } = layout;
   return (
     <div ref={props.ref} className="vq-mlist__item">
       {divider && <TimeDivider time={message.sendTime} />}
-      {unreadText ? (
+      {unreadText && (
         // biome-ignore lint/a11y/useSemanticElements: a rule cannot hold words
         <div
-          ref={unreadRef}
           className="vq-mlist__unread"
           role="separator"
           data-vq="chat.new_messages_divider"
@@ -77,8 +75,6 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         >
           {unreadText}
         </div>
-      ) : (
-        unreadRef && <div ref={unreadRef} />
       )}
       <div
         className="vq-mlist__row"

@@ -1,6 +1,6 @@
 /**
- * Which of the loaded messages are in the document, and whether the list follows new ones. The stretch of rows grows
- * while the reader comes near one of its ends, and shrinks again once the list rests.
+ * Which of the loaded messages are in the document, whether the list follows new ones, and where it has to go. The
+ * stretch of rows grows while the reader comes near one of its ends, and shrinks again once the list rests.
  */
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 
@@ -8,6 +8,15 @@ import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 export interface RowRange {
   start: number;
   end: number;
+}
+
+/** Where the list has to go: to its newest end, or to a row. Each wish is an object of its own. */
+export type ListGoal = { to: 'newest' } | { to: 'unread' | 'message'; id: string };
+
+/** A message that somebody looks for, by its row; `count` tells one search from the next. */
+export interface SoughtMessage {
+  id: string;
+  count: number;
 }
 
 export interface ListState {
@@ -21,8 +30,11 @@ export interface ListState {
   isWindow: boolean;
   /** what has arrived below while the reader was further up */
   newCount: number;
-  /** grows whenever the newest message has to come into view */
-  bottomCalls: number;
+  /** the last wish, carried out or not */
+  goal?: ListGoal;
+  /** the first unread message and the search that were dealt with last */
+  unreadID: string;
+  soughtCount: number;
 }
 
 const BASE = 60;
@@ -51,31 +63,32 @@ export interface ListFacts {
   messages: readonly ImMessage[];
   selfID: string;
   hasMoreNew: boolean;
+  /** the first unread message; '' = none */
+  unreadID: string;
+  sought?: SoughtMessage;
 }
 
-export const indexOfMessage = (messages: readonly ImMessage[], key: string | undefined) =>
-  messages.findLastIndex(({ clientMsgID }) => clientMsgID === key);
+const indexOfMessage = (messages: readonly ImMessage[], id: string | undefined) =>
+  messages.findLastIndex(({ clientMsgID }) => clientMsgID === id);
 
 /** Draws just enough rows for the first screen, or from a little before the first unread message on. */
-export function openList(
-  { messages, hasMoreNew }: ListFacts,
-  screen: { height: number; rowHeight?: number; unreadID: string },
-): ListState {
-  const { height, rowHeight, unreadID } = screen;
+export function openList(facts: ListFacts, screen: { height: number; rowHeight?: number }): ListState {
+  const { messages, hasMoreNew, unreadID } = facts;
+  const { height, rowHeight } = screen;
   const count = messages.length;
   const visible = rowHeight ? Math.ceil(height / rowHeight) + EXTRA_ROWS : Math.ceil(height / DEFAULT_ROW_HEIGHT_PX);
   const start = Math.max(0, count - Math.min(BASE, Math.max(LEAST, visible)));
   const unread = unreadID ? indexOfMessage(messages, unreadID) : -1;
-  const isUnreadAbove = unread >= 0 && unread < start;
-  const range = { start: isUnreadAbove ? Math.max(0, unread - UNREAD_LEAD_ROWS) : start, end: count };
   return {
     messages,
-    range,
+    range: { start: unread < 0 ? start : Math.min(start, Math.max(0, unread - UNREAD_LEAD_ROWS)), end: count },
     isAtBottom: !hasMoreNew,
     isWaiting: false,
     isWindow: hasMoreNew,
     newCount: 0,
-    bottomCalls: 0,
+    goal: unread < 0 ? undefined : { to: 'unread', id: unreadID },
+    unreadID,
+    soughtCount: 0,
   };
 }
 
@@ -89,14 +102,31 @@ function carryRange({ messages: before, range }: ListState, messages: readonly I
   return { start: placeOf(first), end: placeOf(last) + 1 };
 }
 
-const showNewest = (state: ListState): ListState => ({
+/** The list begins anew at the newest message. */
+export const showNewest = (state: ListState): ListState => ({
   ...state,
   range: newestRange(state.messages.length),
   isAtBottom: true,
   isWaiting: false,
   newCount: 0,
-  bottomCalls: state.bottomCalls + 1,
+  goal: { to: 'newest' },
 });
+
+/** A row comes into the document, with the neighbours that it takes to stand in the middle. */
+function showRow(state: ListState, index: number, to: 'unread' | 'message'): ListState {
+  const { messages, range } = state;
+  const id = messages[index]?.clientMsgID;
+  if (id === undefined) return state;
+  const around = { start: Math.max(0, index - NEIGHBOURS), end: Math.min(messages.length, index + NEIGHBOURS + 1) };
+  const isDrawn = index >= range.start && index < range.end;
+  return {
+    ...state,
+    range: isDrawn ? { start: Math.min(range.start, around.start), end: range.end } : around,
+    isAtBottom: false,
+    isWaiting: false,
+    goal: { to, id },
+  };
+}
 
 /** Another stretch of the history has taken the place of the one that was shown. */
 const showOther = (state: ListState, { messages, hasMoreNew }: ListFacts): ListState => ({
@@ -113,7 +143,7 @@ const showOther = (state: ListState, { messages, hasMoreNew }: ListFacts): ListS
  * Takes over the messages as they are now: followed at the bottom, counted further up. Nothing is pushed up under a
  * finger, nor while the list moves: the reader may be on the way up already.
  */
-export function receiveMessages(state: ListState, facts: ListFacts, isHeld = false): ListState {
+function receiveMessages(state: ListState, facts: ListFacts, isHeld: boolean): ListState {
   const { messages, selfID, hasMoreNew } = facts;
   const isWindow = state.isWindow && hasMoreNew;
   if (messages === state.messages) return { ...state, isWindow };
@@ -132,11 +162,38 @@ export function receiveMessages(state: ListState, facts: ListFacts, isHeld = fal
   if (isFollowing(state)) {
     const range = { start: next.range.start, end: messages.length };
     const isLong = range.end - range.start > TRIM_ABOVE;
-    return { ...next, range: isLong ? newestRange(messages.length) : range, bottomCalls: state.bottomCalls + 1 };
+    return { ...next, range: isLong ? newestRange(messages.length) : range, goal: { to: 'newest' } };
   }
   // A page that was loaded on the way down is nothing new.
   const isCounted = state.isWaiting || !(state.isWindow || state.isAtBottom);
   return isCounted ? { ...next, newCount: state.newCount + newCount } : next;
+}
+
+/**
+ * Whoever is at the newest end is led to the first of what he missed. A reader further up stays: the chip tells him.
+ * What waits until the list rests comes first.
+ */
+function noteUnread(state: ListState, unreadID: string, isHeld: boolean): ListState {
+  if (unreadID === state.unreadID || state.isWaiting) return state;
+  const isLed = unreadID !== '' && isFollowing(state);
+  if (isLed && isHeld) return { ...state, isWaiting: true };
+  const next = { ...state, unreadID };
+  return isLed ? showRow(next, indexOfMessage(state.messages, unreadID), 'unread') : next;
+}
+
+function noteSearch(state: ListState, { id, count }: SoughtMessage): ListState {
+  if (count === state.soughtCount) return state;
+  const next = { ...state, soughtCount: count };
+  return count > 0 ? showRow(next, indexOfMessage(state.messages, id), 'message') : next;
+}
+
+const NO_SEARCH: SoughtMessage = { id: '', count: 0 };
+
+/** Takes over what the chat knows now, and decides at once whether that is a reason to go somewhere. */
+export function updateList(state: ListState, facts: ListFacts, isHeld = false): ListState {
+  const isChanged = facts.messages !== state.messages || (state.isWindow && !facts.hasMoreNew);
+  const received = isChanged ? receiveMessages(state, facts, isHeld) : state;
+  return noteSearch(noteUnread(received, facts.unreadID, isHeld), facts.sought ?? NO_SEARCH);
 }
 
 // The reader moves
@@ -170,19 +227,6 @@ export function rest(state: ListState, readIndex: number): ListState {
   const first = Math.min(Math.max(readIndex - MOST / 2, start), end - MOST);
   return { ...state, range: { start: first, end: first + MOST } };
 }
-
-/** A message that was looked for, with the neighbours that it takes to stand in the middle. */
-export function showAround(state: ListState, index: number): ListState {
-  const { messages, range } = state;
-  const around = { start: Math.max(0, index - NEIGHBOURS), end: Math.min(messages.length, index + NEIGHBOURS + 1) };
-  if (index < range.start || index >= range.end)
-    return { ...state, isAtBottom: false, isWaiting: false, range: around };
-  return { ...state, range: { start: Math.min(range.start, around.start), end: range.end } };
-}
-
-/** The newest message comes into view; from afar the list begins anew there. */
-export const returnToBottom = (state: ListState): ListState =>
-  isAtTail(state) ? { ...state, bottomCalls: state.bottomCalls + 1 } : showNewest(state);
 
 // Row heights
 

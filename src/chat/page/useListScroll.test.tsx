@@ -157,8 +157,6 @@ test('whoever comes back after hundreds of messages finds the first of them; a r
   const { getByText, queryByText, rerender, unmount } = render(<List shown={messages(60)} />);
   await act(nextFrame);
   rerender(<List shown={messages(300)} unreadID="m60" />);
-  expect(queryByText('m60')).toBeNull();
-  await act(nextFrame);
   getByText('m60');
   unmount();
 

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
-import type { SoughtMessage } from './useListScroll';
+import type { SoughtMessage } from './listState';
 
 const tellMissing = () => showToast(tMobile('quoteMsgNotInHistory'), 'info');
 
