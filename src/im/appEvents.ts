@@ -4,7 +4,8 @@ import { createEmitter } from '@/base/emitter';
 interface AppEvents {
   DRAFT_LEDGER_CHANGED: { conversationID: string; text: string };
   DRAFT_UPLOAD_STATE: { conversationID: string; text: string; failure: 'tooLong' | 'rejected' | null };
-  REFRESH_PINNED: { conversationID: string };
+  /** `messageID`: it matters only if this message is pinned */
+  REFRESH_PINNED: { conversationID: string; messageID?: string };
   FRIEND_GATE_BLOCKED: { conversationID: string; userID: string };
 }
 

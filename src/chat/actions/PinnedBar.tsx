@@ -17,7 +17,7 @@ import './pinnedBar.css';
 import { type MessageMenuContext, openMessageMenu } from './messageMenu';
 import { canUnpin } from './messageRules';
 import { parsePinnedMessage, pinnedBarSegments, pinnedBarTitleOf, pinnedListTitle, pinPreviewText } from './pinHelpers';
-import { type PinnedMessage, unpinAllWithConfirm } from './pinsStore';
+import { type PinnedMessage, unpinAllWithConfirm } from './pins';
 
 // The bar
 

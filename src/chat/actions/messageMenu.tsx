@@ -37,7 +37,7 @@ import {
   type MessageMenuInput,
   messageMenuActions,
 } from './messageRules';
-import { type PinnedMessage, pinWithDialog, unpinWithToast } from './pinsStore';
+import { type PinnedMessage, pinWithDialog, unpinWithToast } from './pins';
 
 interface MenuItem {
   labelKey: string;

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterFrames } from '@/base/timers';
 import type { MessageMenuContext } from '@/chat/actions/messageMenu';
-import { usePins } from '@/chat/actions/pinsStore';
+import { usePins } from '@/chat/actions/pins';
 import { MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { voicePlayer } from '@/chat/voice/voicePlayer';
@@ -197,7 +197,13 @@ export default function ChatPage() {
         <>
           <ChatTopBar subject={subject} />
           <ConnectionBar />
-          <ChatPins menu={menu} loadFailed={pins.loadFailed} onReload={pins.refresh} messages={items} find={find} />
+          <ChatPins
+            menu={menu}
+            isFailed={pins.isFailed}
+            onReload={() => void pins.refresh()}
+            messages={items}
+            find={find}
+          />
         </>
       )}
       <main className="vq-chatp__body" data-vq-role="chat-body">

@@ -4,7 +4,7 @@ import type { MessageMenuContext } from '@/chat/actions/messageMenu';
 import { canUnpin } from '@/chat/actions/messageRules';
 import { PinnedBar, PinnedListLayer } from '@/chat/actions/PinnedBar';
 import { previousPinIndex } from '@/chat/actions/pinHelpers';
-import { type PinnedMessage, unpinWithToast } from '@/chat/actions/pinsStore';
+import { type PinnedMessage, unpinWithToast } from '@/chat/actions/pins';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
@@ -13,7 +13,7 @@ import { InlineNotice } from '@/ui/InlineNotice';
 interface ChatPinsProps {
   menu: MessageMenuContext;
   /** the last load failed */
-  loadFailed: boolean;
+  isFailed: boolean;
   onReload: () => void;
   /** what the chat has loaded */
   messages: readonly ImMessage[];
@@ -22,7 +22,7 @@ interface ChatPinsProps {
 }
 
 /** The pinned messages over a chat, and the list of them all. */
-export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPinsProps) {
+export function ChatPins({ menu, isFailed, onReload, messages, find }: ChatPinsProps) {
   const { pins, subject, groupManager } = menu;
   const { conversationID, kind, readOnlyGroup } = subject;
   const { t } = useTranslation(MOBILE_NS);
@@ -36,7 +36,7 @@ export function ChatPins({ menu, loadFailed, onReload, messages, find }: ChatPin
   const pin = pins[index];
   if (!pin) {
     if (isListOpen) setIsListOpen(false);
-    if (!loadFailed || readOnlyGroup) return null;
+    if (!isFailed || readOnlyGroup) return null;
     return (
       <div className="vq-chatp__notice">
         <InlineNotice tone="danger" text={t('uirPinnedLoadFailed')} action={{ label: t('retry'), onPress: onReload }} />

@@ -4,6 +4,7 @@ import { serverNow } from '@/base/serverClock';
 import { diagLog } from '@/diagnostics/diagLog';
 import { endPreventiveRestoreUi } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint } from '@/diagnostics/watchdog';
+import { emitDraftEvent } from '@/im/appEvents';
 import { IMSDK } from '@/im/imsdk';
 import type { InputStatus, ReadReceipt, SdkEventData, SdkEventHandler, SdkEventName } from '@/im/sdkEvents';
 import {
@@ -207,7 +208,11 @@ export const dataLayerHandlers = {
     }),
   OnMsgDeleted: onMessageDeleted,
   OnMessagesEdited: (messages) => {
-    for (const { clientMsgID, textElem, ex } of messages) updateStoredMessage({ clientMsgID, textElem, ex });
+    for (const message of messages) {
+      const { clientMsgID, textElem, ex } = message;
+      updateStoredMessage({ clientMsgID, textElem, ex });
+      emitDraftEvent('REFRESH_PINNED', { conversationID: conversationIdOf(message), messageID: clientMsgID });
+    }
   },
   OnRecvC2CReadReceipt: onReadReceipts,
   OnRecvGroupReadReceipt: onReadReceipts,

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { emitDraftEvent } from '@/im/appEvents';
 import type { ImMessage } from '@/im/types';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { type PinnedMessage, pinMessage, usePins } from './pinsStore';
+import { type PinnedMessage, pinMessage, usePins } from './pins';
 
 const calls = vi.hoisted(() => ({ post: vi.fn() }));
 vi.mock('@/api/client', () => ({ businessApi: { post: calls.post } }));
@@ -21,14 +22,16 @@ test('a late answer does not replace a newer one, and a failed load keeps what i
   const answers: ((pins: PinnedMessage[]) => void)[] = [];
   calls.post.mockImplementation(() => new Promise((resolve) => answers.push((data) => resolve({ data }))));
   const { result } = renderHook(() => usePins('chat'));
-  result.current.refresh();
+  emitDraftEvent('REFRESH_PINNED', { conversationID: 'chat' });
   await act(async () => answers[1]?.([pin('b'), pin('a')]));
   await act(async () => answers[0]?.([pin('old')]));
   expect(idsOf(result.current.items)).toBe('a b');
+  emitDraftEvent('REFRESH_PINNED', { conversationID: 'chat', messageID: 'x' });
+  expect(answers).toHaveLength(2);
 
   calls.post.mockRejectedValue(new Error('down'));
-  await act(async () => result.current.refresh());
-  expect(result.current).toMatchObject({ phase: 'ready', loadFailed: true });
+  await act(async () => emitDraftEvent('REFRESH_PINNED', { conversationID: 'chat', messageID: 'a' }));
+  expect(result.current.isFailed).toBe(true);
   expect(idsOf(result.current.items)).toBe('a b');
 });
 
@@ -38,7 +41,7 @@ test('without a connection nothing is said of pins, and its return brings them',
   calls.post.mockRejectedValue(new Error('Network Error'));
   const { result } = renderHook(() => usePins('away'));
   await act(async () => {});
-  expect(result.current).toMatchObject({ loadFailed: false, items: [] });
+  expect(result.current).toMatchObject({ isFailed: false, items: [] });
   calls.post.mockResolvedValue({ data: [pin('a')] });
   await act(async () => connection.onSyncFinish());
   expect(idsOf(result.current.items)).toBe('a');
@@ -48,7 +51,7 @@ test('a chat that one takes no part in has no pins, which is no failure', async 
   calls.post.mockRejectedValue({ errCode: 1002, errMsg: 'Not a conversation of yours' });
   const { result } = renderHook(() => usePins('foreign'));
   await act(async () => {});
-  expect(result.current).toMatchObject({ phase: 'ready', loadFailed: false, items: [] });
+  expect(result.current).toMatchObject({ isFailed: false, items: [] });
 });
 
 test('a chat holds a hundred pins of each kind', async () => {
