@@ -1,8 +1,9 @@
+import { queryOptions } from '@tanstack/react-query';
 import { Crown } from 'lucide-react';
-import { type CSSProperties, useCallback, useEffect, useState } from 'react';
+import { type CSSProperties, useState } from 'react';
+import { useAnswer } from '@/components/useAnswer';
 import { formatDateTime } from '@/format/time';
-import { usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useRetryOnReconnect } from '@/store/contactViews';
+import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
@@ -128,42 +129,23 @@ function Claims({ detail, selfID }: { detail: PacketDetail; selfID: string }) {
   );
 }
 
-function usePacketDetail(packetID: string) {
-  const isVisible = usePageVisible();
-  const [handoff] = useState(() => takePacketHandoff(packetID));
-  const [detail, setDetail] = useState(handoff?.detail);
-  const [errorKey, setErrorKey] = useState<string>();
-  const load = useCallback(async () => {
-    setErrorKey(undefined);
-    try {
-      setDetail(await loadPacketDetail(packetID));
-    } catch (error) {
-      const key = walletErrorKey(error, 'walletPacketLoadFailed');
-      console.error('[red-packet] not loaded', packetID, key);
-      setErrorKey(key);
-    }
-  }, [packetID]);
-  const hasDetail = handoff?.detail !== undefined;
-  useEffect(() => {
-    if (!hasDetail) void load();
-  }, [hasDetail, load]);
-  useRetryOnReconnect(errorKey !== undefined, load);
-  // others take their shares while one looks on
-  const isOpen = detail?.packet.status === 'active';
-  useEffect(() => {
-    if (!isOpen || !isVisible) return;
-    const timer = setInterval(load, RENEW_MS);
-    return () => clearInterval(timer);
-  }, [isOpen, isVisible, load]);
-  return { handoff, detail, errorKey, load };
-}
+const detailOf = (packetID: string, initialData: PacketDetail | undefined) =>
+  queryOptions({
+    queryKey: ['packet', packetID],
+    queryFn: () => loadPacketDetail(packetID),
+    initialData,
+    gcTime: 0,
+    // others take their shares while one looks on
+    refetchInterval: ({ state }) => state.data?.packet.status === 'active' && RENEW_MS,
+  });
 
 /** Who sent a red packet, and who has what of it. */
 export default function RedPacketDetailPage() {
   const t = useTexts();
   const { packetID } = useRouteParams();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const { handoff, detail, errorKey, load } = usePacketDetail(packetID);
+  const [handoff] = useState(() => takePacketHandoff(packetID));
+  const { data: detail, error, refetch } = useAnswer(detailOf(packetID, handoff?.detail));
   const selfID = useSelfUserID();
   const senderID = detail?.packet.senderID ?? '';
   const displayName = useDisplayName(senderID);
@@ -199,10 +181,10 @@ export default function RedPacketDetailPage() {
             </section>
             <Claims detail={detail} selfID={selfID} />
           </>
-        ) : errorKey ? (
+        ) : error ? (
           <section className="vq-pdet__who vq-pdet__failed" data-testid="packet-detail-error">
-            <p>{t(errorKey)}</p>
-            <Button variant="secondary" onClick={() => void load()}>
+            <p>{t(walletErrorKey(error, 'walletPacketLoadFailed'))}</p>
+            <Button variant="secondary" onClick={() => void refetch()}>
               {t('retry')}
             </Button>
           </section>
