@@ -6,7 +6,6 @@ import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import type { FixedPath } from '@/mobile/shell/frame/pagePaths';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
-import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
 import { Button } from '@/ui/Button';
 import { EntryRow } from '@/ui/EntryRow';
 import { InlineNotice } from '@/ui/InlineNotice';
@@ -78,7 +77,6 @@ export default function WalletPage() {
   const currency = useWalletCurrencyCode();
   const { balance, errorKey, unavailable, refresh } = useWalletBalance();
   const open = useOpenOnce();
-  useReturnToPage(() => void refresh());
   useBarColors(WALLET_BARS);
 
   return (
