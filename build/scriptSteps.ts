@@ -11,7 +11,6 @@ const VENDOR =
 /** What the sign-in page needs comes before all of these. */
 export const STEPS: Record<string, string[]> = {
   legal: ['src/components/legal/LegalArticle.tsx'],
-  core: ['platform/core/getSdk.ts'],
   main: ['src/mobile/shell/app/MainArea.tsx'],
   tabs: ['src/contacts/ContactsPage.tsx', 'src/settings/MinePage.tsx'],
   chat: ['src/chat/page/ChatPage.tsx'],
