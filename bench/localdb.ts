@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'libsql';
+import { WORD_TABLES } from '@/localdb/messageWords';
 import { STORAGE_SETTINGS } from '@/localdb/openSqlite';
 import { serveSources } from '../tests/browser/serveSources';
 import type { BrowserWork, Work } from './localdb/worker';
@@ -10,15 +11,20 @@ import { launchBrowser } from './tools/browser';
 /** What else the machine does only adds to a time, and not to both sides alike: the fastest run tells most. */
 const fastest = (times: number[]) => Math.min(...times);
 
+/** Triggers name the app's own function, which they never call here: any other one with two arguments does. */
+const withNativeFunctions = (statement: string) => statement.replaceAll('vq_words(', 'ifnull(');
+
 /** Runs the same statements over the same rows in SQLite as Node.js has it. */
 function replay(work: Work[]): Work[] {
   const folder = mkdtempSync(join(tmpdir(), 'vrelmoot-bench-'));
   const database = new Database(join(folder, 'native.sqlite'));
   try {
     database.exec(STORAGE_SETTINGS);
+    for (const table of WORD_TABLES) database.exec(table);
     return work.map(({ name, statements }) => {
+      const known = statements.map(withNativeFunctions);
       const start = performance.now();
-      for (const statement of statements) {
+      for (const statement of known) {
         if (/^\s*select/i.test(statement)) database.prepare(statement).raw().all();
         else database.exec(statement);
       }

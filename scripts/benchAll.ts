@@ -32,15 +32,23 @@ for (const file of files) {
   const module: Record<string, unknown> = await import(new URL(file, folder).href);
   for (const [name, bench] of Object.entries(module)) {
     if (!name.startsWith('bench') || typeof bench !== 'function') continue;
-    const rows: BenchRow[] = await bench();
-    for (const row of rows) {
-      const isWithin = row.value <= row.limit;
-      if (!isWithin) missed++;
-      console.log(
-        `${isWithin ? 'ok  ' : 'OVER'} ${row.name}: ${row.value.toFixed(row.limit < 1 ? 2 : 1)} ${row.unit} (limit ${row.limit})`,
-      );
+    try {
+      const rows: BenchRow[] = await bench();
+      for (const row of rows) {
+        const isWithin = row.value <= row.limit;
+        if (!isWithin) missed++;
+        console.log(
+          `${isWithin ? 'ok  ' : 'OVER'} ${row.name}: ${row.value.toFixed(row.limit < 1 ? 2 : 1)} ${row.unit} (limit ${row.limit})`,
+        );
+      }
+    } catch (failure) {
+      // the others are measured all the same
+      missed++;
+      console.log(`FAILED ${file}, ${name}:`, failure);
     }
   }
 }
-console.log(missed === 0 ? 'All figures are within their limits.' : `${missed} figures are over their limits.`);
-process.exit(0);
+console.log(
+  missed === 0 ? 'All figures are within their limits.' : `${missed} figures are over their limits or missing.`,
+);
+process.exit(missed === 0 ? 0 : 1);

@@ -84,9 +84,11 @@ async function run(): Promise<BrowserWork> {
   await methods.initDB('bench', '');
   const database = await openDatabase();
   const exec = database.exec;
-  database.exec = (sql, parameters) => {
+  database.exec = async (sql, parameters) => {
+    const results = await exec(sql, parameters);
+    // only what succeeded: the database may try what needs a table that is not there yet
     work.at(-1)?.statements.push(sql);
-    return exec(sql, parameters);
+    return results;
   };
   let seq = 0;
   const insert = (name: Work['name']) => {
