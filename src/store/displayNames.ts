@@ -1,5 +1,11 @@
 import { useEffect, useMemo } from 'react';
-import { DISPLAY_NAME_FALLBACK_KEYS, isSystemAdminUser, type NamedUser, resolveDisplayName } from '@/format/names';
+import {
+  DISPLAY_NAME_FALLBACK_KEYS,
+  isSystemAdminUser,
+  type NamedUser,
+  OFFICIAL_ACCOUNT_ID,
+  resolveDisplayName,
+} from '@/format/names';
 import { isBlankName } from '@/format/text';
 import { t } from '@/i18n/i18n';
 import type { ImGroupMember } from '@/im/types';
@@ -84,10 +90,11 @@ export function useNamesVersion(): object {
   );
 }
 
-/** Learns what these people are called now, and whether their accounts still exist. */
+/** Learns what these people are called now, and whether their accounts still exist. The official account has a fixed name. */
 export function useKnowing(people: readonly NamedPerson[]): void {
   const selfUserID = useSelfUserID();
-  const others = people.filter((person) => person.userID && person.userID !== selfUserID && !isSystemAdminUser(person));
+  const known = [undefined, '', selfUserID, OFFICIAL_ACCOUNT_ID];
+  const others = people.filter((person) => !known.includes(person.userID) && !isSystemAdminUser(person));
   const key = [...new Set(others.map(({ userID }) => userID))].join(',');
   useEffect(() => ensurePeople(key.split(',')), [key]);
 }

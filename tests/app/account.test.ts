@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
-import { chatRow, NEW_ACCOUNT, openApp, openPhone, signUp, tap } from './people';
+import { chatRow, goBack, NEW_ACCOUNT, openApp, openPhone, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -43,7 +43,7 @@ test('a company is turned down with a reason, then approved, and friends see its
   await expect(alice.getByRole('status').filter({ hasText: 'Under review' })).toBeVisible();
 
   await platform.ops('reject-business', 'alice', 'The seal is cut off');
-  await alice.goBack();
+  await goBack(alice);
   await expect(entry).toContainText('Not approved');
   await tap(entry);
   await expect(alice.getByText('The seal is cut off')).toBeVisible();

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { test } from '../test';
-import { bubble, openChat, openPhone, tap, write } from './people';
+import { bubble, goBack, openChat, openPhone, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -21,7 +21,7 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   await tap(olive.getByTestId('persona-submit'));
   await tap(olive.getByTestId('reply-enabled'));
   // nothing is lost by going back
-  await olive.goBack();
+  await goBack(olive);
   await tap(olive.getByRole('dialog', { name: 'Unsaved changes' }).getByRole('button', { name: 'Save' }));
   await expect(olive.getByText('Saved', { exact: true })).toBeVisible();
 
@@ -38,7 +38,7 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   await tap(log.filter({ hasText: 'replied to Olive Hart' }).getByRole('button', { name: 'More actions' }));
   await tap(olive.getByText('Open in context'));
   await expect(bubble(olive, 'a story for a longer walk')).toBeVisible();
-  await olive.goBack();
+  await goBack(olive);
   const entry = log.filter({ hasText: 'forty thousand' });
   await tap(entry.getByRole('button', { name: 'More actions' }));
   await tap(olive.getByText('Delete', { exact: true }));
@@ -46,7 +46,7 @@ test('an operator sets up AI replies; a friend gets one, and the log leads to it
   await expect(entry).toContainText('Deleted');
   await expect(answer).toBeHidden();
 
-  await alice.goBack();
+  await goBack(alice);
   await tap(alice.getByTestId('tab-me'));
   await expect(alice.getByTestId('mine-card')).toBeVisible();
   await expect(alice.getByTestId('mine-ai')).toHaveCount(0);

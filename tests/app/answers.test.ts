@@ -3,8 +3,8 @@ import { test } from '../test';
 import {
   bubble,
   chatRow,
-  chooseInMenu,
   composerInput,
+  holdAndChoose,
   leaveChat,
   openChat,
   openPhone,
@@ -47,7 +47,7 @@ test('two people answer each other with emoji, stickers and their voices', async
   await tap(panelTab(alice, 'pack').last());
   await tap(role(alice, 'stk-cell').last());
   await expect(role(ben, 'message-bubble').last().locator(sticker)).toBeVisible();
-  await chooseInMenu(ben.locator(sticker).last(), 'Add to stickers');
+  await holdAndChoose(ben.locator(sticker).last(), 'Add to stickers');
   await expect(ben.getByText('Added to stickers')).toBeVisible();
   await openEmoji(ben);
   await tap(panelTab(ben, 'my_stickers'));

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, leaveChat, openApp, openChat, openPhone, tap, write } from './people';
+import { chatRow, composerInput, leaveChat, openApp, openChat, openPhone, reload, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -59,7 +59,7 @@ test('two people write to each other, and both see the same, also after a reload
   await expect.poll(() => lastTexts(ben, 6)).toEqual(talk('ben'));
   await expect.poll(() => lastTexts(alice, 6)).toEqual(talk('alice'));
 
-  await ben.reload();
+  await reload(ben);
   await expect.poll(() => lastTexts(ben, 6)).toEqual(talk('ben'));
   await leaveChat(ben);
   await expect(chatRow(ben, 'Alice Moor')).toContainText('alice 5');

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, openApp, openChat, openPhone, tap } from './people';
+import { chatRow, composerInput, openApp, openChat, openPhone, reload, tap } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -52,6 +52,8 @@ test('a sign-in asks for people twice at most: for oneself and for everybody els
   page.on('request', (request) => {
     if (/user\/(find\/full|get_users_info)/.test(request.url())) requests.push(request.postData() ?? '');
   });
+  // what is half a minute old is asked for again, which a slow machine may take for all this
+  await page.clock.setFixedTime(Date.now());
   await openApp(page, chat.url, 'alice');
   await tap(page.getByTestId('tab-contacts'));
   await tap(page.getByTestId('friend-row').filter({ hasText: 'Ines Duarte' }));
@@ -78,14 +80,14 @@ test('an open group chat follows what becomes of the own membership', async ({ p
 
   im.request(BEN, 'kickGroupMember', { groupID, reason: '', userIDList: [ALICE] });
   await expect(closed).toContainText("You're no longer in this group");
-  await page.reload();
+  await reload(page);
   await expect(closed).toContainText("You're no longer in this group");
   im.addMember(groupID, ALICE);
   await expect(composerInput(page)).toBeVisible();
 
   im.dismiss(groupID);
   await expect(closed).toContainText('This group has been disbanded');
-  await page.reload();
+  await reload(page);
   await expect(closed).toContainText('This group has been disbanded');
 });
 

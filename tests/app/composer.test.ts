@@ -3,11 +3,12 @@ import { test } from '../test';
 import {
   bubble,
   chatRow,
-  chooseInMenu,
   composerInput,
+  holdAndChoose,
   leaveChat,
   openChat,
   openPhone,
+  reload,
   sendButton,
   tap,
   write,
@@ -35,12 +36,12 @@ test('a draft stays with its chat, over other chats and a reload', async ({ brow
   await openChat(alice, 'Ben Castor');
   await expect(composerInput(alice)).toHaveValue('half a thought');
   await composerInput(alice).pressSequentially(' more');
-  await alice.reload();
+  await reload(alice);
   await expect(composerInput(alice)).toHaveValue('half a thought more');
 
   await tap(sendButton(alice));
   await expect(bubble(alice, 'half a thought more').getByRole('img', { name: 'Delivered' })).toBeVisible();
-  await alice.reload();
+  await reload(alice);
   await expect(bubble(alice, 'half a thought more')).toBeVisible();
   await expect(composerInput(alice)).toHaveValue('');
 });
@@ -64,7 +65,7 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await openChat(alice, '陈知遥');
   await write(alice, 'Which tea?');
   await openChat(chen, 'Alice Moor');
-  await chooseInMenu(bubble(chen, 'Which tea?'), 'Reply');
+  await holdAndChoose(bubble(chen, 'Which tea?'), 'Reply');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
   await expect(composerInput(chen)).toBeFocused();
   await write(chen, 'The green one');
@@ -79,7 +80,7 @@ test('an operator changes a text; what was being written is there again afterwar
   await openChat(olive, 'Alice Moor');
   await write(olive, 'Dinner at six');
   await composerInput(olive).fill('and bring');
-  await chooseInMenu(bubble(olive, 'Dinner at six'), 'Edit');
+  await holdAndChoose(bubble(olive, 'Dinner at six'), 'Edit');
   await expect(composerInput(olive)).toHaveValue('Dinner at six');
   await write(olive, 'Dinner at seven');
   await expect(bubble(olive, 'Dinner at seven')).toContainText('Edited');

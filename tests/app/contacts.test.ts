@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, choose, confirm, openPhone, press, shownPage, signUp, tap, write } from './people';
+import { bubble, choose, confirm, openPhone, press, reload, shownPage, signUp, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -179,7 +179,7 @@ test('a request that is sent twice and answered on two phones ends the same for 
   await press(dana, 'Back');
   for (const page of [phone, tablet]) {
     await page.goto(`${platform.url}/#/contacts`);
-    await page.reload();
+    await reload(page);
     await expect(friend(page, 'Ben Castor')).toBeVisible();
     await expect(friend(page, 'Dana Whitlock')).toHaveCount(friends);
   }

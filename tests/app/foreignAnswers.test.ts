@@ -2,7 +2,19 @@ import { readFile } from 'node:fs/promises';
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import { buttonOf, chatRow, composerInput, confirm, openChat, openPhone, press, signIn, signUp, tap } from './people';
+import {
+  buttonOf,
+  chatRow,
+  composerInput,
+  confirm,
+  openChat,
+  openPhone,
+  press,
+  reload,
+  signIn,
+  signUp,
+  tap,
+} from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // it keeps what answers it gets
@@ -31,21 +43,21 @@ test('a sign-in page in the place of the app and its files does not stay', async
   await page.goto(gateway.url);
   await signIn(page, 'alice');
   await page.getByTestId('tab-chats').waitFor();
-  await page.reload();
+  await reload(page);
   await expect.poll(() => hasWorker(page)).toBe(true);
 
   gateway.mend();
   spoil('/object/');
-  await page.reload();
+  await reload(page);
   await chatRow(page, 'Ben Castor').waitFor();
   gateway.mend();
-  await page.reload();
+  await reload(page);
   await expect(chatRow(page, 'Ben Castor').locator('img[data-loaded]')).toBeVisible();
   await openChat(page, 'Ben Castor');
   const message = page.getByText('Do you still have the key to the shed?');
   await expect(message).toBeVisible();
   await page.context().setOffline(true);
-  await page.reload();
+  await reload(page);
   await expect(message).toBeVisible();
 });
 
@@ -86,7 +98,7 @@ test('what the server has done comes right, whoever answers in its place', async
     await wanda.goto('about:blank');
     await wanda.goto(link);
     await buttonOf(wanda, 'Retry').waitFor();
-    await wanda.reload();
+    await reload(wanda);
     await buttonOf(wanda, 'Retry').waitFor();
     gateway.mend();
     gateway.spoil({ part: '/invite_link/join', answer: 'timeout' });

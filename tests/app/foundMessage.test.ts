@@ -1,7 +1,18 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
-import { confirm, leaveChat, openChat, pageWaits, press, shownPage, tap, write } from './people';
+import {
+  confirm,
+  hasStored,
+  holdAndChoose,
+  leaveChat,
+  openChat,
+  pageWaits,
+  press,
+  shownPage,
+  tap,
+  write,
+} from './people';
 
 const MESSAGES = 2000;
 const EARLY = 1000;
@@ -43,8 +54,8 @@ const placeOf = (page: Page, text: string) =>
         : undefined;
     }, text);
 
-async function expectToStay(page: Page, text: string, options?: { timeout: number }): Promise<void> {
-  await expect(shownPage(page).locator('[data-highlight]').filter({ hasText: text })).toBeVisible(options);
+async function expectToStay(page: Page, text: string): Promise<void> {
+  await expect(shownPage(page).locator('[data-highlight]').filter({ hasText: text })).toBeVisible();
   const place = await placeOf(page, text);
   expect(place, text).toBeDefined();
   await pageWaits(page, 700);
@@ -55,17 +66,12 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   page,
 }) => {
   const link = 'All of it stands on';
-  // A new device is still fetching what is old.
-  await expect(async () => {
-    await page.locator('[data-vq-role="quote-block"]').click({ timeout: 5000 });
-    await expectToStay(page, link, { timeout: 5000 });
-  }).toPass();
+  // a new device fetches what is old bit by bit
+  await expect.poll(() => hasStored(page, link)).toBe(true);
+  await tap(page.locator('[data-vq-role="quote-block"]'));
+  await expectToStay(page, link);
 
-  await shownPage(page)
-    .locator('.vq-msgtext')
-    .filter({ hasText: link })
-    .click({ delay: 700, position: { x: 8, y: 8 } });
-  await tap(page.getByRole('dialog').getByRole('button', { name: 'Pin', exact: true }));
+  await holdAndChoose(shownPage(page).locator('.vq-msgtext').filter({ hasText: link }), 'Pin');
   await confirm(page, 'Pin');
   await write(page, 'Now I have');
   await expect(shownPage(page).getByText('Now I have')).toBeVisible();
@@ -82,9 +88,7 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
     await tap(shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first());
     await expectToStay(page, text);
     await press(page, 'Back');
-    await pageWaits(page, 400);
     await press(page, 'Back');
-    await pageWaits(page, 400);
   }
   await press(page, 'Back');
   // where it was left

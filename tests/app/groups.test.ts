@@ -1,6 +1,18 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { buttonOf, choose, composerInput, confirm, openChat, openPhone, press, shownPage, tap, write } from './people';
+import {
+  buttonOf,
+  choose,
+  composerInput,
+  confirm,
+  openChat,
+  openPhone,
+  press,
+  reload,
+  shownPage,
+  tap,
+  write,
+} from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -128,7 +140,7 @@ test('three people in a group, from its first to its last day', async ({ browser
     await press(ben, 'Disband group');
     await confirm(ben, 'Disband group');
     await ben.waitForURL(/#\/chats$/);
-    await ben.reload();
+    await reload(ben);
     await openChat(ben, 'Lake house');
     await expect(composerInput(ben)).toHaveCount(0);
     await press(chen, 'Back');

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
-import { openChat, openPhone, pressKey, tap } from './people';
+import { openChat, openPhone, pressKey, reload, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -108,11 +108,11 @@ test('photos that a reload caught on their way arrive all the same, once and in 
   await pick(ben, 'photo', [await photo('one.jpg', 400, 300, 'tomato'), await photo('two.jpg', 300, 400, 'teal')]);
   await tap(role(ben, 'isp-send').getByRole('button', { name: 'Send (2)' }));
   await expect(role(ben, 'imggroup-cell')).toHaveCount(2);
-  await ben.reload();
+  await reload(ben);
   await expect(role(ben, 'imggroup-cell').locator('img')).toHaveCount(2);
 
   await ben.unroute(uploads);
-  await ben.reload();
+  await reload(ben);
   await expect(role(olive, 'imggroup-cell')).toHaveCount(2);
   await tap(olive.getByRole('button', { name: 'Photo 2 of 2' }));
   await expect.poll(() => sizeOfPicture(olive)).toEqual([300, 400]);
@@ -142,10 +142,10 @@ test('a file outlives a page that ends while it is still made ready, and arrives
         }),
     );
   await expect.poll(keptFiles).toBe(1);
-  await chen.reload();
+  await reload(chen);
   await expect(olive.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
   await expect.poll(keptFiles).toBe(0);
-  await chen.reload();
+  await reload(chen);
   await expect(chen.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
   await expect(olive.getByRole('button', { name: 'route.txt' })).toHaveCount(1);
 });

@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { chooseInMenu, confirm, leaveChat, openChat, openPhone, pressKey, tap } from './people';
+import { chooseInMenu, confirm, hold, holdAndChoose, leaveChat, openChat, openPhone, pressKey, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // The people of the demo data stay signed in from test to test; each goes through many screens.
@@ -28,7 +28,7 @@ const bubble = (page: Page, text: string) => bubbles(page).filter({ hasText: tex
 const pinnedBar = (page: Page) => page.locator('[data-vq-role="pinned-bar"]');
 const toast = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible();
 
-const choose = (page: Page, text: string, action: string) => chooseInMenu(bubble(page, text), action);
+const choose = (page: Page, text: string, action: string) => holdAndChoose(bubble(page, text), action);
 
 async function sendTo(page: Page, name: string): Promise<void> {
   await tap(page.locator('[data-async-slot="picker-list"]').getByRole('checkbox', { name }).first());
@@ -83,8 +83,8 @@ test('pins of a group are the same for everybody, also when two take one away at
   await tap(ben.getByRole('button', { name: /^Pinned message #1, / }));
   await expect(chatOf(ben).locator('[data-highlight] img').first()).toBeInViewport();
 
-  const unpin = (page: Page) => choose(page, 'Soup at the hut', 'Unpin');
-  await Promise.all([unpin(alice), unpin(ben)]);
+  await Promise.all([alice, ben].map((page) => hold(bubble(page, 'Soup at the hut'))));
+  await Promise.all([alice, ben].map((page) => chooseInMenu(page, 'Unpin')));
   for (const page of [alice, ben]) await expect(pinnedBar(page)).toContainText('Oskar Lind: [Image]');
   await tap(alice.getByRole('button', { name: 'Unpin this message' }));
   await confirm(alice, 'Unpin');
@@ -120,7 +120,7 @@ test('forward several messages as one, and delete them for oneself', async () =>
 test('what was saved together opens as it did in its chat, a picture over the list and back to it', async () => {
   await openChat(alice, 'Ben Castor');
   const film = chatOf(alice).locator('[data-vq-role="video-message"]');
-  await chooseInMenu(film, 'Select');
+  await holdAndChoose(film, 'Select');
   const rows = alice.locator('[data-selectable="true"]');
   const withPart = (role: string) => rows.filter({ has: alice.locator(`[data-vq-role="${role}"]`) }).last();
   for (const part of ['imggroup', 'vbub', 'file-body']) await tap(withPart(part));

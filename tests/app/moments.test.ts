@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { openPhone, tap } from './people';
+import { goBack, openPhone, reload, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -98,7 +98,7 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
     await chen.route(`**/api/moment/${path}`, loseAnswer, { times: 1 });
   }
   await startPost(chen, 'Tea at four');
-  await chen.goBack();
+  await goBack(chen);
   await tap(chen.getByRole('button', { name: 'Keep editing' }));
   await submit(chen);
   await expect(post(chen, 'Tea at four')).toHaveCount(1);
@@ -108,10 +108,10 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   // a tap beside the bar loses nothing
   await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }));
   await chen.getByPlaceholder('Add a comment…').fill('And a');
-  await chen.goBack();
+  await goBack(chen);
   await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }));
   await expect(chen.getByPlaceholder('Add a comment…')).toHaveValue('And a');
-  await chen.goBack();
+  await goBack(chen);
 
   // the answer hangs: whoever discards the post by then finds it nowhere
   const isSent = new Promise<void>((resolve) => {
@@ -124,7 +124,7 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await tap(chen.getByRole('button', { name: 'Cancel' }));
   await tap(chen.getByRole('button', { name: 'Discard' }));
   await isWithdrawn;
-  await chen.reload();
+  await reload(chen);
   await openMoments(chen);
   await expect(post(chen, 'Tea at four')).toBeVisible();
   await expect(post(chen, 'Never mind')).toHaveCount(0);

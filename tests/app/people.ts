@@ -7,6 +7,8 @@ const AIMING_MS = 250;
 
 /** Nothing slides in or out, and the thing has stood in one place for as long as people take to aim. */
 async function seeResting(thing: Locator): Promise<void> {
+  // what leaves the screen may hold a thing of the same name
+  await thing.page().waitForFunction(() => !document.querySelector('[data-anim], [data-closing]'));
   const isStillThere = await thing.evaluate(async (element, aimingMs) => {
     const look = () => {
       const { x, y } = element.getBoundingClientRect();
@@ -38,8 +40,26 @@ export async function pressKey(thing: Locator, key: string): Promise<void> {
   await thing.press(key);
 }
 
-/** Holds a finger on a message until its menu is there, and chooses from it. */
-export async function chooseInMenu(thing: Locator, action: string): Promise<void> {
+/** By the phone's own "back". */
+export async function goBack(page: Page): Promise<void> {
+  await seeResting(page.locator('body'));
+  await page.goBack();
+}
+
+/** Begins the page anew, again if the app has called that off: it takes what was closed out of the browser's history. */
+export async function reload(page: Page): Promise<void> {
+  const isCalledOff = await page.reload().then(
+    () => false,
+    (error) => {
+      if (String(error).includes('ERR_ABORTED')) return true;
+      throw error;
+    },
+  );
+  if (isCalledOff) await reload(page);
+}
+
+/** Holds a finger on a thing until its menu is there. */
+export async function hold(thing: Locator): Promise<void> {
   const page = thing.page();
   await thing.scrollIntoViewIfNeeded();
   await seeResting(thing);
@@ -51,7 +71,15 @@ export async function chooseInMenu(thing: Locator, action: string): Promise<void
   await page.getByRole('dialog').waitFor();
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await finger.detach();
-  await tap(page.getByRole('dialog').getByRole('button', { name: action, exact: true }));
+}
+
+/** In the menu of what was held. */
+export const chooseInMenu = (page: Page, action: string) =>
+  tap(page.getByRole('dialog').getByRole('button', { name: action, exact: true }));
+
+export async function holdAndChoose(thing: Locator, action: string): Promise<void> {
+  await hold(thing);
+  await chooseInMenu(thing.page(), action);
 }
 
 /** Fills in the sign-in page that is open; by the keyboard, since two taps within 200 ms are one to a button. */
@@ -163,3 +191,19 @@ export async function write(page: Page, text: string): Promise<void> {
  */
 export const pageWaits = (page: Page, ms: number) =>
   page.evaluate((time) => new Promise<void>((resolve) => setTimeout(resolve, time)), ms);
+
+/** Whether the phone itself holds a text, to be read without a network. */
+export const hasStored = (page: Page, text: string) =>
+  page.evaluate(async (wanted) => {
+    const name = (await indexedDB.databases()).find((database) => database.name?.endsWith('.sqlite'))?.name;
+    if (!name) return false;
+    const answerTo = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    const database = await answerTo(indexedDB.open(name));
+    const pages: Uint8Array[] = await answerTo(database.transaction('pages').objectStore('pages').getAll());
+    database.close();
+    return pages.some((bytes) => new TextDecoder().decode(bytes).includes(wanted));
+  }, text);

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { openPhone, signIn, tap } from './people';
+import { goBack, openPhone, reload, signIn, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
@@ -17,7 +17,6 @@ async function openSetting(page: Page, name: string): Promise<void> {
   await tap(page.locator(`[data-vq="settings.${name}"]`));
 }
 
-const goBack = (page: Page) => page.goBack();
 const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains('dark'));
 const keptKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage));
 
@@ -39,7 +38,7 @@ test('language and theme change on every screen at once, and are there at the ne
   await expect(page.getByRole('heading', { name: '通讯录' })).toBeVisible();
   expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
 
-  await page.reload();
+  await reload(page);
   await expect(page.getByTestId('tab-me')).toHaveText('我');
   expect(await isDark(page)).toBe(true);
   await openSetting(page, 'language');
@@ -62,7 +61,7 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
   await tap(sound);
   await expect(sound).not.toBeChecked();
   await expect(other.getByTestId('notifications-sound')).not.toBeChecked();
-  await page.reload();
+  await reload(page);
   await openSetting(page, 'notifications');
   await expect(sound).not.toBeChecked();
 });
@@ -133,20 +132,18 @@ test('who lacks a security question is asked for one, in the end without a way a
   await signIn(page, 'vic');
   await tap(prompt.getByRole('button', { name: 'Not now' }));
   await expect(prompt).toBeHidden();
-  // The dialog also leaves the browser's history; a reload in that very moment is called off.
-  await page.waitForFunction(() => !history.state?.vq);
 
   await page.evaluate(() => {
     const skips = Object.keys(localStorage).find((key) => key.startsWith('vrel_security_setup_skips_'));
     if (skips) localStorage.setItem(skips, '3');
     sessionStorage.setItem('vrel_security_setup_pending', '1');
   });
-  await page.reload();
+  await reload(page);
   await expect(prompt.getByRole('button', { name: 'Sign out' })).toBeVisible();
   await page.keyboard.press('Escape');
   await tap(prompt.getByRole('button', { name: 'Set it up' }));
   await expect(page.getByTestId('setup-answer')).toBeVisible();
-  await page.goBack();
+  await goBack(page);
   await tap(prompt.getByRole('button', { name: 'Set it up' }));
 
   // A tap on the button that is not ready yet says what is missing.

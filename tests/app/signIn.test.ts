@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page, type Route } from '@playwright/test';
 import { test } from '../test';
-import { fillInRegistration, NEW_ACCOUNT, openChat, signIn, signUp, tap } from './people';
+import { fillInRegistration, goBack, NEW_ACCOUNT, openChat, reload, signIn, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 const ACCOUNT = 'maren9';
@@ -75,7 +75,7 @@ test('an account from its invitation to a second phone and a phone that is remov
   await test.step('sign out without a trace', async () => {
     // The page of an account whose password was given by somebody else can only change it or sign out.
     await first.evaluate(() => localStorage.setItem('vrel_must_change_password', '1'));
-    await first.reload();
+    await reload(first);
     const otherTab = await first.context().newPage();
     await otherTab.goto(platform.url);
     await expect(otherTab.getByTestId('forced-sign-out')).toBeVisible();
@@ -155,7 +155,7 @@ test('a registration whose reply gets lost is finished after a reload, and its p
   await page.getByTestId('register-account').fill('liv7');
   await page.getByTestId('register-account').fill('liv77');
   await expect(page.getByTestId('register-submit')).toBeEnabled();
-  await page.reload();
+  await reload(page);
   await expect(page.getByText('You may have this account already')).toBeVisible();
   await expect(page.getByTestId('login-account')).toHaveValue('liv77');
   await page.getByTestId('login-account').focus();
@@ -203,7 +203,7 @@ test('a refusal that comes late leaves people on the screen that they have opene
   await expect(page.getByTestId('login-submit')).toHaveAttribute('aria-busy', 'false');
   await expect(page.locator('[data-screen="register"]')).toHaveAttribute('data-visible', 'true');
   // what was typed goes only when the person says so, by the phone's own "back" too
-  await page.goBack();
+  await goBack(page);
   await tap(page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }));
   await expect(page.getByTestId('register-nickname')).toHaveValue('Maren');
   await tap(page.getByRole('button', { name: 'Back', exact: true }));
@@ -228,7 +228,7 @@ test('the sign-in screens have all their words before those of the other screens
   await tap(page.getByTestId('login-forgot'));
   await expect(page.getByTestId('forgot-phone')).toBeVisible();
   expect(await shownKeys()).toEqual([]);
-  await page.goBack();
+  await goBack(page);
   await fillInRegistration(page, platform, { account: 'ab', nickname: 'Ann', phone: '1' });
   expect(await shownKeys()).toEqual([]);
 });

@@ -5,7 +5,7 @@ import { passwordOf } from '@platform/server/account/secrets';
 import { startPlatform } from '@platform/server/main';
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, leaveChat, openApp, openChat, tap, write } from './people';
+import { bubble, leaveChat, openApp, openChat, reload, tap, write } from './people';
 import { DEMO_PASSWORD } from './platform';
 
 /** In this process, since its server posts what it would refuse from any client. */
@@ -83,7 +83,7 @@ test('no message takes the app or a chat away, and none stays in the browser aft
     platform.im.post({ sendID: ben, recvID: alice, contentType, content } as Parameters<typeof platform.im.post>[0]);
   }
   // the worst one is the newest, which the list shows at every start
-  await page.reload();
+  await reload(page);
   await openChat(page, 'Ben Castor');
   await write(page, 'Are you well?');
   await expect(bubble(page, 'Are you well?')).toBeVisible();

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import { leaveChat, openChat, openPhone, tap } from './people';
+import { leaveChat, openChat, openPhone, pressKey, reload, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -22,7 +22,7 @@ const signIn = (browser: Browser, account: string) => openPhone(browser, gateway
 async function typePin(page: Page, pin = PIN, place = 'paypwd-sheet'): Promise<void> {
   const dots = page.getByTestId(place).getByTestId('paypwd-dots');
   await expect(dots).toHaveAttribute('data-filled', '0');
-  await dots.press(pin[0] ?? '');
+  await pressKey(dots, pin[0] ?? '');
   for (const digit of pin.slice(1)) await page.keyboard.press(digit);
 }
 
@@ -37,8 +37,9 @@ async function typeNewPin(page: Page, pin: string): Promise<void> {
 
 /** The page that opens for whoever has no PIN yet, or forgot it. */
 async function choosePin(page: Page, pin = PIN): Promise<void> {
-  await pinFlow(page).getByLabel('Login password').fill(DEMO_PASSWORD);
-  await page.keyboard.press('Enter');
+  const field = pinFlow(page).getByLabel('Login password');
+  await field.fill(DEMO_PASSWORD);
+  await pressKey(field, 'Enter');
   await typeNewPin(page, pin);
 }
 
@@ -71,7 +72,7 @@ test('money whose answer got lost on its way is paid once, unless the same is wa
   await typePin(alice);
   await expect(alice.getByText('Network unstable, confirming the result')).toBeVisible();
   await expect(transferCard(ben, '$12.34')).toHaveCount(1);
-  await alice.reload();
+  await reload(alice);
 
   await openMoneyForm(alice, 'Transfer');
   await alice.getByLabel('Amount').fill('12.34');
@@ -171,8 +172,6 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
     'Incorrect PIN. 4 attempts left.',
   );
   await tap(olive.getByTestId('paypwd-forgot'));
-  // No hand is faster than the sheet that slides away: what is typed next is meant for the one after it.
-  await expect(olive.getByTestId('paypwd-sheet')).toHaveCount(0);
   await choosePin(olive, '314159');
   gateway.spoil({ part: '/wallet/withdraw/apply', answer: 'empty' });
   await typePin(olive, '314159');
@@ -182,8 +181,6 @@ test('coins come in and go out again, with a PIN that was forgotten on the way',
   await typePin(olive, '314159');
   await expect(olive.getByTestId('withdraw-result')).toContainText('No duplicate charge');
   await tap(olive.getByTestId('withdraw-result').getByRole('button', { name: 'Done' }));
-  // nor than the page
-  await expect(olive.getByTestId('withdraw-result')).toHaveCount(0);
   await expect(olive.getByTestId('wallet-balance')).toContainText('$450.');
   await expect(olive.getByTestId('wallet-frozen')).toHaveCount(0);
   await tap(olive.getByRole('button', { name: 'Transactions' }));
