@@ -1,4 +1,4 @@
-import { ArrowUpRight, ChevronRight } from 'lucide-react';
+import { ArrowUpRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -7,7 +7,6 @@ import type { LoadState } from '@/store/useContactStore';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import { Button } from '@/ui/Button';
 import './applicationRow.css';
-import { openProfile } from './profilePath';
 
 type ApplicationState = 'waiting' | 'agreed' | 'refused';
 
@@ -87,67 +86,5 @@ export function ApplicationTrail({ state, mine, onView }: ApplicationTrailProps)
       {mine && <ArrowUpRight className="vq-icon vq-icon--xs" data-vq-role="sent-request" />}
       <span>{t(textKeys[state])}</span>
     </>
-  );
-}
-
-interface ApplicationProcessCardProps {
-  /** who asks */
-  userID: string;
-  avatar: ReactNode;
-  name: string;
-  subline?: ReactNode;
-  message?: string;
-  /** under the message */
-  extra?: ReactNode;
-  state: ApplicationState;
-  /** the answer that is on its way */
-  busy?: 'accept' | 'refuse';
-  onRefuse: () => void;
-  onAccept: () => void;
-}
-
-/** One request with its message and the two answers. */
-export function ApplicationProcessCard(props: ApplicationProcessCardProps) {
-  const { userID, avatar, name, subline, message, extra, state, busy, onRefuse, onAccept } = props;
-  const { t } = useTranslation(MOBILE_NS);
-  return (
-    <section className="vq-appcard" data-testid="process-card">
-      <button type="button" className="vq-appcard__who" onClick={() => openProfile(userID)}>
-        {avatar}
-        <span className="vq-appcard__names">
-          <strong className="vq-appcard__name vq-cut" data-testid="process-name">
-            {name}
-          </strong>
-          {subline && <span className="vq-appcard__sub vq-cut">{subline}</span>}
-        </span>
-        <ChevronRight className="vq-icon vq-icon--sm" />
-      </button>
-      {message && (
-        <p className="vq-appcard__message" data-testid="process-message">
-          {message}
-        </p>
-      )}
-      {extra}
-      {state === 'waiting' ? (
-        <div className="vq-appcard__answers">
-          <Button
-            size="lg"
-            variant="secondary"
-            loading={busy === 'refuse'}
-            disabled={busy === 'accept'}
-            onClick={onRefuse}
-          >
-            {t('reject')}
-          </Button>
-          <Button size="lg" loading={busy === 'accept'} disabled={busy === 'refuse'} onClick={onAccept}>
-            {t('accept')}
-          </Button>
-        </div>
-      ) : (
-        <p className="vq-appcard__done" data-testid="process-done">
-          {t(state === 'agreed' ? 'approved' : 'rejected')}
-        </p>
-      )}
-    </section>
   );
 }

@@ -1,12 +1,11 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { PersonAvatar } from '@/components/PersonAvatar';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImFriendApplication } from '@/im/types';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { friendApplicationKey } from '@/store/applicationReads';
 import { useDisplayName } from '@/store/displayNames';
-import { useUserView } from '@/store/entityViews';
-import { Avatar } from '@/ui/Avatar';
 import { ApplicationList } from './ApplicationList';
 import { ApplicationRow, ApplicationTrail, applicationStateOf } from './ApplicationRow';
 import { reloadFriendApplicationsSilently } from './relationOps';
@@ -20,12 +19,11 @@ function RequestRow({ request, mine }: { request: ImFriendApplication; mine: boo
   const [userID, copy, faceURL] = mine
     ? [request.toUserID, request.toNickname, request.toFaceURL]
     : [fromUserID, request.fromNickname, request.fromFaceURL];
-  const view = useUserView(userID);
   const name = useDisplayName(userID, { copy });
   return (
     <ApplicationRow
       testId="friend-request-row"
-      avatar={<Avatar id={userID} name={name} src={view?.faceURL || faceURL} deleted={view?.deleted} size="md" />}
+      avatar={<PersonAvatar id={userID} name={name} copy={faceURL} size="md" />}
       title={name}
       lines={reqMsg?.trim() ? [reqMsg] : []}
       trailing={

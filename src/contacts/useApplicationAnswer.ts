@@ -4,7 +4,7 @@ import { RELATION_ACTION_FALLBACK_KEYS } from '@/store/groupErrors';
 import { useExclusive } from '@/ui/useExclusive';
 import { showRelationFailure } from './relationFailure';
 
-type Answer = 'accept' | 'refuse';
+export type Answer = 'accept' | 'refuse';
 
 const FALLBACK_KEYS = { accept: RELATION_ACTION_FALLBACK_KEYS.accept, refuse: RELATION_ACTION_FALLBACK_KEYS.reject };
 

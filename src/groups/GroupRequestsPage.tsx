@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { PersonAvatar } from '@/components/PersonAvatar';
 import { ApplicationList } from '@/contacts/ApplicationList';
 import { ApplicationRow, ApplicationTrail, applicationStateOf } from '@/contacts/ApplicationRow';
 import { isBlankName } from '@/format/text';
@@ -10,8 +11,6 @@ import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { groupApplicationKey } from '@/store/applicationReads';
 import { markGroupApplicationsRead, reloadGroupApplicationsSilently, useGroupApplications } from '@/store/contactViews';
 import { useDisplayName } from '@/store/displayNames';
-import { useUserView } from '@/store/entityViews';
-import { Avatar } from '@/ui/Avatar';
 import { RequestSummary } from './GroupRequestTexts';
 
 /** The view shows the state of the lists; the reload logs its own failure. */
@@ -20,12 +19,11 @@ const reload = () => void reloadGroupApplicationsSilently().catch(() => {});
 function RequestRow({ request, mine }: { request: ImGroupApplication; mine: boolean }) {
   const { t } = useTranslation(MOBILE_NS);
   const { groupID, userID, nickname, userFaceURL, reqMsg, handleResult } = request;
-  const view = useUserView(userID);
   const name = useDisplayName(userID, { copy: nickname });
   return (
     <ApplicationRow
       testId="group-request-row"
-      avatar={<Avatar id={userID} name={name} src={view?.faceURL || userFaceURL} deleted={view?.deleted} size="md" />}
+      avatar={<PersonAvatar id={userID} name={name} copy={userFaceURL} size="md" />}
       title={name}
       summary={
         <span data-testid="group-request-line">

@@ -1,13 +1,12 @@
 import { queryOptions } from '@tanstack/react-query';
 import { Crown } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
+import { PersonAvatar } from '@/components/PersonAvatar';
 import { useAnswer } from '@/components/useAnswer';
 import { formatDateTime } from '@/format/time';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useDisplayName } from '@/store/displayNames';
-import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
-import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { ListRow } from '@/ui/ListRow';
 import { Skeleton, SkeletonList } from '@/ui/Skeleton';
@@ -42,7 +41,6 @@ interface ClaimRowProps {
 function ClaimRow({ claim, index, isSelf, isBest }: ClaimRowProps) {
   const t = useTexts();
   const { claimerID, claimedAt = 0 } = claim;
-  const faceURL = useUserView(claimerID)?.faceURL || claim.faceURL;
   const name = useDisplayName(claimerID) || claim.nickname;
   return (
     <div
@@ -52,7 +50,7 @@ function ClaimRow({ claim, index, isSelf, isBest }: ClaimRowProps) {
       data-testid="packet-claim"
     >
       <ListRow
-        leading={<Avatar size="md" id={claimerID} name={name} src={faceURL} />}
+        leading={<PersonAvatar size="md" id={claimerID} name={name} copy={claim.faceURL} />}
         title={isSelf ? t('walletPacketClaimerSelf') : name}
         meta={<span className="vq-pdet__share vq-num">{formatWalletCents(claim.amountCents)}</span>}
         subtitle={claimedAt > 0 && <span className="vq-num">{formatDateTime(claimedAt)}</span>}
@@ -149,7 +147,6 @@ export default function RedPacketDetailPage() {
   const selfID = useSelfUserID();
   const senderID = detail?.packet.senderID ?? '';
   const displayName = useDisplayName(senderID);
-  const faceURL = useUserView(senderID)?.faceURL || handoff?.senderFaceURL;
   const name = handoff?.senderNickname || detail?.senderNickname || displayName;
   const [gift] = detail?.packet.scene === 'single' ? detail.claims : [];
   useWalletCurrencyCode();
@@ -165,7 +162,7 @@ export default function RedPacketDetailPage() {
         {detail ? (
           <>
             <section className="vq-pdet__who">
-              <Avatar size="xl" id={senderID} name={name} src={faceURL} />
+              <PersonAvatar size="xl" id={senderID} name={name} copy={handoff?.senderFaceURL} />
               <p className="vq-pdet__from">{t('uirPacketFromSender', { v1: name })}</p>
               <p className="vq-pdet__wish">{detail.packet.blessing || t('redPacketDefaultBlessing')}</p>
               {detail.selfAmountCents >= 0 && (

@@ -3,10 +3,9 @@ import { useCallback, useEffect, useState } from 'react';
 import { prefersReducedMotion, readCssTime } from '@/base/cssValues';
 import { delay } from '@/base/timers';
 import { useLatest } from '@/base/useLatest';
+import { PersonAvatar } from '@/components/PersonAvatar';
 import { useDisplayName } from '@/store/displayNames';
-import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
-import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
@@ -92,7 +91,6 @@ export function RedPacketOpenSheet(props: RedPacketOpenSheetProps) {
   const t = useTexts();
   const { phase, detail, errorKey, amountCents, retry, grab } = usePacketOpening(props);
   const displayName = useDisplayName(senderID);
-  const faceURL = useUserView(senderID)?.faceURL || senderFaceURL;
   useWalletCurrencyCode();
   const name = detail?.senderNickname || props.senderNickname || displayName;
   const blessing = detail?.packet.blessing || props.blessing || t('redPacketDefaultBlessing');
@@ -120,7 +118,7 @@ export function RedPacketOpenSheet(props: RedPacketOpenSheetProps) {
         ) : (
           <>
             <div className="vq-popen__face">
-              <Avatar size="xl" id={senderID} name={name} src={faceURL} />
+              <PersonAvatar size="xl" id={senderID} name={name} copy={senderFaceURL} />
               <p className="vq-popen__from vq-cut">{t('uirPacketFromSender', { v1: name })}</p>
               <p className="vq-popen__wish vq-cut2">{blessing}</p>
               {detail?.packet.scene === 'group' && <p className="vq-popen__type">{t(typeKey)}</p>}

@@ -1,6 +1,7 @@
 import { MessageSquareText } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CallMediaType } from '@/call/callState';
+import { PersonAvatar } from '@/components/PersonAvatar';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { t, tMobile } from '@/i18n/i18n';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
@@ -11,10 +12,8 @@ import { imageCaptionOf } from '@/messages/messageMedia';
 import { type BubbleKind, bubbleKindOf, messageTypeEntryOf } from '@/messages/registry';
 import { renderMessageSummary, useMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useDisplayName } from '@/store/displayNames';
-import { useUserView } from '@/store/entityViews';
 import { useSelfUserID } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
-import { Avatar } from '@/ui/Avatar';
 import { ErrorBoundary } from '@/ui/ErrorBoundary';
 import { NameWithBadge } from '@/ui/NameWithBadge';
 import { FinanceCardBubble } from '@/wallet/FinanceCardBubble';
@@ -78,9 +77,8 @@ function SenderName({ message, groupID }: { message: ImMessage; groupID?: string
 
 function SenderAvatar({ message, groupID }: { message: ImMessage; groupID?: string }) {
   const { sendID, senderNickname, senderFaceUrl } = message;
-  const view = useUserView(sendID);
   const name = useDisplayName(sendID, { groupID, copy: senderNickname });
-  return <Avatar id={sendID} name={name} src={view?.faceURL || senderFaceUrl} deleted={view?.deleted} size="md" />;
+  return <PersonAvatar id={sendID} name={name} copy={senderFaceUrl} size="md" />;
 }
 
 // Content by kind

@@ -8,6 +8,7 @@ import {
   PhoneOutgoing,
   UserPlus,
 } from 'lucide-react';
+import { PersonAvatar } from '@/components/PersonAvatar';
 import { toSingleLine } from '@/format/text';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
@@ -16,7 +17,6 @@ import { locationNameOf } from '@/messages/locationName';
 import { senderDisplayName } from '@/messages/senderName';
 import { renderMessageSummary, useSummaryContext } from '@/messages/summary';
 import { useDisplayName, useKnowing } from '@/store/displayNames';
-import { useUserView } from '@/store/entityViews';
 import { Avatar } from '@/ui/Avatar';
 import { CardShell } from './CardShell';
 import {
@@ -64,12 +64,11 @@ export function QuoteBlock({ sender, summary, onOpen }: { sender: string; summar
 /** Somebody's contact; friends go by the name that the reader gave them. */
 export function ContactCard({ message, onOpen }: { message: ImMessage; onOpen?: (userID: string) => void }) {
   const { userID, nickname, faceURL } = contactCardOf(message);
-  const user = useUserView(userID);
   const name = useDisplayName(userID, { copy: nickname });
   return (
     <CardShell vqRole="card-contact" onOpen={userID && onOpen ? () => onOpen(userID) : undefined}>
       <span className="vq-ccard__top">
-        <Avatar id={userID} name={name} src={user?.faceURL || faceURL} deleted={user?.deleted} size="md" />
+        <PersonAvatar id={userID} name={name} copy={faceURL} size="md" />
         <span className="vq-ccard__main">
           <span className="vq-ccard__title vq-cut">{name}</span>
           <span>{tMobile('toolboxCard')}</span>
