@@ -77,17 +77,19 @@ export function publicNameOf({ userID = '', nickname = '' }: NamedPerson): strin
   return displayNameOf({ ...known, userID, remark: undefined, nickname: known?.nickname || nickname });
 }
 
-/** Changes whenever somebody may have got another name. */
-export function useNamesVersion(): object {
-  const selfNickname = useUserStore(({ selfInfo }) => selfInfo.nickname);
-  const friendList = useContactStore((state) => state.friendList);
-  const blocked = useBlockedFriendsStore();
-  const people = usePeopleStore((state) => state.namesVersion);
-  const members = useGroupMemberNamesVersion((state) => state.version);
-  return useMemo(
-    () => ({ selfNickname, friendList, blocked, people, members }),
-    [selfNickname, friendList, blocked, people, members],
+/**
+ * Changes whenever somebody may have got another name, or only when this one person may. Here stands every store that
+ * `knownUser` and `nameInGroup` read.
+ */
+export function useNamesVersion(one?: { userID: string; groupID: string }): object {
+  const self = useUserStore(({ selfInfo }) => (!one || selfInfo.userID === one.userID ? selfInfo.nickname : ''));
+  const friends = useContactStore(({ friendList }) => (one ? findFriend(friendList, one.userID) : friendList));
+  const blocked = useBlockedFriendsStore((all) => (one ? all[one.userID] : all));
+  const people = usePeopleStore((state) => (one ? state.people[one.userID] : state.namesVersion));
+  const members = useGroupMemberNamesVersion(({ version }) =>
+    one ? one.groupID && getGroupMemberName(one.groupID, one.userID)?.name : version,
   );
+  return useMemo(() => ({ self, friends, blocked, people, members }), [self, friends, blocked, people, members]);
 }
 
 /** Learns what these people are called now, and whether their accounts still exist. The official account has a fixed name. */
@@ -105,12 +107,7 @@ export function useDisplayName(
   { groupID = '', copy = '' }: { groupID?: string; copy?: string } = {},
 ): string {
   const id = userID ?? '';
-  // the name is made of these, and drawn again when one of them changes
-  useUserStore(({ selfInfo }) => (id && selfInfo.userID === id ? selfInfo.nickname : undefined));
-  useContactStore(({ friendList }) => findFriend(friendList, id));
-  useBlockedFriendsStore((blocked) => blocked[id]);
-  useGroupMemberNamesVersion(() => (groupID ? getGroupMemberName(groupID, id)?.name : undefined));
-  usePeopleStore(({ people }) => people[id]);
+  useNamesVersion({ userID: id, groupID });
   useKnowing([{ userID: id }]);
   const isMember = useIsInGroup(groupID);
   useEffect(() => {
