@@ -189,7 +189,7 @@ function Entries({ accounts, aiReply }: Pick<AiOverview, 'accounts' | 'aiReply'>
         subtitle={hint && t(hint)}
         value={enabled ? t('uirAiOpsAiReplyOn', { d: t(purposeLabelKey(purpose)) }) : t('uirAiOpsAiReplyOff')}
         switchAction={
-          configured ? { label: t('uirAiOpsAiReplyToggleAria'), checked: enabled, onChange: switchAiReply } : undefined
+          configured ? { label: t('uirAiOpsAiReplyToggleAria'), value: enabled, onChange: switchAiReply } : undefined
         }
         onClick={() => pushPage(AI_REPLY_PATH)}
         testId="ai-replies"

@@ -10,26 +10,20 @@ import { useSwitchWrite } from './useSwitchWrite';
 export { SwitchRefused };
 
 export interface SwitchButtonProps extends Markers {
-  /** accessible name */
+  /** what is read out, and in a row also shown */
   label: string;
-  checked: boolean;
+  value: boolean;
   /** writes the new value; a rejection puts the switch back */
   onChange: (value: boolean) => unknown;
   writeMode?: SwitchWriteMode;
   disabled?: boolean;
 }
 
-interface SwitchRowProps extends Markers {
-  label: string;
+interface SwitchRowProps extends SwitchButtonProps {
   icon?: ReactNode;
   subtitle?: string;
   /** the subtitle is not cut */
   fullSubtitle?: boolean;
-  value: boolean;
-  /** writes the new value; a rejection puts the switch back */
-  onChange: (value: boolean) => unknown;
-  writeMode?: SwitchWriteMode;
-  disabled?: boolean;
 }
 
 interface TrackProps {
@@ -45,8 +39,8 @@ const Track = ({ isOn, isPending }: TrackProps) => (
 );
 
 export function SwitchButton(props: SwitchButtonProps) {
-  const { label, checked, onChange, writeMode = 'optimistic', disabled = false } = props;
-  const { shown, busy, toggle } = useSwitchWrite({ value: checked, onChange, mode: writeMode, disabled });
+  const { label, value, onChange, writeMode = 'optimistic', disabled = false } = props;
+  const { shown, busy, toggle } = useSwitchWrite({ value, onChange, mode: writeMode, disabled });
   const isPending = busy && writeMode === 'confirmed';
   return (
     <button

@@ -175,7 +175,7 @@ export function ImagePreview({ images, max, sending, onRemove, onAdd, onSend, on
           />
         </div>
         <div className="vq-isp__send" data-vq-role="isp-send">
-          <SwitchButton label={originalLabel} checked={original} onChange={setOriginal} disabled={sending} />
+          <SwitchButton label={originalLabel} value={original} onChange={setOriginal} disabled={sending} />
           <span className="vq-isp__original" aria-hidden="true">
             {originalLabel}
           </span>

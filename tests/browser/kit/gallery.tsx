@@ -302,7 +302,7 @@ function Rows() {
           icon={<UserPlus className="vq-icon" />}
           label={s.row}
           onClick={nothing}
-          switchAction={{ label: s.row, checked: true, onChange: nothing }}
+          switchAction={{ label: s.row, value: true, onChange: nothing }}
         />
         <EntryRow icon={<Trash2 className="vq-icon" />} label={s.row} destructive chevron={false} onClick={nothing} />
       </ListSection>
