@@ -52,9 +52,9 @@ const ALSO_FORBIDDEN: Record<string, string[]> = {
   sw: ORDER.filter((folder) => !['base', 'format', 'sw'].includes(folder)),
 };
 
-/** Lists of names, which bring nothing else along. */
+/** Lists of names, and the types of texts, which bring nothing else along. */
 const ALLOWED_MODULES: Record<string, string[]> = {
-  sw: ['im/types', 'messages/customTypes'],
+  sw: ['im/types', 'messages/customTypes', 'res/lang/translation.en.json'],
 };
 
 /** Only started by URL, never imported. */
