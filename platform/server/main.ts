@@ -17,6 +17,7 @@ import { userTables } from './account/users';
 import { startAiClock } from './aiops/aiClock';
 import { addAiEndpoints } from './aiops/aiEndpoints';
 import { aiTables } from './aiops/aiTables';
+import { answerTables } from './answers';
 import { attempt } from './attempt';
 import { addCallEndpoints } from './calls/callEndpoints';
 import { callTables } from './calls/calls';
@@ -67,6 +68,7 @@ import { walletTables } from './wallet/walletTables';
 
 /** Changing one of them takes a step in `tableSteps.ts` too, for the data folders that exist. */
 const TABLES = [
+  answerTables,
   userTables,
   sessionTables,
   deviceTables,

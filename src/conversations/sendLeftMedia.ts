@@ -38,7 +38,7 @@ async function sendAgain(left: UnstoredMedia): Promise<void> {
     if (Date.now() - left.sentAt > SEND_WITHIN_MS) await held.release();
     else await sendMissing(left, held);
   } catch (error) {
-    diagLog(`messages: 上一页面遗留的媒体无法发送 ${describeError(error)}`, 'warn');
+    diagLog(`messages: media left by an earlier page not sent ${describeError(error)}`, 'warn');
     if (!isPageExitError(error)) await held.release();
   }
 }
@@ -54,6 +54,6 @@ export async function sendLeftMedia(): Promise<void> {
   try {
     await (navigator.locks?.request('vrelmoot.leftmedia', sendAll) ?? sendAll());
   } catch (error) {
-    diagLog(`messages: 遗留媒体读取失败 ${describeError(error)}`, 'warn');
+    diagLog(`messages: media left by earlier pages not read ${describeError(error)}`, 'warn');
   }
 }

@@ -34,7 +34,7 @@ const owner = () => `sent by ${getUserID()}`;
 const builtKey = (id: string) => `vrel:builtmedia:${id}` as const;
 
 /** A browser that stores no files still sends them, as long as the page lives. */
-const logFailure = (error: unknown) => diagLog(`messages: 待发媒体未暂存 ${describeError(error)}`, 'warn');
+const logFailure = (error: unknown) => diagLog(`messages: media to be sent not kept ${describeError(error)}`, 'warn');
 
 function handleOf(id: string, kept: Promise<unknown>): HeldMedia {
   const key = [owner(), id];

@@ -12,7 +12,7 @@ const isPlainPath = (path: string) => /^[\x20-\x7e]+$/.test(path);
 /** The core of the desktop shell reads files by their path; where it could not, a copy is written. */
 export async function desktopFilePathOf(file: File): Promise<string> {
   const shell = desktopShell();
-  if (!shell) throw new Error('当前不在桌面端环境');
+  if (!shell) throw new Error('not in the desktop shell');
   const ownPath = await Promise.resolve()
     .then(() => shell.getPathForFile?.(file))
     .catch(() => undefined);

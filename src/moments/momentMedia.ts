@@ -33,7 +33,7 @@ export async function prepareMomentImage(file: File): Promise<PostImage | string
     if (isMediaProcessError(error) && error.code === 'unsupportedType') return REJECTED_KEYS.type;
     // its beginning is that of a picture, and nobody could see the rest
     if (isMediaProcessError(error) && error.code === 'decodeFailed') return MEDIA_ERROR_KEYS.decodeFailed;
-    diagLog(`图片压缩失败，使用原文件: ${describeError(error)}`, 'warn');
+    diagLog(`moments: picture not compressed, sent as it is: ${describeError(error)}`, 'warn');
     return unchanged;
   }
 }

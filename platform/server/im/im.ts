@@ -1,5 +1,4 @@
 import { createHmac, randomBytes } from 'node:crypto';
-import { answerTables } from '@platform/server/answers';
 import { attempt } from '@platform/server/attempt';
 import type { Db } from '@platform/server/database';
 import type { Budgets } from '@platform/server/http/budgets';
@@ -36,7 +35,6 @@ type UnreadCache = Map<string, Map<string, { after: number; upTo: number; count:
 
 export function createImState({ db, host, budgets, now }: Pick<Im, 'db' | 'host' | 'budgets' | 'now'>): Im {
   db.exec(IM_TABLES);
-  db.exec(answerTables);
   const seal = createSeal(db);
   return { db, host, budgets, now, clock: openClock(db), devices: createDevices(), unread: new Map(), seal };
 }

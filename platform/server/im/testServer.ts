@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { answerTables } from '@platform/server/answers';
 import { openDatabase } from '@platform/server/database';
 import { createBudgets } from '@platform/server/http/budgets';
 import type { HostPort, ImSession, RefusedSession } from '@platform/server/ports';
@@ -19,6 +20,7 @@ import { createImServer, type ImServer } from './createImServer';
 /** An IM server on a free port over a business side that lives in memory: token "ben" is user ben's, "ben 2" his second device's. */
 export async function startTestServer(file = ':memory:', users = ['alice', 'ben', 'chen', 'dora']) {
   const db = openDatabase(file);
+  db.exec(answerTables);
   const refused = new Map<string, RefusedSession>();
   const pushed: string[] = [];
   const operators = new Set(['olive']);

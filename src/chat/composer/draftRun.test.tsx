@@ -5,7 +5,7 @@ import { addDraftEndpoints, draftTables } from '@platform/server/chats/draftEndp
 import { openDatabase } from '@platform/server/database';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
-import { createRandom } from '@platform/server/seededRandom';
+import { createRandom } from '@platform/server/testRandom';
 import { act, type RenderHookResult, renderHook } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ComposerInputHandle } from './useComposerText';
