@@ -79,6 +79,7 @@ const STEPS: readonly ((db: Db) => void)[] = [
           on o.key in (substr(nullif(video, '') ->> 'url', 9), substr(nullif(video, '') ->> 'coverURL', 9));
     `),
   (db) => db.run("update users set verifiedNickname = '' where state = 'deleted'"),
+  (db) => addColumn(db, 'objects', 'pixels integer not null default 0'),
 ];
 
 /** For a step: the column stands at the end of the table's definition. Tables that came later have it already. */

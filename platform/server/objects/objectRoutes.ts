@@ -8,7 +8,7 @@ import type { Platform } from '@platform/server/platform';
 import type { FastifyInstance } from 'fastify';
 import { DAY_MS } from '@/base/durations';
 import { findObject, findUpload, objectFile, storeObject } from './objectStore';
-import { scaledPicture, wantedBox } from './pictures';
+import { drawnPicture, isHuge, wantedBox } from './pictures';
 import { receiveFile } from './receiveFile';
 
 const YEAR_MS = 365 * DAY_MS;
@@ -42,11 +42,13 @@ export function addObjectRoutes(app: FastifyInstance, platform: Platform) {
     async (request, reply) => {
       const object = findObject(db, request.params['*']);
       if (!object) return reply.code(404).send();
-      const { query } = request;
-      const box = wantedBox(query);
-      const scaled = box && (await scaledPicture(platform, object, box));
-      const { file, mime } = scaled || { file: objectFile(platform, object.key), mime: object.mime };
-      if (!existsSync(file)) return reply.code(404).send();
+      const { query, headers } = request;
+      // browsers say so of pictures in a page; they draw one whatever it is called, and may run out of memory
+      const isDrawn = query.type === 'image' || headers['sec-fetch-dest'] === 'image';
+      const whole = { file: objectFile(platform, object.key), mime: object.mime };
+      const { file, mime } = (isDrawn ? await drawnPicture(platform, object, wantedBox(query)) : whole) ?? {};
+      if (!file || !mime || !existsSync(file)) return reply.code(404).send();
+      if (isHuge(object)) reply.header('vary', 'sec-fetch-dest');
       reply.header('content-type', mime);
       reply.header('content-disposition', dispositionOf(mime, query.filename));
       return reply.sendFile(basename(file), dirname(file), { contentType: false, maxAge: YEAR_MS, immutable: true });

@@ -8,7 +8,7 @@ import { STORED_BYTES_BUDGET } from '@platform/server/http/budgets';
 import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { fileTypeOf } from './fileTypes';
-import { hasTooManyPixels } from './pictureSize';
+import { PIXELS_MAX, pixelsOf } from './pictureSize';
 import { newUploadPath } from './receiveFile';
 
 export const objectTables = `
@@ -19,6 +19,8 @@ export const objectTables = `
     mime text not null,
     bytes integer not null,
     createdAt integer not null,
+    /** of a picture */
+    pixels integer not null default 0,
     unique (ownerID, uploadID)
   ) strict;
   /** whose files are still to be deleted */
@@ -30,12 +32,15 @@ export interface StoredObject {
   ownerID: string;
   mime: string;
   bytes: number;
+  pixels: number;
 }
 
 export const objectFile = ({ dataDir }: Pick<Platform, 'dataDir'>, key: string) => join(dataDir, 'objects', key);
 
+const COLUMNS = 'key, ownerID, mime, bytes, pixels';
+
 export const findObject = (db: Db, key: string) =>
-  db.get<StoredObject>('select key, ownerID, mime, bytes from objects where key = ?', key);
+  db.get<StoredObject>(`select ${COLUMNS} from objects where key = ?`, key);
 
 /** The object behind a link, whatever address of ours stands before "/object/"; null when there is none. */
 export function objectOf(db: Db, url: string): StoredObject | null {
@@ -76,11 +81,7 @@ interface Upload {
 }
 
 export const findUpload = (db: Db, { ownerID, uploadID }: Pick<Upload, 'ownerID' | 'uploadID'>) =>
-  db.get<StoredObject>(
-    'select key, ownerID, mime, bytes from objects where ownerID = ? and uploadID = ?',
-    ownerID,
-    uploadID,
-  );
+  db.get<StoredObject>(`select ${COLUMNS} from objects where ownerID = ? and uploadID = ?`, ownerID, uploadID);
 
 /** Takes a file in when it is what its name says. Keys are unguessable, since whoever knows one may read the object. */
 export async function storeObject(platform: Platform, upload: Upload): Promise<StoredObject> {
@@ -88,7 +89,8 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
   const type = fileTypeOf(upload.name, await readHead(upload.file));
   if (!type) throw new Refusal(1703, 'Files of this type are not taken');
   const { size: bytes } = await stat(upload.file);
-  if (type.isPicture && (bytes > settings.pictureMaxBytes || (await hasTooManyPixels(upload.file)))) {
+  const pixels = type.isPicture ? await pixelsOf(upload.file) : 0;
+  if (type.isPicture && (bytes > settings.pictureMaxBytes || pixels > PIXELS_MAX)) {
     throw new Refusal(1702, 'The picture is too large');
   }
 
@@ -101,16 +103,17 @@ export async function storeObject(platform: Platform, upload: Upload): Promise<S
     const earlier = findUpload(db, upload);
     if (earlier) return earlier;
     db.run(
-      'insert into objects (key, ownerID, uploadID, mime, bytes, createdAt) values (?, ?, ?, ?, ?, ?)',
+      'insert into objects (key, ownerID, uploadID, mime, bytes, createdAt, pixels) values (?, ?, ?, ?, ?, ?, ?)',
       key,
       upload.ownerID,
       upload.uploadID,
       type.mime,
       bytes,
       Date.now(),
+      pixels,
     );
     renameSync(upload.file, target);
-    return { key, ownerID: upload.ownerID, mime: type.mime, bytes };
+    return { key, ownerID: upload.ownerID, mime: type.mime, bytes, pixels };
   });
 }
 

@@ -206,6 +206,37 @@ test('a small file with a picture that fills the memory of its viewers is refuse
   expect((await upload('bomb.jpg', bytes)).errCode).toBe(1702);
 });
 
+test('no picture fills the memory of a phone, whatever its file is called', async () => {
+  const { upload, url } = await prepare();
+  const huge = sharp({ create: { width: 6000, height: 4000, channels: 3, background: 'teal' } });
+  const bytes = { gif: await huge.gif().toBuffer(), png: await huge.png().toBuffer() };
+  const pathOf = async (name: string, content: Buffer) =>
+    new URL((await upload(name, new Uint8Array(content))).data.url).pathname;
+  const drawn = async (path: string, query = '') => {
+    const answer = await fetch(`${url()}${path}${query}`, { headers: { 'sec-fetch-dest': 'image' } });
+    if (answer.status !== 200) return answer.status;
+    const { width, height } = await sharp(Buffer.from(await answer.arrayBuffer())).metadata();
+    return [width, height];
+  };
+  for (const kind of ['gif', 'png'] as const) {
+    const path = await pathOf(`huge.${kind}`, bytes[kind]);
+    expect([await drawn(path), await drawn(path, '?type=image&width=64')]).toEqual([
+      [5016, 3344],
+      [64, 43],
+    ]);
+    expect((await (await fetch(`${url()}${path}`)).arrayBuffer()).byteLength).toBe(bytes[kind].length);
+  }
+  const letter = await pathOf('letter.zip', bytes.png);
+  expect([await drawn(letter), await drawn(letter, '?type=image&width=64')]).toEqual([404, 404]);
+  expect((await fetch(`${url()}${letter}`)).status).toBe(200);
+  expect(await drawn(await pathOf('cut.png', bytes.png.subarray(0, 2000)))).toBe(404);
+  const bitmap = Buffer.alloc(100);
+  bitmap.write('BM');
+  bitmap.writeInt32LE(30_000, 18);
+  bitmap.writeInt32LE(-30_000, 22);
+  expect((await upload('wall.bmp', new Uint8Array(bitmap))).errCode).toBe(1702);
+});
+
 test("large pictures of one person hold up nobody else's", async () => {
   const { upload, url, register } = await prepare();
   const other = (await register('other')).data.imToken;

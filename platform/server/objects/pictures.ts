@@ -6,11 +6,13 @@ import { createSlots } from '@platform/server/slots';
 import sharp from 'sharp';
 import { createLanes } from '@/base/lane';
 import { findObject, objectFile, type StoredObject } from './objectStore';
-import { PIXELS_MAX } from './pictureSize';
+import { DRAWN_PIXELS_MAX, PIXELS_MAX } from './pictureSize';
 import { newUploadPath } from './receiveFile';
 
 /** Sizes that the app asks for; others would only fill the cache. */
 const BOXES = [64, 96, 128, 192, 256, 384, 512, 768, 1024];
+/** In place of one of them: as large as a phone can draw. */
+const DRAWN_WHOLE = 0;
 const SCALABLE: Record<string, 'jpeg' | 'png' | 'webp' | 'avif'> = {
   'image/jpeg': 'jpeg',
   'image/png': 'png',
@@ -37,13 +39,21 @@ export const scaledKey = (name: string): string => /^(.+)\.\d+\.(?:jpeg|png|webp
 
 /** Where copies of a picture may lie. */
 export const scaledFiles = (platform: Pick<Platform, 'dataDir'>, key: string): string[] =>
-  BOXES.flatMap((size) => Object.values(SCALABLE).map((format) => scaledFile(platform, key, size, format)));
+  [DRAWN_WHOLE, ...BOXES].flatMap((size) =>
+    Object.values(SCALABLE).map((format) => scaledFile(platform, key, size, format)),
+  );
 
 const underWay = new Map<string, Promise<void>>();
 /** More would leave no thread to read files with, and take all the memory. */
 const inSlot = createSlots(2);
 /** One picture at a time of each uploader: large ones take seconds, and nobody else's may wait for them all. */
 const inTurn = createLanes();
+
+/** The longest edge of what is drawn whole. */
+async function wholeEdge(file: string): Promise<number> {
+  const { width, height } = await sharp(file, { limitInputPixels: PIXELS_MAX }).metadata();
+  return Math.floor(Math.max(width, height) * Math.sqrt(DRAWN_PIXELS_MAX / (width * height)));
+}
 
 async function scale(
   platform: Platform,
@@ -53,10 +63,12 @@ async function scale(
   format: 'jpeg' | 'png' | 'webp' | 'avif',
 ) {
   const draft = await newUploadPath(platform);
+  const original = objectFile(platform, key);
   try {
-    await sharp(objectFile(platform, key), { limitInputPixels: PIXELS_MAX })
+    const edge = size === DRAWN_WHOLE ? await wholeEdge(original) : size;
+    await sharp(original, { limitInputPixels: PIXELS_MAX })
       .autoOrient()
-      .resize(size, size, { fit: 'inside', withoutEnlargement: true })
+      .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
       .flatten(format === 'jpeg' ? { background: 'white' } : false)
       .toFormat(format)
       .toFile(draft);
@@ -68,10 +80,24 @@ async function scale(
   }
 }
 
-/** The picture scaled down to fit the box, upright and without its metadata; null when it is served as stored. */
-export async function scaledPicture(platform: Platform, object: StoredObject, { size, asJpeg }: Box) {
-  const ownFormat = SCALABLE[object.mime];
-  if (!ownFormat || object.key.startsWith('sticker/')) return null;
+/** It is not sent to be drawn as it is stored. */
+export const isHuge = ({ pixels }: StoredObject) => pixels > DRAWN_PIXELS_MAX;
+
+interface Drawn {
+  file: string;
+  mime: string;
+}
+
+/**
+ * What an app draws of an object: the picture scaled down to fit the box, upright and without its metadata, or as it is
+ * stored. null for what is no picture, whatever stands in the file, and for what no phone could draw.
+ */
+export async function drawnPicture(platform: Platform, object: StoredObject, box: Box | null): Promise<Drawn | null> {
+  if (!object.mime.startsWith('image/')) return null;
+  const stored = { file: objectFile(platform, object.key), mime: object.mime };
+  const ownFormat = SCALABLE[object.mime] ?? (isHuge(object) ? 'png' : undefined);
+  if (!ownFormat || object.key.startsWith('sticker/') || !(box || isHuge(object))) return stored;
+  const { size, asJpeg } = box ?? { size: DRAWN_WHOLE, asJpeg: false };
   const format = asJpeg ? 'jpeg' : ownFormat;
   const file = scaledFile(platform, object.key, size, format);
   if (!existsSync(file)) {
@@ -82,8 +108,8 @@ export async function scaledPicture(platform: Platform, object: StoredObject, { 
     try {
       await work;
     } catch {
-      // damaged or beyond the limits: the app shows what it can of the original
-      return null;
+      // damaged: the app shows what it can of the original
+      return isHuge(object) ? null : stored;
     } finally {
       underWay.delete(file);
     }
