@@ -7,7 +7,7 @@ import { useReloadHold } from '@/store/reloadHold';
 import { Avatar } from '@/ui/Avatar';
 import { FullscreenLayer } from '@/ui/FullscreenLayer';
 import { coverLayers } from '@/ui/layerStack';
-import { type CallViewProps, useCallStatusTexts } from './CallParts';
+import { type CallViewProps, ignoreTapsOnGoneButtons, useCallStatusTexts } from './CallParts';
 import { CallScreen } from './CallScreens';
 import { CallVideo, useRoomVideos } from './CallVideo';
 import type { CallUi } from './callState';
@@ -74,6 +74,8 @@ function FullCall(props: CallViewProps) {
   usePausedVideos();
   // a sheet or question that is open would lie over the call, and nobody could answer it
   useLayoutEffect(() => coverLayers({ takesNew: true }), []);
+  // while they still stand there
+  useLayoutEffect(() => ignoreTapsOnGoneButtons, []);
   const onBack = () => {
     if (ui.phase !== 'ringingIn') onCommand({ type: 'minimize' });
   };

@@ -51,16 +51,31 @@ export function useCallStatusTexts({ phase, mediaType, isAnswered, reconnect, du
   };
 }
 
-const DOUBLE_TAP_MS = 350;
+/** Some people's second tap comes late. */
+const DOUBLE_TAP_MS = 1000;
 const DOUBLE_TAP_PX = 40;
+/** What a finger does before its owner has seen the change. */
+export const UNNOTICED_MS = 600;
 
-/** "Cancel" comes in the place of "Accept", the app in that of "End": half of a double tap is not for them. */
-function ignoreSecondTap({ clientX, clientY }: MouseEvent): void {
+function ignoreTapsAt({ x, y }: { x: number; y: number }, ms: number): void {
   const ignore = (next: globalThis.MouseEvent) => {
-    if (Math.hypot(next.clientX - clientX, next.clientY - clientY) < DOUBLE_TAP_PX) next.stopPropagation();
+    // a click by keyboard or screen reader has no count
+    const isTap = next.detail > 0;
+    if (isTap && Math.hypot(next.clientX - x, next.clientY - y) < DOUBLE_TAP_PX) next.stopPropagation();
   };
   document.addEventListener('click', ignore, { capture: true });
-  setTimeout(() => document.removeEventListener('click', ignore, { capture: true }), DOUBLE_TAP_MS);
+  setTimeout(() => document.removeEventListener('click', ignore, { capture: true }), ms);
+}
+
+/** "Cancel" comes in the place of "Accept", the app in that of "End": half of a double tap is not for them. */
+const ignoreSecondTap = ({ clientX: x, clientY: y }: MouseEvent) => ignoreTapsAt({ x, y }, DOUBLE_TAP_MS);
+
+/** The other one may hang up while a finger is on its way to "End": below it lies the record, which calls back. */
+export function ignoreTapsOnGoneButtons(): void {
+  for (const button of document.querySelectorAll('.vq-call-btn__face')) {
+    const { x, y, width, height } = button.getBoundingClientRect();
+    ignoreTapsAt({ x: x + width / 2, y: y + height / 2 }, UNNOTICED_MS);
+  }
 }
 
 interface CallButtonProps {

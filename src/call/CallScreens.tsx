@@ -14,13 +14,12 @@ import {
   CallSpeakerButton,
   CallSurface,
   type CallViewProps,
+  UNNOTICED_MS,
   useCallStatusTexts,
 } from './CallParts';
 import { CallVideo, useRoomVideos } from './CallVideo';
 import { DragFloat } from './DragFloat';
 import { useCallPreview } from './useCallStore';
-
-const UNNOTICED_MS = 600;
 
 /** A call comes while somebody types: what they tap before they have seen it is meant for the keyboard. */
 function useHasBeenSeen(): boolean {

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { cuttableCall } from './callNetwork';
-import { bubble, openApp, openChat, tap, write } from './people';
+import { bubble, openApp, openChat, pageWaits, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -126,6 +126,8 @@ test('a call rings on every device, is answered on one, and can be declined or g
   await press(ben, 'End');
   await expect(call(alice)).toHaveCount(0);
 
+  // whoever reached for "End" just now must not call back
+  await pageWaits(alice, 600);
   await tap(record(alice));
   await press(ben, 'Decline');
   await expect(call(tablet)).toHaveCount(0);

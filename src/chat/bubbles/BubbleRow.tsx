@@ -38,7 +38,6 @@ interface BubbleRowProps {
   detailedTime?: boolean;
   /** makes the bubble a button */
   onTap?: () => void;
-  tapLabel?: string;
   children: ReactNode;
 }
 
@@ -115,7 +114,6 @@ export function BubbleRow(props: BubbleRowProps) {
   const tappable = onTap && {
     role: 'button',
     tabIndex: 0,
-    'aria-label': props.tapLabel,
     onClick: onTap,
     onKeyDown: onPressKey(onTap),
   };

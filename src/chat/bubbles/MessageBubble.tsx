@@ -89,7 +89,6 @@ interface BubbleContent {
   content: ReactNode;
   /** makes the whole bubble a button */
   onTap?: () => void;
-  tapLabel?: string;
 }
 
 function textContent({ message, groupID, onOpenQuote }: MessageBubbleProps): BubbleContent {
@@ -140,7 +139,6 @@ function callContent({ message, layout, onCallBack }: MessageBubbleProps): Bubbl
   return {
     content: <CallRecordView message={message} isSelf={layout.isSelf} />,
     onTap: onCallBack && (() => onCallBack(isVideo ? 'video' : 'audio')),
-    tapLabel: tMobile(isVideo ? 'uirChatVideoCall' : 'uirChatVoiceCall'),
   };
 }
 

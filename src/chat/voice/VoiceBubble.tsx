@@ -62,7 +62,7 @@ export function VoiceBubble(props: VoiceBubbleProps) {
       data-vq-role="vbub"
       data-status={status}
       data-self={isSelf ? 'true' : undefined}
-      aria-label={label.filter(Boolean).join('，')}
+      aria-label={label.filter(Boolean).join(', ')}
       onClick={toggle}
     >
       <span className="vq-voice__play">
