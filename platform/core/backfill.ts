@@ -1,3 +1,4 @@
+import type { CompleteHistory } from '@/localdb/completeHistories';
 import type { Connection } from './connection';
 import type { Conversations } from './conversations';
 import { isNoConnection } from './coreError';
@@ -12,17 +13,9 @@ const MESSAGES_PER_REQUEST = 500;
 const START_AFTER_MS = 2000;
 const PAUSE_MS = 50;
 const FETCH_WITHIN_MS = 20_000;
-const NOTES_PER_COMMIT = 100;
+const HISTORIES_PER_COMMIT = 100;
 /** A text that is sent meanwhile waits no longer than this. */
 const NOTE_WORDS_MS = 30;
-
-interface Note {
-  conversationID: string;
-  seq: number;
-}
-
-/** Names the note that says from which seq on a chat is complete; the one by its own name says up to which. */
-const startOf = (conversationID: string) => `from:${conversationID}`;
 
 interface BackfillParts {
   env: CoreEnvironment;
@@ -38,8 +31,8 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
   let isRunning = false;
   /** Another sync has ended: what is noted may no longer hold. */
   let mustBeginAnew = false;
-  /** What is complete is noted in the database, so that not every start reads all histories again. */
-  let notes = new Map<string, number>();
+  /** as the database has it */
+  let complete = new Map<string, CompleteHistory>();
   /** chats whose older messages are not all here */
   const lacking = new Set<string>();
 
@@ -51,16 +44,10 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
     return { first: Math.max(minSeq, 1), last: maxSeq };
   };
 
-  /** From here on a chat is complete; without a note it has had its first turn. */
-  function completeFrom(conversationID: string): number {
-    const upTo = notes.get(conversationID) ?? 0;
-    const { first } = rangeOf(conversationID);
-    return Math.max(first, notes.get(startOf(conversationID)) ?? upTo - MESSAGES_PER_TURN + 1);
-  }
-
-  async function note(conversationID: string, seq: number) {
-    if (notes.get(conversationID) !== seq) await db.run('setNotificationSeq', conversationID, seq);
-    notes.set(conversationID, seq);
+  function note(history: CompleteHistory): void {
+    const { conversationID, firstSeq } = history;
+    complete.set(conversationID, history);
+    if (firstSeq <= rangeOf(conversationID).first) lacking.delete(conversationID);
   }
 
   async function newestMissing(conversationID: string, low: number, high: number): Promise<number | undefined> {
@@ -90,46 +77,44 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
   }
 
   async function fillNewest(chats: string[]) {
-    let added: Note[] = [];
-    const saveAdded = async () => {
-      if (added.length > 0) await db.run('batchInsertNotificationSeq', added);
-      added = [];
+    let noted: CompleteHistory[] = [];
+    const save = async () => {
+      if (noted.length > 0) await db.run('setCompleteHistories', noted);
+      noted = [];
     };
     try {
       for (const conversationID of chats) {
-        const upTo = notes.get(conversationID);
+        const before = complete.get(conversationID);
         const { first, last } = rangeOf(conversationID);
         if (isOver()) return;
-        if (upTo === last) continue;
+        if (before?.lastSeq === last) continue;
         const low = Math.max(first, last - MESSAGES_PER_TURN + 1);
-        const goesOn = upTo !== undefined && upTo < last && upTo + 1 >= low;
-        await fill(conversationID, goesOn ? upTo + 1 : low, last);
+        // Else there is a gap between this and what was complete before.
+        const goesOn = before !== undefined && before.lastSeq < last && before.lastSeq + 1 >= low;
+        await fill(conversationID, goesOn ? before.lastSeq + 1 : low, last);
         if (isOver()) return;
-        // Between this and what was complete before there is a gap.
-        if (!goesOn && notes.has(startOf(conversationID))) await note(startOf(conversationID), low);
-        if (upTo === undefined) added.push({ conversationID, seq: last });
-        else await note(conversationID, last);
-        notes.set(conversationID, last);
-        if (completeFrom(conversationID) === first) lacking.delete(conversationID);
-        if (added.length >= NOTES_PER_COMMIT) await saveAdded();
+        const history = { conversationID, firstSeq: goesOn ? before.firstSeq : low, lastSeq: last };
+        note(history);
+        noted.push(history);
+        if (noted.length >= HISTORIES_PER_COMMIT) await save();
       }
     } finally {
-      if (!isOver()) await saveAdded();
+      if (!isOver()) await save();
     }
   }
 
   /** Gives whether there are still older ones. */
   async function fillOlder(conversationID: string): Promise<boolean> {
-    const from = completeFrom(conversationID);
+    const before = complete.get(conversationID);
     const { first } = rangeOf(conversationID);
-    const low = Math.max(first, from - MESSAGES_PER_TURN);
-    if (low < from) {
-      await fill(conversationID, low, from - 1);
-      if (isOver()) return false;
-      await note(startOf(conversationID), low);
-    }
-    if (low === first) lacking.delete(conversationID);
-    return low > first;
+    if (!before || before.firstSeq <= first) return false;
+    const firstSeq = Math.max(first, before.firstSeq - MESSAGES_PER_TURN);
+    await fill(conversationID, firstSeq, before.firstSeq - 1);
+    if (isOver()) return false;
+    const history = { ...before, firstSeq };
+    await db.run('setCompleteHistories', [history]);
+    note(history);
+    return firstSeq > first;
   }
 
   /** Those of databases that were filled before there were such notes take some 15 s of computing. */
@@ -137,22 +122,21 @@ export function createBackfill({ env, db, conversations, tables, request }: Back
     while (!isOver() && (await db.number('noteMessages', NOTE_WORDS_MS)) > 0) await pause(PAUSE_MS);
   }
 
-  async function readNotes(chats: string[]) {
-    notes = new Map(
-      (await db.list<Note>('getNotificationAllSeqs')).map(({ conversationID, seq }) => [conversationID, seq]),
-    );
+  async function readComplete(chats: string[]) {
+    const histories = await db.list<CompleteHistory>('getCompleteHistories');
+    complete = new Map(histories.map((history) => [history.conversationID, history]));
     lacking.clear();
     for (const conversationID of chats) {
       const { first, last } = rangeOf(conversationID);
-      const isComplete = notes.has(conversationID) && completeFrom(conversationID) === first;
-      if (first <= last && !isComplete) lacking.add(conversationID);
+      const { firstSeq } = complete.get(conversationID) ?? {};
+      if (first <= last && (firstSeq === undefined || firstSeq > first)) lacking.add(conversationID);
     }
   }
 
   async function fillAll() {
     const newestFirst = conversations.all().sort((a, b) => b.latestMsgSendTime - a.latestMsgSendTime);
     const chats = newestFirst.map(({ conversationID }) => conversationID);
-    await readNotes(chats);
+    await readComplete(chats);
     await pause(START_AFTER_MS);
     await fillNewest(chats);
     await noteWords();

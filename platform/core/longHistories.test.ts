@@ -27,7 +27,7 @@ beforeAll(async () => {
   for (let n = 0; n < 45; n += 1) post('ben', `bahnhof ${n}`);
   device = await createTestDevice(server, 'ann');
   await device.login();
-  await vi.waitFor(() => expect(calls('batchInsertNotificationSeq')).toBe(1), 20_000);
+  await vi.waitFor(() => expect(calls('setCompleteHistories')).toBe(1), 20_000);
 });
 
 afterAll(async () => {
@@ -84,7 +84,7 @@ test('a start looks only for what is new in histories that were complete', async
   post('other3', 'something new');
   device = device.reload();
   await device.login();
-  await vi.waitFor(() => expect(calls('setNotificationSeq')).toBe(1), 20_000);
+  await vi.waitFor(() => expect(calls('setCompleteHistories')).toBe(1), 20_000);
   expect((await search('something')).texts).toEqual(['something new']);
   expect(calls('getAlreadyExistSeqList')).toBeLessThan(3);
 });

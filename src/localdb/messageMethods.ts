@@ -288,7 +288,7 @@ export const messageMethods = {
       // Few messages are left: they are noted anew.
       await forgetWords(database);
       for (const table of tables) await database.exec(sql`DELETE FROM ${table} WHERE seq > 0`);
-      await database.exec('DELETE FROM local_notification_seqs');
+      await database.exec('DELETE FROM local_complete_histories');
     });
   }),
 

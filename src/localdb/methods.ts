@@ -1,3 +1,4 @@
+import { completeHistoryMethods } from './completeHistories';
 import { conversationMethods } from './conversationMethods';
 import { fileMethods } from './fileMethods';
 import { groupMethods } from './groupMethods';
@@ -23,6 +24,7 @@ export const methods = {
   ...groupMethods,
   ...memberMethods,
   ...maintenanceMethods,
+  ...completeHistoryMethods,
 };
 
 type Methods = typeof methods;

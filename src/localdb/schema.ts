@@ -128,6 +128,8 @@ export const CREATE_TABLES = TABLES.map(
 /** What files of earlier versions lack; adding a column that is there fails, which is fine. */
 export const MIGRATIONS = [
   ...WORD_TABLES,
+  `CREATE TABLE IF NOT EXISTS local_complete_histories
+   (conversation_id text, first_seq integer, last_seq integer, PRIMARY KEY (conversation_id))`,
   'ALTER TABLE local_friends ADD COLUMN is_pinned numeric',
   'ALTER TABLE local_groups ADD COLUMN display_is_read numeric',
   'ALTER TABLE local_app_sdk_version ADD COLUMN installed numeric',
