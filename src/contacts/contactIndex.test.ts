@@ -11,7 +11,7 @@ const indexOf = (friends: Partial<ImFriend>[]) =>
     ...items.map(({ name }) => name),
   ]);
 
-test('friends stand under the letter of the name that is shown, in the order of the list', () => {
+test('friends stand under the letter of the name that is shown, in the order of these names', () => {
   const friends = [
     { userID: '1', nickname: 'Zoe' },
     { userID: '2', nickname: 'Bob' },
@@ -21,7 +21,7 @@ test('friends stand under the letter of the name that is shown, in the order of 
     { userID: '10000', nickname: 'whatever' },
   ];
   expect(indexOf(friends)).toEqual([
-    ['B', 'Bob', 'Ben'],
+    ['B', 'Ben', 'Bob'],
     ['C', '陈晨'],
     ['V', 'Vrelmoot'],
     ['Z', 'Zoe'],

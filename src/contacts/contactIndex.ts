@@ -12,7 +12,7 @@ export interface ContactRow {
 /** A deleted account stays where the user knew it. */
 const filedUnder = ({ remark, nickname }: ImFriend) => remark?.trim() || nickname || '';
 
-/** The friends under the letters of their names, in the order of the friend list. */
+/** The friends under the letters of their names. */
 export function buildContactIndex(
   friends: readonly ImFriend[],
   texts: Parameters<typeof resolveDisplayName>[1],

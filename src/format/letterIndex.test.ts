@@ -17,12 +17,12 @@ test.each([
   expect(names.map(indexLetterOf).join('')).toBe(letters);
 });
 
-test('groups follow the alphabet, "#" last, and keep the order of their items', () => {
-  const names = ['9 lives', 'Zoe', '安娜', 'bo', 'Ann', '张'];
+test('groups follow the alphabet, "#" last, and so do the names in them', () => {
+  const names = ['9 lives', 'Zoe', 'bo', '安娜', 'Ben', 'Ann', '张', 'Äneas'];
   expect(groupByIndexLetter(names, (name) => name)).toEqual([
     { letter: 'A', items: ['安娜', 'Ann'] },
-    { letter: 'B', items: ['bo'] },
-    { letter: 'Z', items: ['Zoe', '张'] },
-    { letter: '#', items: ['9 lives'] },
+    { letter: 'B', items: ['Ben', 'bo'] },
+    { letter: 'Z', items: ['张', 'Zoe'] },
+    { letter: '#', items: ['9 lives', 'Äneas'] },
   ]);
 });

@@ -60,7 +60,10 @@ export interface LetterGroup<T> {
   items: T[];
 }
 
-/** Groups in the order of the alphabet, "#" last; the items of a group keep their order. */
+/** Chinese names by their reading, others by the alphabet. */
+const { compare } = new Intl.Collator('zh');
+
+/** Groups in the order of the alphabet, "#" last, and the items of each in the order of their names. */
 export function groupByIndexLetter<T>(items: readonly T[], nameOf: (item: T) => string): LetterGroup<T>[] {
   const groups = new Map<string, T[]>();
   for (const item of items) {
@@ -70,7 +73,8 @@ export function groupByIndexLetter<T>(items: readonly T[], nameOf: (item: T) => 
     else groups.set(letter, [item]);
   }
   const rank = (letter: string) => (letter === '#' ? '~' : letter);
-  return Array.from(groups, ([letter, grouped]) => ({ letter, items: grouped })).sort((a, b) =>
-    rank(a.letter) < rank(b.letter) ? -1 : 1,
-  );
+  return Array.from(groups, ([letter, grouped]) => ({
+    letter,
+    items: grouped.sort((a, b) => compare(nameOf(a), nameOf(b))),
+  })).sort((a, b) => (rank(a.letter) < rank(b.letter) ? -1 : 1));
 }
