@@ -13,7 +13,6 @@ import { AsyncView } from '@/ui/AsyncView';
 import { ListSection } from '@/ui/ListSection';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
-import { useExclusive } from '@/ui/useExclusive';
 import { ContentSection, DangerSection, MineSection } from './ChatInfoRows';
 import type { ChatInfoPartProps } from './chatInfoPart';
 import { CHAT_INFO_SECTIONS, hasVisibleRow, visibleSections } from './chatInfoSections';
@@ -61,14 +60,13 @@ function ChatInfoSkeleton() {
 
 function ChatInfo({ conversation, role }: { conversation: ImConversation; role: SelfGroupRole }) {
   const { canAiOps } = useCapabilities();
-  const { run } = useExclusive();
   const kind = conversationKind(conversation);
   const tableRole = role === 'unknown' ? 'member' : role;
   const sections = useMemo(
     () => visibleSections(CHAT_INFO_SECTIONS, { kind, role: tableRole, isOperator: canAiOps }),
     [kind, tableRole, canAiOps],
   );
-  const shared: ChatInfoPartProps = { conversation, sections, role, runAction: run };
+  const shared: ChatInfoPartProps = { conversation, sections, role };
   return (
     <div className="vq-page__pad">
       {hasVisibleRow(sections, 'personCard') && <PersonSection {...shared} />}

@@ -8,6 +8,4 @@ export interface ChatInfoPartProps {
   /** what this user sees of the page */
   sections: readonly VisibleSection[];
   role: SelfGroupRole;
-  /** one action at a time: a tap while one runs does nothing */
-  runAction: (action: () => Promise<void>) => Promise<unknown>;
 }
