@@ -57,7 +57,7 @@ test('a draft reaches the list and the server; one from another device replaces 
   const changed = vi.fn();
   draftEvents.on('DRAFT_LEDGER_CHANGED', changed);
   await setLocalDraft(CHAT, 'hello');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   expect([sdkDrafts(), uploads()]).toEqual([['{"text":"hello"}'], ['hello']]);
   expect(draftLedger.get(CHAT)).toEqual({ l: 'hello', s: 'hello', t: 1000 });
 
@@ -87,7 +87,7 @@ test('what another device wrote while this one was offline stays, whether someth
   const server = { drafts: [{ conversationID: CHAT, text: 'from the laptop' }], serverTime: 3000 };
   answers = {};
   await setLocalDraft(CHAT, 'from the phone');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   await setLocalDraft(CHAT, '');
   answers = {
     '/conversation/list_drafts': server,
@@ -107,7 +107,7 @@ test('what another device wrote while this one was offline stays, whether someth
   };
   await vi.advanceTimersByTimeAsync(2000);
   await reconcileDraftsOnColdStart();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   expect(uploads().at(-1)).toBe('another one\nfrom the laptop, and the phone');
 });
 
@@ -123,19 +123,31 @@ test('a text that was sent does not come back from the server, although the answ
     return { data: { updatedAt: 4000 } };
   });
   await setLocalDraft(CHAT, 'hello');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   await setLocalDraft(CHAT, '');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   expect([server.text, localDraftText(CHAT)]).toEqual(['', '']);
 });
 
 test('a text whose upload was not answered goes when another device has sent it', async () => {
   answers = {};
   await setLocalDraft(CHAT, 'hello');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   answers['/conversation/get_draft'] = { text: '', serverTime: 3000, arrivedAt: 1000 };
   await push('', 2000);
   expect(localDraftText(CHAT)).toBe('');
+});
+
+test('a sent text goes from the other device too, although the first upload of the empty draft fails', async () => {
+  await setLocalDraft(CHAT, 'hello');
+  await vi.advanceTimersByTimeAsync(0);
+  answers = {};
+  await setLocalDraft(CHAT, '');
+  await vi.advanceTimersByTimeAsync(5000);
+  answers = { '/conversation/set_draft': { updatedAt: 2000 }, '/conversation/get_draft': { text: 'hello' } };
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(uploads()).toEqual(['hello', '', '']);
+  expect(draftLedger.get(CHAT)).toEqual({ l: '', s: '', t: 2000 });
 });
 
 test('a shortened push is completed from the server', async () => {
@@ -149,12 +161,12 @@ test('a shortened push is completed from the server', async () => {
 test('a refused draft stays on this device until its text changes', async () => {
   answers['/conversation/set_draft'] = 21101;
   await setLocalDraft(CHAT, 'too long');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   expect(draftUploadFailure(CHAT)).toEqual({ text: 'too long', kind: 'tooLong' });
   await setLocalDraft(CHAT, 'too long');
   answers['/conversation/set_draft'] = {};
   await setLocalDraft(CHAT, 'short');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   expect(uploads()).toEqual(['too long', 'short']);
   expect(draftUploadFailure(CHAT)).toBeUndefined();
 });
@@ -162,7 +174,7 @@ test('a refused draft stays on this device until its text changes', async () => 
 test('text is kept at once, although an upload is still on its way', async () => {
   post.mockReturnValue(new Promise(() => {}));
   await setLocalDraft(CHAT, 'first');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(0);
   void setLocalDraft(CHAT, 'second');
   expect(localDraftText(CHAT)).toBe('second');
 });

@@ -39,7 +39,8 @@ const UPLOADS_AT_ONCE = 3;
 const inTurn = createLanes();
 /** Conversations whose upload has not begun yet. */
 const submitted = new Set<string>();
-const backoffs = new Map<string, { failures: number; nextAt: number }>();
+/** Conversations whose upload has failed; until the timer ends nothing is sent. */
+const backoffs = new Map<string, { failures: number; timer?: ReturnType<typeof setTimeout> }>();
 const refusals = new Map<string, DraftRefusal>();
 /** Conversations into whose record in the IM core the draft still has to be copied. */
 const pendingMirrors = new Set<string>();
@@ -148,14 +149,28 @@ function unsentText(conversationID: string): string | undefined {
   return refusals.get(conversationID)?.text === entry.l ? undefined : entry.l;
 }
 
+function endBackoff(conversationID: string): void {
+  clearTimeout(backoffs.get(conversationID)?.timer);
+  backoffs.delete(conversationID);
+}
+
+function tryAgainLater(conversationID: string): void {
+  const failures = (backoffs.get(conversationID)?.failures ?? 0) + 1;
+  endBackoff(conversationID);
+  const wait = Math.min(MAX_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (failures - 1));
+  const timer = setTimeout(() => {
+    backoffs.set(conversationID, { failures });
+    submitDraftIfDirty(conversationID);
+  }, wait);
+  backoffs.set(conversationID, { failures, timer });
+}
+
 function noteUploadFailure(conversationID: string, text: string, error: unknown): void {
   const code = readErrCode(error);
   // A refusal is an answer too.
   if (code !== undefined) draftLedger.change(conversationID, ({ u: _, ...entry }) => entry);
   if (code === undefined || RETRYABLE_CODES.includes(code)) {
-    const failures = (backoffs.get(conversationID)?.failures ?? 0) + 1;
-    const wait = Math.min(MAX_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (failures - 1));
-    backoffs.set(conversationID, { failures, nextAt: Date.now() + wait });
+    tryAgainLater(conversationID);
     warn('草稿上传失败（脏标记保留，连网 / 打开会话 / 冷启动重放）', conversationID, error);
     return;
   }
@@ -175,7 +190,7 @@ async function uploadDraft(conversationID: string, text: string): Promise<boolea
       '/conversation/set_draft',
       body,
     );
-    backoffs.delete(conversationID);
+    endBackoff(conversationID);
     const { updatedAt: at = 0, unseenText } = data ?? {};
     if (unseenText === undefined) {
       liftRefusal(conversationID, text);
@@ -195,7 +210,7 @@ async function uploadWhatIsUnsent(conversationID: string): Promise<void> {
   for (let uploads = 0; uploads < UPLOADS_AT_ONCE; uploads += 1) {
     if (draftLedger.get(conversationID)?.u) {
       const draft = await fetchServerDraft(conversationID);
-      if (!draft) return;
+      if (!draft) return tryAgainLater(conversationID);
       await takeServerDraft(conversationID, draft);
     }
     const text = unsentText(conversationID);
@@ -204,7 +219,7 @@ async function uploadWhatIsUnsent(conversationID: string): Promise<void> {
 }
 
 function submitDraftIfDirty(conversationID: string): void {
-  const isHeldBack = (backoffs.get(conversationID)?.nextAt ?? 0) > Date.now();
+  const isHeldBack = backoffs.get(conversationID)?.timer !== undefined;
   if (isHeldBack || submitted.has(conversationID) || unsentText(conversationID) === undefined) return;
   submitted.add(conversationID);
   void inTurn(conversationID, () => {
@@ -229,7 +244,7 @@ export async function setLocalDraft(conversationID: string, typed: string, based
   const text = entry.l ?? '';
   if (text !== typed) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
   if (text !== before) {
-    backoffs.delete(conversationID);
+    endBackoff(conversationID);
     if (refusals.get(conversationID)?.text !== text) liftRefusal(conversationID, text);
     pendingMirrors.add(conversationID);
   }
@@ -303,7 +318,11 @@ export async function reconcileDraftsOnColdStart(): Promise<void> {
     }
     draftLedger.save();
     diagLog(`draftSync: 冷启动对账 候选=${candidates.size} 云端=${texts.size} 采用=${applied}`);
-    for (const [conversationID] of draftLedger.all()) submitDraftIfDirty(conversationID);
+    for (const [conversationID] of draftLedger.all()) {
+      // The server can be reached again.
+      endBackoff(conversationID);
+      submitDraftIfDirty(conversationID);
+    }
   } catch (error) {
     diagLog(`draftSync: list_drafts 批量刷新失败 ${describeError(error)}`, 'warn');
   }

@@ -86,6 +86,7 @@ export const PERSONAL_TABLES = [
   'spentSecrets',
   'answers',
   'drafts',
+  'draftUploads',
   'favoriteStickers',
   'favoriteRevisions',
   'moments',

@@ -39,17 +39,21 @@ test('a draft goes to the other devices of its writer and to nobody else', async
 });
 
 test('a draft does not overwrite what another device wrote since it was read', async () => {
-  const { as, direct } = await prepare();
+  const { as, direct, signIn, call } = await prepare();
+  const { chatToken } = (await signIn('alice', 'alices-laptop')).data;
   const set = async (body: object) =>
     (await as('alice')('/conversation/set_draft', { conversationID: direct, ...body })).data;
+  const setOnLaptop = async (body: object) =>
+    (await call('/conversation/set_draft', { conversationID: direct, ...body }, chatToken)).data;
   const get = async (body = {}) =>
     (await as('alice')('/conversation/get_draft', { conversationID: direct, ...body })).data;
   const phone = await set({ text: 'phone', seenAt: 0, requestID: 'lost' });
-  expect(await set({ text: 'laptop', seenAt: 0 })).toEqual({ updatedAt: phone.updatedAt, unseenText: 'phone' });
+  expect(await setOnLaptop({ text: 'laptop', seenAt: 0 })).toEqual({ updatedAt: phone.updatedAt, unseenText: 'phone' });
   expect(await get()).toMatchObject({ text: 'phone' });
-  const both = await set({ text: 'phone\nlaptop', seenAt: phone.updatedAt });
+  const both = await setOnLaptop({ text: 'phone\nlaptop', seenAt: phone.updatedAt });
+  await setOnLaptop({ text: '', seenAt: both.updatedAt });
   // the answer got lost, and the phone asks whether the text had come
-  expect(await get({ openRequestID: 'lost' })).toMatchObject({ arrivedAt: phone.updatedAt, ...both });
+  expect(await get({ openRequestID: 'lost' })).toMatchObject({ arrivedAt: phone.updatedAt, text: '' });
   expect(await get({ openRequestID: 'other' })).not.toHaveProperty('arrivedAt');
 });
 

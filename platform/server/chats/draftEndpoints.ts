@@ -1,4 +1,4 @@
-import { answerOnce, findAnswer, requestIDField } from '@platform/server/answers';
+import { answerOnce, requestIDField } from '@platform/server/answers';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import { notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
@@ -16,6 +16,11 @@ export const draftTables = `
     userID text not null, conversationID text not null, text text not null, updatedAt integer not null,
     primary key (userID, conversationID)
   ) strict;
+  -- the last one that was taken from each device: it may sleep for days before it asks whether that had arrived
+  create table if not exists draftUploads (
+    userID text not null, conversationID text not null, deviceID text not null, requestID text not null,
+    updatedAt integer not null, primary key (userID, conversationID, deviceID)
+  ) strict, without rowid;
 `;
 
 const conversationField = z.string().min(1).max(200);
@@ -51,7 +56,7 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
       seenAt: z.number().optional(),
       requestID: requestIDField,
     }),
-    ({ conversationID, text, seenAt = Number.POSITIVE_INFINITY, requestID }, { userID }) => {
+    ({ conversationID, text, seenAt = Number.POSITIVE_INFINITY, requestID }, { userID, session }) => {
       if (text.length > DRAFT_MAX_CHARS || isLongerThan(text, DRAFT_MAX_GRAPHEMES)) {
         throw new Refusal(21101, 'The draft is too long');
       }
@@ -71,6 +76,8 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
           text,
           updatedAt,
         );
+        const upload = [userID, conversationID, session.deviceID, requestID, updatedAt];
+        db.run('insert or replace into draftUploads values (?, ?, ?, ?, ?)', ...upload);
         const draft = { conversationID, text, hasDraft: text !== '', updatedAt, truncated: false };
         // To all: another tab shares the session. Who wrote it knows it by its time.
         im.signal([userID], { customType: CUSTOM_MESSAGE_TYPE.DraftUpdate, ...draft });
@@ -84,14 +91,15 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
   user(
     '/conversation/get_draft',
     z.object({ conversationID: conversationField, openRequestID: z.string().optional() }),
-    ({ conversationID, openRequestID }, { userID }) => {
-      const answer = openRequestID && findAnswer<SetAnswer>(db, userID, `set_draft ${openRequestID}`);
-      return {
-        ...(findDraft(userID, conversationID) ?? { text: '', updatedAt: 0 }),
-        serverTime: nextTime(),
-        ...(answer && answer.unseenText === undefined && { arrivedAt: answer.updatedAt }),
-      };
-    },
+    ({ conversationID, openRequestID = '' }, { userID, session }) => ({
+      ...(findDraft(userID, conversationID) ?? { text: '', updatedAt: 0 }),
+      serverTime: nextTime(),
+      ...db.get<{ arrivedAt: number }>(
+        `select updatedAt arrivedAt from draftUploads
+         where userID = ? and conversationID = ? and deviceID = ? and requestID = ?`,
+        ...[userID, conversationID, session.deviceID, openRequestID],
+      ),
+    }),
   );
 
   user(

@@ -25,16 +25,18 @@ type Signal = { conversationID: string; text: string; hasDraft: boolean; updated
 function startServer(tell: (signal: Signal) => void) {
   const db = openDatabase(':memory:');
   db.exec(draftTables + answerTables);
-  const answers = new Map<string, (body: object) => unknown>();
+  const answers = new Map<string, (body: { deviceID: string }) => unknown>();
   const im = { takesPart: () => true, signal: (_: string[], signal: Signal) => tell(signal) };
   addDraftEndpoints(
     { db, im } as unknown as Platform,
     {
       user: (path: string, schema: { parse(body: unknown): object }, answer: (body: object, who: object) => unknown) =>
-        answers.set(path, (body) => answer(schema.parse(JSON.parse(JSON.stringify(body))), { userID: ME })),
+        answers.set(path, ({ deviceID, ...body }) =>
+          answer(schema.parse(JSON.parse(JSON.stringify(body))), { userID: ME, session: { deviceID } }),
+        ),
     } as unknown as Endpoints,
   );
-  return { ask: (path: string, body: object) => answers.get(path)?.(body), close: () => db.close() };
+  return { ask: (path: string, body: { deviceID: string }) => answers.get(path)?.(body), close: () => db.close() };
 }
 
 interface Device {
@@ -141,7 +143,7 @@ test('what was typed last in a field is never missing, and all fields come to th
       const wait = () => new Promise((resolve) => setTimeout(resolve, random.below(200)));
       await wait();
       if (!device.isOnline || random.chance(0.05)) throw new Error('Network Error');
-      const data = server.ask(path, body);
+      const data = server.ask(path, { ...body, deviceID: `${devices.indexOf(device)}` });
       await wait();
       if (!device.isOnline || random.chance(0.05)) throw new Error('Network Error');
       return { data };
