@@ -45,6 +45,7 @@ export const STORED_KEYS = {
     'vrel.moments.aiComment',
     'vrel:builtmedia:*',
     'vrel:draftbase:*',
+    'vrel:draftcontext:*',
     'vrel:draftledger:*',
     'vrel:emoji:recent',
     'vrel:groupnames:*',

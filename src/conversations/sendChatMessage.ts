@@ -1,4 +1,5 @@
 import { isPageExitError } from '@/api/toast';
+import { createLanes } from '@/base/lane';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { isMessageCreateFailed } from '@/im/guardCreateMessage';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
@@ -14,6 +15,7 @@ import {
   type TextInput,
   textContentOf,
 } from './buildMessages';
+import { membersCalledIn } from './calledMembers';
 import { createIdempotencyRegistry } from './idempotency';
 import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './mediaMessages';
 import { resendChatMessage } from './messageChanges';
@@ -97,9 +99,19 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
   return { ok: true, messages: [placeholder], settled: settled.then((outcome) => [outcome]) };
 }
 
+/** Some texts wait for the names of a group: none may overtake another. */
+const readInOrder = createLanes();
+
+const readContent = (input: TextInput, { conversationID, groupID }: SendTarget): Promise<TextContent> =>
+  readInOrder(conversationID, async () => {
+    const { text, atUsers = [], quote } = input;
+    if (!groupID || quote) return textContentOf(input, false);
+    return textContentOf({ ...input, atUsers: [...atUsers, ...(await membersCalledIn(text, groupID, atUsers))] }, true);
+  });
+
 async function sendText(target: SendTarget, input: TextInput): Promise<SendResult> {
   const held = holdText(target, input);
-  const content = textContentOf(input, Boolean(target.groupID));
+  const content = await readContent(input, target);
   try {
     const message = await createTextKindMessage(content);
     echoMessage(target.conversationID, message);

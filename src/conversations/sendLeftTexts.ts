@@ -1,5 +1,6 @@
 import { emitDraftEvent } from '@/im/appEvents';
 import { useConnectionStore } from '@/store/useConnectionStore';
+import { addMentions, noteReply } from './draftContext';
 import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
 import { findLeftMessages } from './findLeftMessages';
 import { sendChatMessage, sendHeld, sendInOrderAfterStart } from './sendChatMessage';
@@ -11,7 +12,11 @@ const SEND_WITHIN_MS = 5 * 60_000;
 
 /** Hours later they may no longer be true: the person sends them, or does not. They stand above what was typed since. */
 function giveBack(conversationID: string, texts: UnstoredText[]): void {
-  const text = [...texts.map(({ input }) => input.text), draftTextOf(conversationID)].filter(Boolean).join('\n');
+  const typed = draftTextOf(conversationID);
+  const text = [...texts.map(({ input }) => input.text), typed].filter(Boolean).join('\n');
+  const [{ quote } = {}, ...others] = texts.map(({ input }) => input);
+  if (quote && others.length === 0 && !typed) noteReply(conversationID, quote);
+  for (const { input } of texts) addMentions(conversationID, input.atUsers ?? []);
   saveDraft(conversationID, text);
   void flushAllDrafts();
   emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });

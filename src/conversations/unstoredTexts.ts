@@ -60,7 +60,13 @@ export async function keepUnsentTexts(userID: string): Promise<void> {
       // What has failed is sent by nobody but its writer.
       sentAt: message.status === MESSAGE_STATUS.sending ? message.createTime : 0,
       target: { conversationID, userID: recvID, groupID },
-      input: { kind: 'text', text },
+      input: {
+        ...{ kind: 'text', text, quote: quoteElem?.quoteMessage },
+        atUsers: atTextElem?.atUsersInfo?.map(({ atUserID, groupNickname }) => ({
+          userID: atUserID,
+          name: groupNickname,
+        })),
+      },
       message,
     };
     writeLocal(keyOf(clientMsgID, userID), JSON.stringify(kept));

@@ -3,7 +3,7 @@ import { showRelationFailure } from '@/contacts/relationFailure';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { inviteToGroup, kickGroupMembers } from '@/store/groupOperations';
-import { fetchAllGroupMemberIDs } from '@/store/useGroupMembersStore';
+import { fetchAllGroupMembers } from '@/store/useGroupMembersStore';
 import { showToast } from '@/ui/feedback';
 import { isOutOfReach, tellLeftOut } from './leftOut';
 
@@ -14,7 +14,7 @@ export async function addMembers(groupID: string): Promise<void> {
   const isStillOnTop = noteTopPage();
   let picked: readonly PickerItem[] = [];
   try {
-    const lockedIDs = await fetchAllGroupMemberIDs(groupID);
+    const lockedIDs = (await fetchAllGroupMembers(groupID)).map(({ userID }) => userID);
     if (!isStillOnTop()) return;
     picked = (await openPicker({ scene: 'addMember', groupID, lockedIDs })) ?? [];
     if (picked.length === 0) return;

@@ -135,11 +135,11 @@ export async function searchGroupMembersByKeyword(groupID: string, keyword: stri
   return sortMembers(mergeMembers(found, await membersByRemark(groupID, trimmed)));
 }
 
-export async function fetchAllGroupMemberIDs(groupID: string): Promise<string[]> {
-  const userIDs: string[] = [];
+export async function fetchAllGroupMembers(groupID: string): Promise<ImGroupMember[]> {
+  const members: ImGroupMember[] = [];
   for (;;) {
-    const page = await readMembers(groupID, ALL_MEMBERS, userIDs.length, LONG_PAGE);
-    userIDs.push(...page.map(({ userID }) => userID));
-    if (page.length < LONG_PAGE) return userIDs;
+    const page = await readMembers(groupID, ALL_MEMBERS, members.length, LONG_PAGE);
+    members.push(...page);
+    if (page.length < LONG_PAGE) return members;
   }
 }

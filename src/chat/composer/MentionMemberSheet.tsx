@@ -2,6 +2,7 @@ import { AtSign, SearchX, UsersRound } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
+import type { Mention } from '@/conversations/draftContext';
 import { containsWords } from '@/format/searchFold';
 import { MemberRow } from '@/groups/MemberRow';
 import { type MemberView, useMemberViews } from '@/groups/memberViews';
@@ -18,7 +19,6 @@ import { ListRow } from '@/ui/ListRow';
 import { SearchField } from '@/ui/SearchField';
 import { SkeletonList } from '@/ui/Skeleton';
 import './mentionMemberSheet.css';
-import type { Mention } from './mentions';
 
 const EVERYONE_ID = 'AtAllTag';
 

@@ -1,6 +1,6 @@
 import { type RefObject, useRef } from 'react';
+import { addMentions, forgetMentions } from '@/conversations/draftContext';
 import { pickMentionMember } from './MentionMemberSheet';
-import { addMentions, forgetMentions } from './mentions';
 import { insertMention, mentionTriggerIndex } from './textEdit';
 import type { ComposerInputHandle } from './useComposerText';
 

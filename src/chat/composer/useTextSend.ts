@@ -1,5 +1,6 @@
 import { messageTextOf } from '@/chat/bubbles/RichText';
 import type { SendTarget } from '@/conversations/buildMessages';
+import { addMentions, forgetMentions, mentionsOf } from '@/conversations/draftContext';
 import { type EditResult, editChatMessage } from '@/conversations/messageChanges';
 import { sendChatMessage } from '@/conversations/sendChatMessage';
 import { reportTyping } from '@/conversations/typing';
@@ -7,7 +8,6 @@ import { t, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
 import { confirmReplacing } from '@/ui/useTextEdit';
-import { addMentions, forgetMentions, mentionsOf } from './mentions';
 import { finishEdit, isEditOvertaken, keepEdit } from './unfinishedEdits';
 import type { useComposerDraft } from './useComposerDraft';
 

@@ -1,6 +1,7 @@
-import { useCallback, useState } from 'react';
-import { draftTextOf } from '@/conversations/draftSaver';
-import type { ImMessage } from '@/im/types';
+import { useCallback, useEffect, useState } from 'react';
+import { noteReply, replyOfDraft } from '@/conversations/draftContext';
+import { findLocalMessage } from '@/conversations/sendPrepared';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { isDeletedMessage } from '@/messages/messageOrder';
 import { useMessageStore } from '@/messages/useMessageStore';
 
@@ -12,28 +13,35 @@ interface WritingAbout {
 
 export const ABOUT_NOTHING: WritingAbout = {};
 
-/** What the unsent text of each chat answers. */
-const answered = new Map<string, ImMessage>();
-
-function answeredByDraft(conversationID: string): WritingAbout {
-  if (!draftTextOf(conversationID)) answered.delete(conversationID);
-  const replyTo = answered.get(conversationID);
-  return replyTo ? { replyTo } : ABOUT_NOTHING;
-}
-
 /** Ends when the message is deleted: its text must not go out again as a quote. */
 export function useWritingAbout(conversationID: string) {
-  const [about, setAbout] = useState(() => answeredByDraft(conversationID));
+  const [about, setAbout] = useState<WritingAbout>(() => {
+    const replyTo = replyOfDraft(conversationID);
+    return replyTo ? { replyTo } : ABOUT_NOTHING;
+  });
   const message = about.editing ?? about.replyTo;
   const isDeleted = useMessageStore(() => message !== undefined && isDeletedMessage(message.clientMsgID));
   if (isDeleted) setAbout(ABOUT_NOTHING);
   const write = useCallback(
     (next: WritingAbout) => {
-      if (next.replyTo) answered.set(conversationID, next.replyTo);
-      else answered.delete(conversationID);
+      noteReply(conversationID, next.replyTo);
       setAbout(next);
     },
     [conversationID],
   );
+
+  const repliedID = about.replyTo?.clientMsgID;
+  // It may have been deleted since the draft was left.
+  useEffect(() => {
+    let isAnswered = repliedID !== undefined;
+    if (repliedID) {
+      void findLocalMessage(conversationID, repliedID).then((stored) => {
+        if (isAnswered && stored?.status === MESSAGE_STATUS.deleted) write(ABOUT_NOTHING);
+      });
+    }
+    return () => {
+      isAnswered = false;
+    };
+  }, [conversationID, repliedID, write]);
   return [about, write] as const;
 }
