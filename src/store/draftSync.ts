@@ -330,6 +330,9 @@ export async function reconcileDraftsOnColdStart(): Promise<void> {
 
 draftLedger.follow((conversationID, text) => emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text }));
 
+// Before anything is drawn: a chat that seems to have no draft would let go of what that answers.
+adoptDraftOwner(getUserID());
+
 let isWatchingOwner = false;
 
 export function watchDraftOwner(): void {

@@ -81,7 +81,15 @@ test('who is called by name in a group hears of it, also when the text waited as
   await expect(composerInput(alice)).toHaveValue('Bring tea, @陈知遥 ');
   await leaveChat(alice);
   await openChat(alice, 'Sunday Hikers');
+  await alice.reload();
   await tap(sendButton(alice));
   await expect(bubble(alice, 'Bring tea').locator('[data-vq-role="mention"]')).toHaveText('@陈知遥');
   await expect(chatRow(chen, 'Sunday Hikers')).toContainText('[@you]');
+
+  const laptop = await signIn(browser, 'alice');
+  await openChat(laptop, 'Sunday Hikers');
+  await composerInput(alice).fill('And cups, @陈知遥 ');
+  await expect(composerInput(laptop)).toHaveValue('And cups, @陈知遥 ');
+  await tap(sendButton(laptop));
+  await expect(bubble(laptop, 'And cups').locator('[data-vq-role="mention"]')).toHaveText('@陈知遥');
 });

@@ -46,6 +46,23 @@ test('a draft stays with its chat, over other chats and a reload', async ({ brow
   await expect(composerInput(alice)).toHaveValue('');
 });
 
+test('a text that was sent leaves the field of the other device, over a line that stalls', async ({ browser }) => {
+  const [phone, laptop] = await Promise.all([signIn(browser, 'dana'), signIn(browser, 'dana')]);
+  for (const device of [phone, laptop]) await openChat(device, 'Olive Hart');
+  await composerInput(phone).fill('On my way');
+  await expect(composerInput(laptop)).toHaveValue('On my way');
+  let stalled = 0;
+  await phone.route('**/conversation/set_draft', async (route) => {
+    stalled += 1;
+    if (stalled > 2) await route.continue();
+    else await route.abort('timedout');
+  });
+  await tap(sendButton(phone));
+  await expect(bubble(laptop, 'On my way')).toBeVisible();
+  await expect(composerInput(laptop)).toHaveValue('');
+  expect(stalled).toBeGreaterThan(2);
+});
+
 test('the word that an input method is still composing is sent too, and Enter sends nothing', async ({ browser }) => {
   const ben = await signIn(browser, 'ben');
   await openChat(ben, 'Olive Hart');
@@ -68,7 +85,10 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await holdAndChoose(bubble(chen, 'Which tea?'), 'Reply');
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
   await expect(composerInput(chen)).toBeFocused();
-  await write(chen, 'The green one');
+  await composerInput(chen).fill('The green one');
+  await chen.reload();
+  await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
+  await tap(sendButton(chen));
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toHaveCount(0);
   for (const page of [alice, chen]) {
     await expect(bubble(page, 'The green one').locator('[data-vq-role="quote-block"]')).toContainText('Which tea?');
