@@ -2,10 +2,10 @@ import { textOf } from '@/base/records';
 import { IMSDK } from '@/im/imsdk';
 import type { HistoryPage } from '@/im/sdkOperations';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
+import type { HistoryWindow } from '@/messages/historyState';
 import { IMAGE_SEND_MAX, imageGroupIDOf } from '@/messages/messageMedia';
 import { noteDeletedMessage } from '@/messages/messageOrder';
 import { HISTORY_CONTEXT_COUNT } from '@/messages/unreadDivider';
-import type { HistoryWindow } from '@/messages/useMessageStore';
 
 /** One message as it is stored now; nothing when there is none. */
 export async function readStoredMessage(conversationID: string, clientMsgID: string): Promise<ImMessage | undefined> {

@@ -3,11 +3,12 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { forgetReadWatermark, readWatermark } from '@/diagnostics/readWatermark';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
-import { reanchorUnreadFromWatermark, useMessageStore } from '@/messages/useMessageStore';
+import type { UnreadFacts } from '@/messages/unreadDivider';
+import { useMessageStore } from '@/messages/useMessageStore';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { forgetUnreadMark } from '@/store/unreadMarks';
 import { findConversation, useConversationStore, useKnownConversation } from '@/store/useConversationStore';
-import { selfUserID, useSelfUserID } from '@/store/useUserStore';
+import { useSelfUserID } from '@/store/useUserStore';
 import { fetchHasReadSeq } from './firstUnread';
 
 const isOpenAndVisible = (conversationID: string) =>
@@ -55,17 +56,15 @@ const shouldMarkRead = (chat: {
     ? chat.isEntry || chat.items.some((message) => asksForReading(message, chat.selfID))
     : chat.isCalled);
 
-/** Coming back to a chat: the divider moves to what has arrived meanwhile. */
-async function moveDivider(conversationID: string, count: number): Promise<void> {
-  const readSeq = await readWatermark(conversationID, fetchHasReadSeq);
-  reanchorUnreadFromWatermark(conversationID, { readSeq, count }, selfUserID());
+interface ReadChat {
+  active: boolean;
+  visible: boolean;
+  items: readonly ImMessage[];
+  markUnread(unread: UnreadFacts): void;
 }
 
 /** Marks a chat as read while the person looks at it. */
-export function useReadMarking(
-  conversationID: string,
-  { active, visible, items }: { active: boolean; visible: boolean; items: readonly ImMessage[] },
-): void {
+export function useReadMarking(conversationID: string, { active, visible, items, markUnread }: ReadChat): void {
   const isWatched = active && visible;
   const selfID = useSelfUserID();
   const { unreadCount = 0, groupAtType = 0 } = useKnownConversation(conversationID) ?? {};
@@ -76,8 +75,13 @@ export function useReadMarking(
     lastLook.current = { conversationID, isWatched };
     if (previous.conversationID !== conversationID || previous.isWatched === isWatched) return;
     if (!isWatched) forgetReadWatermark(conversationID);
-    else if (unreadCount > 0) void moveDivider(conversationID, unreadCount);
-  }, [conversationID, isWatched, unreadCount]);
+    else if (unreadCount > 0) {
+      // Whoever comes back finds the line above what has arrived meanwhile.
+      void readWatermark(conversationID, fetchHasReadSeq).then((readSeq) =>
+        markUnread({ readSeq, count: unreadCount }),
+      );
+    }
+  }, [conversationID, isWatched, unreadCount, markUnread]);
 
   const enteredID = useRef('');
   const isEntry = enteredID.current !== conversationID;

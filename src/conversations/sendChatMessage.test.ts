@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand';
 import { draftEvents } from '@/im/appEvents';
 import type { SendMessageArgument } from '@/im/sdkOperations';
 import type { ImMessage } from '@/im/types';
-import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { newHistory } from '@/messages/historyState';
+import { hearMessages } from '@/messages/useMessageStore';
 import { isReloadHeld } from '@/store/reloadHold';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useUserStore } from '@/store/useUserStore';
@@ -75,7 +77,9 @@ const refuse = (errCode?: number) => async () => {
   throw errCode === undefined ? new Error('broken') : { errCode };
 };
 
-const listed = () => getMessageShard(CHAT).messageList;
+const history = createStore(() => newHistory(CHAT));
+hearMessages(history);
+const listed = () => history.getState().messageList;
 const shown = () => listed().map(({ clientMsgID, status }) => `${clientMsgID}:${status}`);
 
 async function sendAndSettle(target: typeof FRIEND | typeof GROUP, input: SendInput, idempotencyKey?: string) {
@@ -88,8 +92,7 @@ beforeEach(() => {
   Object.assign(core, { builds: 0, canBuild: true, stored: [], hints: [] });
   core.send.mockReset().mockImplementation(acknowledge);
   useUserStore.setState({ selfInfo: { userID: '1', nickname: 'Me', faceURL: '' } });
-  useMessageStore.setState({ shards: {}, activeConversationID: '' });
-  useMessageStore.getState().openConversation(CHAT);
+  history.setState(newHistory(CHAT));
 });
 
 test('a text shows at once, then as the server has it', async () => {

@@ -6,7 +6,7 @@ import { emitDraftEvent } from '@/im/appEvents';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { pushStoredMessage, updateStoredMessage, useMessageStore } from '@/messages/useMessageStore';
+import { pushStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
 import { holdReload } from '@/store/reloadHold';
 import { selfUserID } from '@/store/useUserStore';
 import type { SendTarget } from './buildMessages';
@@ -104,10 +104,9 @@ export async function findLocalMessage(conversationID: string, clientMsgID: stri
   }
 }
 
-/** Lists a message at once, when its chat is the open one. */
-export function echoMessage(conversationID: string, message: ImMessage): void {
-  if (useMessageStore.getState().activeConversationID === conversationID) pushStoredMessage(message);
-}
+/** Lists a message at once, where its chat is open. */
+export const echoMessage = (conversationID: string, message: ImMessage): void =>
+  pushStoredMessage(message, (openID) => openID === conversationID);
 
 function releaseLocalUrls({ pictureElem, videoElem, soundElem, fileElem }: ImMessage): void {
   const urls = [

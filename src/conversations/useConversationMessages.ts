@@ -1,24 +1,16 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { getUserID } from '@/api/credentials';
+import { useStore } from 'zustand';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { customPayloadData, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { dedupeByClientMsgID, latestMessageIDOf } from '@/messages/messageOrder';
-import { getMessageShard, type MessageShard, selectMessageShard, useMessageStore } from '@/messages/useMessageStore';
-import { takeUnreadCarryOver } from '@/store/conversationOrder';
-import { useConnectionStore } from '@/store/useConnectionStore';
+import type { HistoryState } from '@/messages/historyState';
+import { dedupeByClientMsgID } from '@/messages/messageOrder';
+import { showConversation } from '@/messages/useMessageStore';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { useSelfUserID } from '@/store/useUserStore';
-import {
-  type HistoryPhase,
-  historyPhaseOf,
-  loadFirstScreen,
-  loadNewerPage,
-  loadOlderPage,
-  locateMessage,
-  showNewestMessages,
-} from './historyPaging';
+import { keepCurrent } from './catchUp';
+import { createHistory, type History } from './history';
 
 // One card for each payment
 
@@ -55,10 +47,10 @@ function dedupeWalletCards(list: ImMessage[]): ImMessage[] {
 /** A wait that people notice. */
 const TOLD_AFTER_MS = 200;
 
-export interface ConversationMessages {
+export interface ConversationMessages extends Omit<History, 'open'> {
   /** oldest first */
   items: ImMessage[];
-  phase: HistoryPhase;
+  phase: HistoryState['phase'];
   /** the first screen of this visit is there, or could not be loaded */
   isOpened: boolean;
   hasMoreOld: boolean;
@@ -67,22 +59,7 @@ export interface ConversationMessages {
   hasMoreNew: boolean;
   /** the first unread message; '' = none */
   unreadDividerID: string;
-  /** These three tell whether a page was added, or the message is listed. */
-  loadOlder(): Promise<boolean>;
-  loadNewer(): Promise<boolean>;
-  locate(clientMsgID: string): Promise<boolean>;
-  showNewest(): Promise<void>;
   retry(): Promise<void>;
-}
-
-function openConversation(conversationID: string, left: MessageShard | undefined): void {
-  const conversation = findConversation(conversationID);
-  useMessageStore.getState().openConversation(conversationID, {
-    unread: takeUnreadCarryOver(conversationID, conversation?.unreadCount ?? 0),
-    selfID: getUserID(),
-    latestID: conversation ? latestMessageIDOf(conversation) : '',
-    left,
-  });
 }
 
 /** A chat that was opened by its address alone may not be in the list. */
@@ -93,60 +70,55 @@ async function fetchUnlisted(conversationID: string): Promise<void> {
   if (conversation) useConversationStore.getState().keepConversation(conversation);
 }
 
-/** Opens a conversation while `active` and gives what its chat shows. */
+/** The history of a page: opened when the page is first looked at, and kept current until it closes. */
+function useHistory(conversationID: string, isShown: boolean): History {
+  const history = useMemo(() => createHistory(conversationID), [conversationID]);
+  const selfID = useSelfUserID();
+  const [isWanted, setIsWanted] = useState(isShown);
+  if (isShown && !isWanted) setIsWanted(true);
+  useEffect(() => {
+    if (!isWanted || !selfID) return;
+    void history.open();
+    void fetchUnlisted(conversationID);
+    return keepCurrent(history);
+  }, [history, conversationID, isWanted, selfID]);
+  useEffect(() => (isShown ? showConversation(conversationID) : undefined), [conversationID, isShown]);
+  return history;
+}
+
+/** What the chat of a conversation shows; `active` while its page is looked at. */
 export function useConversationMessages(
   conversationID: string,
   { active = true }: { active?: boolean } = {},
 ): ConversationMessages {
-  const current = useMessageStore(selectMessageShard(conversationID));
-  const selfID = useSelfUserID();
-  const isConnected = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
-  const isOpen = active && conversationID !== '';
-  /** what the list held when another page came over this one, which may show another stretch of the same chat */
-  const left = useRef<MessageShard>(undefined);
-  const shard = !isOpen && left.current && left.current.anchorGen !== current.anchorGen ? left.current : current;
-  useEffect(() => {
-    if (!isOpen) return;
-    openConversation(conversationID, left.current);
-    return () => {
-      left.current = getMessageShard(conversationID);
-      useMessageStore.getState().closeConversation(conversationID);
-    };
-  }, [conversationID, isOpen]);
-  useEffect(() => {
-    if (isOpen && selfID) void fetchUnlisted(conversationID);
-  }, [conversationID, isOpen, selfID]);
-
-  const [isOpened, setIsOpened] = useState(false);
-  useEffect(() => {
-    if (!isOpen || !selfID) return;
-    void loadFirstScreen(conversationID, { isReturn: left.current !== undefined }).then(() => setIsOpened(true));
-  }, [conversationID, isOpen, selfID]);
-
-  const { initFailed, messageList } = shard;
-
-  useEffect(() => {
-    const isEmpty = getMessageShard(conversationID).messageList.length === 0;
-    if (isOpen && isConnected && initFailed && isEmpty) void loadFirstScreen(conversationID);
-  }, [conversationID, isOpen, isConnected, initFailed]);
+  const history = useHistory(conversationID, active);
+  const current = useStore(history.store);
+  /** Below another page the list rests as it was left: what is written there must not lead its reader away. */
+  const shown = useRef(current);
+  if (active || shown.current.conversationID !== conversationID) shown.current = current;
+  const { phase, messageList, hasMoreOld, newerCursor, unreadID } = shown.current;
 
   const [loadingOld, setLoadingOld] = useState(false);
   const loadOlder = useCallback(async () => {
     // Most pages are on the device and come at once: to tell of them would draw the whole chat twice more.
     const timer = setTimeout(() => setLoadingOld(true), TOLD_AFTER_MS);
-    const isAdded = await loadOlderPage(conversationID);
+    const isAdded = await history.loadOlder();
     clearTimeout(timer);
     setLoadingOld(false);
     return isAdded;
-  }, [conversationID]);
-  const loadNewer = useCallback(() => loadNewerPage(conversationID), [conversationID]);
-  const showNewest = useCallback(() => showNewestMessages(conversationID), [conversationID]);
-  const retry = useCallback(() => loadFirstScreen(conversationID), [conversationID]);
-  const locate = useCallback((clientMsgID: string) => locateMessage(conversationID, clientMsgID), [conversationID]);
+  }, [history]);
 
   const items = useMemo(() => dedupeWalletCards(dedupeByClientMsgID(messageList)), [messageList]);
-  const { hasMoreOld, hasMoreNew, unreadDividerID } = shard;
-  const phase = historyPhaseOf(shard);
-  const state = { items, phase, isOpened, hasMoreOld, loadingOld, hasMoreNew, unreadDividerID };
-  return { ...state, loadOlder, loadNewer, locate, showNewest, retry };
+  return {
+    ...history,
+    items,
+    phase,
+    isOpened: phase === 'ready' || phase === 'failed',
+    hasMoreOld,
+    loadingOld,
+    hasMoreNew: newerCursor !== '',
+    unreadDividerID: unreadID,
+    loadOlder,
+    retry: history.open,
+  };
 }

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
-import { openChat, pageWaits, tap } from './people';
+import { buttonOf, openChat, pageWaits, press, shownPage, tap } from './people';
 
 // One long chat serves all of them.
 test.describe.configure({ mode: 'default' });
@@ -121,6 +121,41 @@ test('it stays while somebody writes, and a chip leads back down', async ({ page
   await tap(chip);
   await expect(row(page, '#1015')).toBeVisible();
   await expect(chip).toBeHidden();
+});
+
+test('it is there again after a look at an old message from the search', async ({ page }) => {
+  const list = page.locator('.vq-mlist__scroller').first();
+  await scrollUp(page, 2500);
+  /** The row in the middle and where it stands. */
+  const reading = () =>
+    list.evaluate((view) => {
+      const { left, top, width, height } = view.getBoundingClientRect();
+      const rows = document.elementsFromPoint(left + width / 2, top + height / 2);
+      const read = rows.find((element) => element.matches('.vq-mlist__item'))?.querySelector('[data-msg-id]');
+      return read && [read.getAttribute('data-msg-id'), Math.round(read.getBoundingClientRect().top)];
+    });
+  const before = await reading();
+  expect(before).toBeTruthy();
+  await press(page, 'Chat info');
+  await press(page, 'Search in chat');
+  const old = 'Not today #125';
+  // A new device is still fetching what is old.
+  await expect(async () => {
+    const field = shownPage(page).getByRole('searchbox');
+    await field.fill('');
+    await field.fill(old);
+    await shownPage(page).getByTestId('search-message-row').filter({ hasText: old }).click({ timeout: 5000 });
+  }).toPass();
+  await expect(shownPage(page).locator('[data-highlight]').filter({ hasText: old })).toBeVisible();
+  await press(page, 'Back');
+  await expect(shownPage(page).getByRole('searchbox')).toBeVisible();
+  await press(page, 'Back');
+  await expect(buttonOf(page, 'Search in chat')).toBeVisible();
+  await press(page, 'Back');
+  await expect(buttonOf(page, 'Chat info')).toBeVisible();
+  await pageWaits(page, 500);
+  expect(await reading()).toEqual(before);
+  await expect(page.getByRole('button', { name: /new message/ })).toBeHidden();
 });
 
 test('it stays while the keyboard opens and the text grows', async ({ page }) => {

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand';
 import { pairConversationID } from '@/im/conversationIds';
 import type { ImFriend, ImMessage, MergeElem } from '@/im/types';
-import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { newHistory } from '@/messages/historyState';
+import { hearMessages } from '@/messages/useMessageStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useUserStore } from '@/store/useUserStore';
 import { collectMessages, forwardMessages } from './forward';
@@ -71,15 +73,15 @@ test('every chat gets the messages in their order, without what is gone', async 
 });
 
 test('a forward into the open chat shows at once, and nothing waits for the answer to what was sent before', async () => {
-  const chat = pairConversationID('me', 'ben');
-  useMessageStore.getState().openConversation(chat);
+  const history = createStore(() => newHistory(pairConversationID('me', 'ben')));
+  hearMessages(history);
   const answers: (() => void)[] = [];
   sdk.sendMessage.mockImplementation(
     ({ message: data }) => new Promise((resolve) => answers.push(() => resolve({ data }))),
   );
   const forwarding = forwardMessages([first, second], chats);
   await vi.waitFor(() => expect(sent()).toHaveLength(4));
-  expect(getMessageShard(chat).messageList.map(originalID)).toEqual(['a', 'b']);
+  expect(history.getState().messageList.map(originalID)).toEqual(['a', 'b']);
   for (const answer of answers) answer();
   expect(await forwarding).toMatchObject({ sent: 2 });
 });

@@ -1,15 +1,16 @@
-import { useEffect, useState } from 'react';
+import { useContext, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { PageHistory } from '@/conversations/pageHistory';
 import { findLocalMessage } from '@/conversations/sendPrepared';
 import type { ImMessage } from '@/im/types';
-import { useMessageStore } from '@/messages/useMessageStore';
 import { isEditedMessage } from './RichText';
 
 /** An answer carries a copy of what it answers: when that was corrected since, it is shown as it reads now. */
 export function useQuotedNow({ conversationID = '', quoteElem }: ImMessage): ImMessage | undefined {
   const copy = quoteElem?.quoteMessage;
   const quotedID = copy?.clientMsgID ?? '';
-  const listed = useMessageStore(({ shards }) =>
-    shards[conversationID]?.messageList.find(({ clientMsgID }) => clientMsgID === quotedID),
+  const listed = useStore(useContext(PageHistory), ({ messageList }) =>
+    messageList.find(({ clientMsgID }) => clientMsgID === quotedID),
   );
   const [stored, setStored] = useState<ImMessage>();
   const mustLookUp = !listed && quotedID !== '' && conversationID !== '';

@@ -8,6 +8,7 @@ import { MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { ConnectionBar } from '@/components/ConnectionBar';
+import { PageHistory } from '@/conversations/pageHistory';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
 import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
@@ -49,7 +50,7 @@ function emptyTextsOf({ kind, title, composeBlocked }: ChatSubject): EmptyBlockP
  */
 function useReading(
   subject: ChatSubject,
-  { phase }: ConversationMessages,
+  { phase, markUnread }: ConversationMessages,
   { items, isFarUp }: { items: ImMessage[]; isFarUp: boolean },
 ): void {
   const { conversationID, conversation } = subject;
@@ -57,7 +58,7 @@ function useReading(
   const isShown = usePageVisible();
   const visible = isShown && !isFarUp;
   const selfID = useSelfUserID();
-  useReadMarking(conversationID, { active, visible, items });
+  useReadMarking(conversationID, { active, visible, items, markUnread });
   const isStray =
     visible &&
     phase === 'ready' &&
@@ -105,7 +106,12 @@ export default function ChatPage() {
     onEdit: (editing) => setWritingAbout({ editing }),
     onSelect: selection.start,
   };
-  const actions = useMessageActions(subject, target, locate, useMessageMenu({ menu, target, imageGroups }));
+  const actions = useMessageActions(
+    subject,
+    target,
+    { store: history.store, locate },
+    useMessageMenu({ menu, target, imageGroups }),
+  );
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
 
   useEffect(() => () => voicePlayer.stop(), []);
@@ -207,7 +213,7 @@ export default function ChatPage() {
         </>
       )}
       <main className="vq-chatp__body" data-vq-role="chat-body">
-        {body()}
+        <PageHistory value={history.store}>{body()}</PageHistory>
         {isPanelOpen && (
           <button
             type="button"

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
@@ -27,7 +27,6 @@ interface Locate {
 /** Finds messages of the chat, however far back they lie. */
 export function useLocate({ messages, isListed, load }: LocateOptions): Locate {
   const [sought, setSought] = useState<SoughtMessage>();
-  const isBusy = useRef(false);
 
   // A new list begins where its own messages say.
   useEffect(() => {
@@ -50,11 +49,7 @@ export function useLocate({ messages, isListed, load }: LocateOptions): Locate {
   );
   const locate = useCallback(
     async (clientMsgID: string) => {
-      if (!clientMsgID || isBusy.current) return;
-      isBusy.current = true;
-      const isFound = await find(clientMsgID);
-      isBusy.current = false;
-      if (!isFound) tellMissing();
+      if (clientMsgID && !(await find(clientMsgID))) tellMissing();
     },
     [find],
   );

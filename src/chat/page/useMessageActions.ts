@@ -7,9 +7,9 @@ import type { MessageActions } from '@/chat/bubbles/MessageBubble';
 import { openProfile } from '@/contacts/profilePath';
 import { useOpenMember } from '@/contacts/useOpenMember';
 import type { SendTarget } from '@/conversations/buildMessages';
+import type { History } from '@/conversations/history';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { tMobile } from '@/i18n/i18n';
-import { getMessageShard } from '@/messages/useMessageStore';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { showToast } from '@/ui/feedback';
 import { openRedPacket } from '@/wallet/openRedPacket';
@@ -20,7 +20,7 @@ import { openChatMediaViewer } from './chatMediaViewer';
 export function useMessageActions(
   subject: ChatSubject,
   target: SendTarget,
-  locate: (clientMsgID: string) => void,
+  { store, locate }: Pick<History, 'store'> & { locate: (clientMsgID: string) => void },
   onLongPressMessage: MessageActions['onLongPressMessage'],
 ): MessageActions {
   const { peerID, groupID, canStartCall } = subject;
@@ -30,7 +30,7 @@ export function useMessageActions(
     () => ({
       onRetry: (failed) => void openFailedMessageMenu(target, failed),
       onOpenImage: (message) =>
-        openChatMediaViewer(getMessageShard(target.conversationID).messageList, message, {
+        openChatMediaViewer(store.getState().messageList, message, {
           onForward: (shown) => void forwardWithPicker([shown]),
         }),
       onLongPressMessage,
@@ -52,6 +52,6 @@ export function useMessageActions(
       onOpenPacket: openRedPacket,
       onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
     }),
-    [target, openMember, locate, onLongPressMessage, peerID, groupID, canStartCall],
+    [target, store, openMember, locate, onLongPressMessage, peerID, groupID, canStartCall],
   );
 }

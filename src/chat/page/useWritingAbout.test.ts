@@ -3,29 +3,19 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { saveDraft } from '@/conversations/draftSaver';
 import type { ImMessage } from '@/im/types';
-import { clearStoredConversation, dropDeletedStoredMessage, useMessageStore } from '@/messages/useMessageStore';
+import { clearStoredConversation, dropDeletedStoredMessage } from '@/messages/useMessageStore';
 import { useWritingAbout } from './useWritingAbout';
 
 const message = (clientMsgID: string) => ({ clientMsgID, contentType: 101, seq: 1, sendTime: 1 }) as ImMessage;
 
-test.each(['replyTo', 'editing'] as const)('%s ends with its message, listed or not, and with no other', (what) => {
-  const [listed, unlisted] = [message(`${what}-listed`), message(`${what}-unlisted`)];
-  const { openConversation, pushMessage } = useMessageStore.getState();
-  openConversation('chat');
-  pushMessage(listed);
+test.each(['replyTo', 'editing'] as const)('%s ends with its message, and with no other', (what) => {
+  const chosen = message(what);
   const { result } = renderHook(() => useWritingAbout('chat'));
-  const write = (about: ImMessage) => act(() => result.current[1]({ [what]: about }));
-
-  write(listed);
+  act(() => result.current[1]({ [what]: chosen }));
   act(() => dropDeletedStoredMessage('another'));
-  expect(result.current[0]).toEqual({ [what]: listed });
-  act(() => dropDeletedStoredMessage(listed.clientMsgID));
-  expect(result.current[0]).toEqual({});
-
-  write(unlisted);
   act(() => clearStoredConversation('chat', 99));
-  expect(result.current[0]).toEqual({ [what]: unlisted });
-  act(() => dropDeletedStoredMessage(unlisted.clientMsgID));
+  expect(result.current[0]).toEqual({ [what]: chosen });
+  act(() => dropDeletedStoredMessage(chosen.clientMsgID));
   expect(result.current[0]).toEqual({});
 });
 

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand';
 import type { ImGroup, ImGroupMember, ImMessage } from '@/im/types';
-import { getMessageShard, useMessageStore } from '@/messages/useMessageStore';
+import { newHistory } from '@/messages/historyState';
+import { hearMessages } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useMembershipStore } from '@/store/useMembershipStore';
@@ -24,17 +26,16 @@ const message = (clientMsgID: string, seq: number, sendID: string) =>
     status: 2,
     textElem: { content: clientMsgID },
   }) as ImMessage;
-const listed = () => getMessageShard(CHAT).messageList;
+const history = createStore(() => newHistory(CHAT));
+hearMessages(history);
+const listed = () => history.getState().messageList;
 const member = (userID: string) => ({ groupID: 'g1', userID }) as ImGroupMember;
 
 beforeEach(() => {
   useUserStore.setState({ selfInfo: { userID: 'me', nickname: '', faceURL: '' } });
   useConnectionStore.getState().reset();
   useConnectionStore.getState().onSyncFinish();
-  useMessageStore.setState({ shards: {}, activeConversationID: '' });
-  useMessageStore.getState().openConversation(CHAT);
-  const { anchorGen } = getMessageShard(CHAT);
-  useMessageStore.getState().applyHistoryPage(CHAT, [message('own', 1, 'me')], true, false, anchorGen);
+  history.setState(newHistory(CHAT, [message('own', 1, 'me')]));
   useMembershipStore.setState({ memberships: {}, isListed: false });
   useContactStore.setState({ groupList: [{ groupID: 'g1' } as ImGroup] });
 });

@@ -14,12 +14,7 @@ import {
   type ImMessage,
   REVOKED_TYPE,
 } from '@/im/types';
-import {
-  dropDeletedStoredMessage,
-  getMessageShard,
-  updateStoredMessage,
-  useMessageStore,
-} from '@/messages/useMessageStore';
+import { dropDeletedStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
 import { updateUnreadBadge } from '@/notifications/badges';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { reconcileDraftsOnColdStart } from '@/store/draftSync';
@@ -41,7 +36,6 @@ import { onConversationsChanged, onNewConversations } from './conversationEvents
 import { conversationIdOf, handleIncomingMessage } from './incomingMessages';
 import { onKeepaliveConnected } from './keepalive';
 import { createImTokenWatchdog, handleKick } from './kickRecovery';
-import { catchUpOpenChat, noteOpenChat } from './openChatCatchUp';
 import { onPresenceConnected } from './presenceFocus';
 import { isSilenced } from './sdkGate';
 import { isStorageFull } from './storageFull';
@@ -104,12 +98,9 @@ function onMessageDeleted(message: ImMessage): void {
 }
 
 function onReadReceipts(data: ReadReceipt | ReadReceipt[]): void {
-  const { messageList } = getMessageShard(useMessageStore.getState().activeConversationID);
-  const listed = new Map(messageList.map((message) => [message.clientMsgID, message]));
   for (const { msgIDList = [], readTime = serverNow() } of [data].flat()) {
     for (const clientMsgID of msgIDList) {
-      const attachedInfoElem = { ...listed.get(clientMsgID)?.attachedInfoElem, hasReadTime: readTime };
-      updateStoredMessage({ clientMsgID, isRead: true, attachedInfoElem });
+      updateStoredMessage({ clientMsgID, isRead: true, attachedInfoElem: { hasReadTime: readTime } });
     }
   }
 }
@@ -174,7 +165,6 @@ export const dataLayerHandlers = {
   OnUserTokenInvalid: endExpiredSession,
   OnSyncServerStart: (isFull) => {
     markCheckpoint('sync:start');
-    noteOpenChat();
     connection().onSyncStart(isFull);
     diagLog(`sdk sync start (reinstall=${isFull})`);
   },
@@ -189,7 +179,6 @@ export const dataLayerHandlers = {
     void useUserStore.getState().getSelfInfoByReq();
     void conversations().getConversationListByReq();
     void reconcileDraftsOnColdStart();
-    void catchUpOpenChat(useConnectionStore.getState().reinstall);
   },
   OnSyncServerFailed: () => {
     markCheckpoint('sync:failed');

@@ -66,16 +66,20 @@ test.each([
   ['without a peer', { sendID: '' }, ''],
 ])('a message %s', (_, fields, id) => expect(conversationIdOf(message(fields))).toBe(id));
 
-test('a message of the open chat is listed, any other one is heard', () => {
+test('a message is listed in its chat, and heard unless that is on the screen', () => {
+  const isListed = () => heard.listed.mock.lastCall?.[1]('si_100_200');
   handleIncomingMessage(message({}));
+  expect(isListed()).toBe(true);
   handleIncomingMessage(message({ sendID: SELF, recvID: FRIEND }));
+  expect(isListed()).toBe(true);
   handleIncomingMessage(message({ sessionType: 4 }));
-  expect(heard.listed).toHaveBeenCalledTimes(3);
+  expect(isListed()).toBe(true);
   expect(heard.sound).not.toHaveBeenCalled();
   handleIncomingMessage(message({ sendID: '300' }));
+  expect(isListed()).toBe(false);
   screen.activeConversationID = '';
   handleIncomingMessage(message({}));
-  expect(heard.listed).toHaveBeenCalledTimes(3);
+  expect(isListed()).toBe(true);
   expect(heard.sound).toHaveBeenCalledTimes(2);
 });
 

@@ -51,13 +51,11 @@ function parseDraftUpdate(message: ImMessage): DraftPush | null {
 const maySyncDrafts = ({ sendID }: ImMessage) =>
   sendID === selfUserID() || sendID === OFFICIAL_ACCOUNT_ID || isSystemAdminUser({ userID: sendID, nickname: '' });
 
-/** Whether the message belongs to the chat on the screen. */
-function isForOpenConversation(message: ImMessage): boolean {
-  const openID = useMessageStore.getState().activeConversationID;
-  if (!openID) return false;
+/** Whether the chat of this conversation shows the message. */
+function belongsTo(message: ImMessage, conversationID: string): boolean {
   // Notices of the system come in a conversation with an ID of its own.
-  if (message.sessionType === SESSION_TYPE.notices) return findConversation(openID)?.userID === message.sendID;
-  return conversationIdOf(message) === openID;
+  if (message.sessionType === SESSION_TYPE.notices) return findConversation(conversationID)?.userID === message.sendID;
+  return conversationIdOf(message) === conversationID;
 }
 
 /** Brings one new message to where it belongs: an indicator, a store, the open chat or the person's ear. */
@@ -74,10 +72,10 @@ export function handleIncomingMessage(message: ImMessage): void {
 
   const payload = payloadOf(message);
   if (payload && !isOrdinary(message, payload, conversationID)) return;
-  const isOpen = isForOpenConversation(message);
-  if (isOpen && contentType !== REVOKED_TYPE) pushStoredMessage(message);
+  if (contentType !== REVOKED_TYPE) pushStoredMessage(message, (openID) => belongsTo(message, openID));
+  const { activeConversationID } = useMessageStore.getState();
   // Nobody sees the open chat of a window that is hidden or not in use.
-  if (!isOpen || !isPageInUse()) notifyNewMessage(message);
+  if (!activeConversationID || !belongsTo(message, activeConversationID) || !isPageInUse()) notifyNewMessage(message);
 }
 
 /** Obeys the custom messages that are signals; false when there is nothing to list or to tell. */

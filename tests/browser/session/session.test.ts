@@ -120,14 +120,12 @@ test('an open chat has no hole after the network was away', async ({ browser }) 
   const texts = await alice.evaluateHandle(async (peerID) => {
     const { data: chat } = await session.IMSDK.getOneConversation({ sourceID: peerID, sessionType: 1 });
     const { conversationID } = chat;
-    session.messages().openConversation(conversationID, {});
-    const query = { conversationID, startClientMsgID: '', count: 20, viewType: 0 as const };
-    const { messageList, isEnd } = (await session.IMSDK.getAdvancedHistoryMessageList(query)).data;
-    const generation = () => session.messages().shards[conversationID]?.anchorGen ?? 0;
-    session.messages().applyHistoryPage(conversationID, messageList, isEnd, false, generation());
-    return () => session.messages().shards[conversationID]?.messageList.map(({ textElem }) => textElem?.content);
+    const history = session.createHistory(conversationID);
+    await history.open();
+    session.keepCurrent(history);
+    return () => history.store.getState().messageList.map(({ textElem }) => textElem?.content);
   }, benID);
-  const lastTexts = (count: number) => texts.evaluate((read, from) => read()?.slice(-from), count);
+  const lastTexts = (count: number) => texts.evaluate((read, from) => read().slice(-from), count);
   expect(await lastTexts(1)).toEqual(['before']);
 
   await alice.context().setOffline(true);

@@ -29,7 +29,7 @@ function Chat({ conversationID }: { conversationID: string }) {
   const messages = useConversationMessages(conversationID);
   const subject = useChatSubject(conversationID);
   const isPeerTyping = useTypingIndicator(conversationID);
-  useReadMarking(conversationID, { active: true, visible, items: messages.items });
+  useReadMarking(conversationID, { active: true, visible, ...messages });
   current = { ...messages, subject, isPeerTyping };
   return (
     <ol>

@@ -7,6 +7,8 @@ import { setSessionTerminator } from '@/api/sessionPolicy';
 import { transformPassword } from '@/api/transformPassword';
 import { createSessionController } from '@/auth/sessionMachine';
 import { apiBase } from '@/base/config';
+import { keepCurrent } from '@/conversations/catchUp';
+import { createHistory } from '@/conversations/history';
 import { diagText } from '@/diagnostics/diagLog';
 import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
 import { getI18n } from '@/i18n/i18n';
@@ -15,7 +17,6 @@ import { sendKeepalive } from '@/im/session/backgroundStatus';
 import { hydrateConversationSnapshot } from '@/im/session/conversationSnapshot';
 import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession } from '@/im/session/storedSession';
-import { useMessageStore } from '@/messages/useMessageStore';
 import { useNavStore } from '@/mobile/shell/frame/useNavStore';
 import * as serviceWorkerBridge from '@/notifications/serviceWorkerBridge';
 import { displayNamesOf } from '@/notifications/useServiceWorkerDisplayNames';
@@ -67,7 +68,8 @@ const page = {
   contacts: useContactStore.getState,
   conversations: useConversationStore.getState,
   user: useUserStore.getState,
-  messages: useMessageStore.getState,
+  createHistory,
+  keepCurrent,
   nav: useNavStore.getState,
   removeOtherDevices,
   markCheckpoint,

@@ -1,0 +1,131 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImMessage } from '@/im/types';
+import { clearStoredConversation, pushStoredMessage } from '@/messages/useMessageStore';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { useUserStore } from '@/store/useUserStore';
+import { catchUpTo, keepCurrent } from './catchUp';
+import { createHistory, type History } from './history';
+import { core, holdReads, resetCore, storedMessage, storedRange } from './testCore';
+
+vi.mock('@/im/imsdk', () => import('./testCore'));
+
+const SELF = '1';
+
+let history: History;
+const listedSeqs = () => history.store.getState().messageList.map(({ seq }) => seq);
+const range = (from: number, to: number) => storedRange(from, to).map(({ seq }) => seq);
+
+const write = (from: number, to: number) => void core.history.push(...storedRange(from, to));
+/** The core tells of a message, which a full storage may not have taken. */
+const tell = (seq: number, fields: Partial<ImMessage> = {}) =>
+  pushStoredMessage(storedMessage(seq, fields), () => true);
+
+const { onConnectFailed, onSyncStart, onSyncFinish } = useConnectionStore.getState();
+/** All that was asked for has been answered. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+async function sync(isFull = false): Promise<void> {
+  onSyncStart(isFull);
+  onSyncFinish();
+  await settle();
+}
+
+beforeEach(async () => {
+  useUserStore.setState({ selfInfo: { userID: SELF, nickname: '', faceURL: '' } });
+  await sync();
+  resetCore(storedRange(1, 100));
+  history = createHistory('si_1_2');
+  await history.open();
+  return keepCurrent(history);
+});
+
+test('closes the hole that a new message leaves behind it, without dropping what was read', async () => {
+  await history.loadOlder();
+  onConnectFailed();
+  write(101, 250);
+  onSyncStart(false);
+  onSyncFinish();
+  tell(250);
+  await settle();
+  expect(listedSeqs()).toEqual(range(21, 250));
+});
+
+test('a connection that breaks off while reading on leaves a list that takes new messages, and no hole later', async () => {
+  write(101, 200);
+  core.beforeAnswer = () => {
+    core.isOnline = false;
+  };
+  await sync();
+  expect(listedSeqs()).toEqual(range(61, 140));
+  expect(history.store.getState().newerCursor).toBe('');
+
+  write(201, 201);
+  tell(201);
+  expect(listedSeqs().slice(-2)).toEqual([140, 201]);
+  Object.assign(core, { isOnline: true, beforeAnswer: () => {} });
+  await sync();
+  expect(listedSeqs()).toEqual(range(61, 201));
+});
+
+test('a chat that is opened during the sync reads on as well', async () => {
+  const answer = holdReads();
+  history = createHistory('si_1_2');
+  void history.open();
+  const stop = keepCurrent(history);
+  core.beforeAnswer = () => {
+    core.beforeAnswer = () => {};
+    write(101, 150);
+  };
+  await sync();
+  answer();
+  await settle();
+  stop();
+  expect(listedSeqs()).toEqual(range(61, 150));
+});
+
+test('an own message that is numbered during the sync hides nothing that was written before it', async () => {
+  write(101, 200);
+  tell(150, { sendID: SELF });
+  await sync();
+  expect(listedSeqs()).toEqual(range(61, 200));
+});
+
+test('after the server was put back from a backup the list holds what it has', async () => {
+  core.history = storedRange(1, 6);
+  await sync(true);
+  expect(listedSeqs()).toEqual(range(1, 6));
+});
+
+test('a list that lags behind its conversation reads on to the end', async () => {
+  write(101, 200);
+  await catchUpTo(history, 'm100');
+  expect(listedSeqs()).toEqual(range(61, 100));
+  await catchUpTo(history, 'm200');
+  expect(listedSeqs()).toEqual(range(61, 200));
+});
+
+test('a message that an earlier page left on its way shows how far it has come', async () => {
+  tell(0, { clientMsgID: 'm101', status: 1 });
+  write(101, 101);
+  await catchUpTo(history, 'm101');
+  expect(history.store.getState().messageList.at(-1)).toMatchObject({ seq: 101, status: 2 });
+});
+
+test.each(['was told here', 'was missed'])(
+  'a history that was cleared elsewhere, which %s, is read anew',
+  async (how) => {
+    Object.assign(core, { history: storedRange(300, 301), minSeq: 300 });
+    if (how === 'was told here') clearStoredConversation('si_1_2', 299);
+    await catchUpTo(history, 'm301');
+    expect(listedSeqs()).toEqual([300, 301]);
+  },
+);
+
+test('messages that a full storage did not take stay listed, and those that follow come once there is room', async () => {
+  tell(101);
+  tell(102);
+  await sync();
+  expect(listedSeqs()).toEqual(range(61, 102));
+  write(101, 110);
+  await sync();
+  expect(listedSeqs()).toEqual(range(61, 110));
+});

@@ -1,0 +1,109 @@
+/** Keeps the list of an open chat whole over lost connections, without moving a reader. */
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { IMSDK } from '@/im/imsdk';
+import { latestMessageOf } from '@/im/latestMessage';
+import { MESSAGE_STATUS } from '@/im/types';
+import { type HistoryState, noteHole } from '@/messages/historyState';
+import { hearMessages, updateStoredMessage } from '@/messages/useMessageStore';
+import { isSyncBusy, onSynced, useConnectionStore } from '@/store/useConnectionStore';
+import { findConversation, useConversationStore } from '@/store/useConversationStore';
+import { selfUserID } from '@/store/useUserStore';
+import type { History } from './history';
+
+const UNSENT: readonly number[] = [MESSAGE_STATUS.sending, MESSAGE_STATUS.failed];
+const CATCH_UP_DELAY_MS = 600;
+
+/** Whether the message behind which others are missing belongs to a history that was cleared on another device. */
+async function isHoleCleared({ conversationID, messageList, holeAfter }: HistoryState): Promise<boolean> {
+  const last = messageList.find(({ clientMsgID }) => clientMsgID === holeAfter);
+  const [conversation] = (await IMSDK.getMultipleConversation([conversationID])).data;
+  return last !== undefined && (!conversation || last.seq < conversation.minSeq);
+}
+
+/** Reads on from where something may be missing. */
+async function closeHole({ store, open, loadNewer }: History): Promise<void> {
+  // What is only just being read may have been read too early.
+  await open();
+  store.setState((state) => noteHole(state, selfUserID()));
+  while (store.getState().holeAfter && (await loadNewer()));
+  const { holeAfter } = store.getState();
+  if (holeAfter === undefined) return;
+  // What a full storage did not take is not found either, but stays on the screen.
+  if (holeAfter !== '' && !(await isHoleCleared(store.getState()))) return;
+  store.setState({ phase: 'kept', holeAfter: '' });
+  await open();
+}
+
+/**
+ * Nobody on this page hears how it went on with what an earlier page left on its way, or with what was given up
+ * here: it may have arrived all the same.
+ */
+async function refreshUnsent({ store }: History): Promise<void> {
+  const statuses = () => new Map(store.getState().messageList.map(({ clientMsgID, status }) => [clientMsgID, status]));
+  const before = statuses();
+  const clientMsgIDList = [...before].flatMap(([id, status]) => (UNSENT.includes(status) ? id : []));
+  if (clientMsgIDList.length === 0) return;
+  const { conversationID } = store.getState();
+  const { data } = await IMSDK.findMessageList([{ conversationID, clientMsgIDList }]);
+  const now = statuses();
+  for (const copy of data.findResultItems?.flatMap(({ messageList }) => messageList) ?? []) {
+    const status = before.get(copy.clientMsgID);
+    // One that is sent again meanwhile is ahead of its copy.
+    if (copy.status !== status && now.get(copy.clientMsgID) === status) updateStoredMessage(copy);
+  }
+}
+
+/** Nobody waits for the catching up. */
+async function unattended(history: History, catchUp: () => Promise<void>): Promise<void> {
+  try {
+    await catchUp();
+  } catch (error) {
+    const { conversationID } = history.store.getState();
+    diagLog(`messages: catching up failed conv=${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
+  }
+}
+
+const catchUpAfterSync = (history: History) =>
+  unattended(history, async () => {
+    const { store } = history;
+    // After a full sync the server may know none of what is listed.
+    if (useConnectionStore.getState().reinstall && !store.getState().newerCursor) store.setState({ holeAfter: '' });
+    await closeHole(history);
+    await refreshUnsent(history);
+  });
+
+/** The chats list names the newest message of the conversation: reads on when the open chat lacks it. */
+export const catchUpTo = (history: History, latestID: string): Promise<void> =>
+  unattended(history, async () => {
+    await refreshUnsent(history);
+    const { messageList, holeAfter } = history.store.getState();
+    const isWhole = holeAfter === undefined && (messageList.at(-1)?.clientMsgID ?? '') === latestID;
+    if (!isWhole && !messageList.some(({ status }) => status === MESSAGE_STATUS.sending)) await closeHole(history);
+  });
+
+/** The open chat hears of every change, and misses nothing, until the given function is called. */
+export function keepCurrent(history: History): () => void {
+  const { store, open } = history;
+  const { conversationID } = store.getState();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stops = [
+    hearMessages(store),
+    useConnectionStore.subscribe((now, before) => {
+      if (now.state !== before.state) store.setState((state) => noteHole(state, selfUserID()));
+      if (store.getState().phase === 'failed' && !isSyncBusy(now)) void open();
+    }),
+    onSynced(() => void catchUpAfterSync(history)),
+    useConversationStore.subscribe((now, before) => {
+      const conversation = findConversation(conversationID, now);
+      if (conversation === findConversation(conversationID, before)) return;
+      clearTimeout(timer);
+      const latestID = latestMessageOf(conversation)?.clientMsgID ?? '';
+      // The message itself normally arrives right after its conversation.
+      timer = setTimeout(() => void catchUpTo(history, latestID), CATCH_UP_DELAY_MS);
+    }),
+  ];
+  return () => {
+    clearTimeout(timer);
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,203 @@
+import { createStore, type StoreApi } from 'zustand';
+import { createSingleFlight, createTurns } from '@/base/singleFlight';
+import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { readWatermark } from '@/diagnostics/readWatermark';
+import type { ImMessage } from '@/im/types';
+import {
+  addNewer,
+  addOlder,
+  type HistoryState,
+  isListed,
+  leaveHole,
+  moveUnread,
+  newHistory,
+  showNewest,
+  showWindow,
+} from '@/messages/historyState';
+import { isListableMessage, latestMessageIDOf } from '@/messages/messageOrder';
+import { FIRST_PAGE_MAX, needsAnchoredUnread, type UnreadFacts } from '@/messages/unreadDivider';
+import { takeUnreadCarryOver } from '@/store/conversationOrder';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { findConversation } from '@/store/useConversationStore';
+import { selfUserID } from '@/store/useUserStore';
+import { fetchHasReadSeq, findFirstUnread } from './firstUnread';
+import { readAround, readNewer, readOlder, readStoredMessage } from './readHistory';
+
+const PAGE_SIZE = 40;
+const LOCATE_MAX_PAGES = 8;
+
+/** The messages of a conversation as one page shows them. None of its functions fails. */
+export interface History {
+  store: StoreApi<HistoryState>;
+  /** Loads what the chat begins with, unless that is there. */
+  open(): Promise<void>;
+  /** Shows the newest messages, however far from them the list ends. */
+  showNewest(): Promise<void>;
+  /** These two tell whether a page was added. */
+  loadOlder(): Promise<boolean>;
+  /** Reads on to the newest message, also from where some are missing. */
+  loadNewer(): Promise<boolean>;
+  /** Brings a message into the list, with its neighbours; false when it is not to be found. */
+  locate(clientMsgID: string): Promise<boolean>;
+  /** Moves the line above the first unread message. */
+  markUnread(unread: UnreadFacts): void;
+}
+
+/** What each chat listed last, down to its newest message. */
+const lastLists = new Map<string, ImMessage[]>();
+
+/** A chat with nothing new begins with what it listed last. */
+function lastListOf(conversationID: string): ImMessage[] {
+  const conversation = findConversation(conversationID);
+  if (!conversation || conversation.unreadCount > 0) return [];
+  const { minSeq } = conversation;
+  const list = (lastLists.get(conversationID) ?? []).filter(
+    (message) => isListableMessage(message) && !(message.seq > 0 && message.seq < minSeq),
+  );
+  const latestID = latestMessageIDOf(conversation);
+  return list.some(({ clientMsgID }) => clientMsgID === latestID) ? list : [];
+}
+
+/** An empty answer proves nothing while the core is still finding out what there is. */
+function mayBeEmpty(): boolean {
+  const { state, firstSyncSettled } = useConnectionStore.getState();
+  return state === 'connected' && firstSyncSettled;
+}
+
+/** Whether the list begins so shortly after a message that paging back leads to it. */
+function isShortlyBefore({ seq }: ImMessage, { messageList }: HistoryState): boolean {
+  const oldest = messageList.find((listed) => listed.seq > 0)?.seq ?? 0;
+  return seq < oldest && seq >= oldest - LOCATE_MAX_PAGES * PAGE_SIZE;
+}
+
+export function createHistory(conversationID: string): History {
+  const store = createStore<HistoryState>(() => newHistory(conversationID, lastListOf(conversationID)));
+  const once = createSingleFlight();
+  const inTurn = createTurns();
+  /** until the line above them stands */
+  let unreadAtOpening: number | undefined;
+
+  store.subscribe(({ phase, newerCursor, messageList }) => {
+    if (phase === 'ready' && !newerCursor) lastLists.set(conversationID, messageList);
+  });
+
+  const warn = (what: string, error: unknown) =>
+    diagLog(`messages: ${what} conv=${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
+
+  /** Changes the list by an answer, unless it has gone elsewhere while that was on its way. */
+  async function apply<T>(asked: Promise<T>, change: (state: HistoryState, answer: T) => HistoryState) {
+    const { stretch } = store.getState();
+    const answer = await asked;
+    if (store.getState().stretch !== stretch) return false;
+    store.setState((state) => change(state, answer));
+    return true;
+  }
+
+  /** Shows a chat with very many unread messages at the first of them. */
+  async function openAtFirstUnread(unread: UnreadFacts): Promise<void> {
+    const read = async () => {
+      const first = await findFirstUnread(conversationID, unread, selfUserID());
+      const window = first && (await readAround(conversationID, first));
+      return window && { window, unreadID: first.clientMsgID };
+    };
+    try {
+      await apply(read(), (state, found) =>
+        found ? { ...showWindow(state, found.window), unreadID: found.unreadID } : state,
+      );
+    } catch (error) {
+      warn('锚定首条未读失败，回落常规首屏', error);
+    }
+  }
+
+  /** The page does not wait for the read position: both are asked for at once. */
+  async function openAtNewest(readPosition: Promise<number | null>, count: number): Promise<void> {
+    const { messageList: before } = store.getState();
+    const page = readOlder(conversationID, '', Math.min(FIRST_PAGE_MAX, PAGE_SIZE + count)).catch((error) => {
+      warn('首屏失败', error);
+      return undefined;
+    });
+    await apply(Promise.all([page, readPosition]), (state, [newest, readSeq]) => {
+      if (newest && (newest.messageList.length > 0 || mayBeEmpty())) {
+        return moveUnread(showNewest(state, newest, before), { readSeq, count }, selfUserID());
+      }
+      return { ...state, phase: state.messageList.length > 0 ? 'ready' : 'failed' };
+    });
+  }
+
+  async function openOnce(): Promise<void> {
+    const isReady = () => store.getState().phase === 'ready';
+    if (isReady()) return;
+    unreadAtOpening ??= takeUnreadCarryOver(conversationID, findConversation(conversationID)?.unreadCount ?? 0);
+    const count = unreadAtOpening;
+    const readPosition = count > 0 ? readWatermark(conversationID, fetchHasReadSeq) : Promise.resolve(null);
+    if (needsAnchoredUnread(count)) await openAtFirstUnread({ readSeq: await readPosition, count });
+    if (!isReady()) await openAtNewest(readPosition, count);
+    if (isReady()) unreadAtOpening = 0;
+  }
+
+  async function readOn(): Promise<boolean> {
+    const { newerCursor, holeAfter } = store.getState();
+    const start = newerCursor || holeAfter;
+    if (!start) return false;
+    try {
+      return await apply(readNewer(conversationID, start, PAGE_SIZE), addNewer);
+    } catch (error) {
+      warn('向新翻页失败', error);
+      store.setState(leaveHole);
+      return false;
+    }
+  }
+
+  async function readBack(): Promise<boolean> {
+    const { hasMoreOld, messageList } = store.getState();
+    const [oldest] = messageList;
+    if (!hasMoreOld || !oldest) return false;
+    try {
+      return await apply(readOlder(conversationID, oldest.clientMsgID, PAGE_SIZE), addOlder);
+    } catch (error) {
+      warn('翻页失败', error);
+      return false;
+    }
+  }
+  const loadOlder = () => once('older', readBack);
+
+  async function find(clientMsgID: string): Promise<boolean> {
+    const isFound = () => isListed(store.getState(), clientMsgID);
+    if (isFound()) return true;
+    try {
+      let stored = await readStoredMessage(conversationID, clientMsgID);
+      // An old message may not be on this device before it is paged to.
+      if (!stored || isShortlyBefore(stored, store.getState())) {
+        for (let pages = 0; pages < LOCATE_MAX_PAGES && (await loadOlder()); pages += 1) if (isFound()) return true;
+        stored ??= await readStoredMessage(conversationID, clientMsgID);
+      }
+      const window = stored && (await readAround(conversationID, stored));
+      // It says by itself where it belongs, wherever the list has gone meanwhile.
+      if (window) store.setState((state) => showWindow(state, window));
+    } catch (error) {
+      warn('定位消息失败', error);
+    }
+    return isFound();
+  }
+
+  return {
+    store,
+    open: () => once('open', openOnce),
+    loadOlder,
+    // Who wants to get to the end also waits for a page that the list has asked for.
+    loadNewer: () => once('newer', readOn),
+    locate: (clientMsgID) => inTurn('locate', clientMsgID, () => find(clientMsgID)),
+    async showNewest() {
+      const { newerCursor, messageList: before } = store.getState();
+      if (!newerCursor) return;
+      try {
+        await apply(readOlder(conversationID, '', PAGE_SIZE), (state, page) => showNewest(state, page, before));
+        // One has come meanwhile.
+        if (store.getState().newerCursor) await readOn();
+      } catch (error) {
+        warn('回到最新失败', error);
+      }
+    },
+    markUnread: (unread) => store.setState((state) => moveUnread(state, unread, selfUserID())),
+  };
+}

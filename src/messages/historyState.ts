@@ -1,0 +1,188 @@
+import type { HistoryPage } from '@/im/sdkOperations';
+import type { ImMessage } from '@/im/types';
+import { localFailedPlaceholdersNotIn } from './localFailed';
+import { isListableMessage, newMessagesOnly, normalizeMessageOrder, sortAcknowledged } from './messageOrder';
+import { type UnreadFacts, unreadDividerOf } from './unreadDivider';
+
+/** What one page shows of a conversation. */
+export interface HistoryState {
+  conversationID: string;
+  /** `kept`: what is listed is about to be read anew */
+  phase: 'loading' | 'kept' | 'ready' | 'failed';
+  /** oldest first */
+  messageList: ImMessage[];
+  hasMoreOld: boolean;
+  /** the message after which the next newer page begins; '' = the newest message is listed */
+  newerCursor: string;
+  /** A message has arrived since that cursor was set: its page may have been read before. */
+  isBehind: boolean;
+  /** the first unread message; '' = none */
+  unreadID: string;
+  /** Behind this message others may be missing; '' = any may be. */
+  holeAfter?: string;
+  /** a new object whenever the list goes elsewhere: what was asked for before then no longer belongs to it */
+  stretch: object;
+}
+
+/** A part of the history, from anywhere in it. */
+export interface HistoryWindow extends Pick<HistoryState, 'messageList' | 'hasMoreOld'> {
+  hasMoreNew: boolean;
+}
+
+export type MessageFields = Partial<ImMessage> & Pick<ImMessage, 'clientMsgID'>;
+
+export const newHistory = (conversationID: string, messageList: ImMessage[] = []): HistoryState => ({
+  conversationID,
+  phase: messageList.length > 0 ? 'kept' : 'loading',
+  messageList,
+  hasMoreOld: true,
+  newerCursor: '',
+  isBehind: false,
+  unreadID: '',
+  stretch: {},
+});
+
+export const isListed = ({ messageList }: HistoryState, clientMsgID: string): boolean =>
+  messageList.some((message) => message.clientMsgID === clientMsgID);
+
+/** The newest of them that the server has numbered. */
+function newestOf(messages: readonly ImMessage[]) {
+  let newest = { seq: 0, clientMsgID: '' };
+  for (const message of messages) if (message.seq > newest.seq) newest = message;
+  return newest;
+}
+
+// Pages
+
+/**
+ * Shows the newest page. `before` was listed when it was asked for: what has come since and is newer than the page
+ * stays, and so do texts that were never built.
+ */
+export function showNewest(state: HistoryState, page: HistoryPage, before: readonly ImMessage[]): HistoryState {
+  const listed = page.messageList.filter(isListableMessage);
+  listed.push(...localFailedPlaceholdersNotIn(state.conversationID, listed));
+  const newest = newestOf(page.messageList);
+  const since = newMessagesOnly([...before, ...listed], state.messageList);
+  return {
+    ...state,
+    phase: 'ready',
+    messageList: normalizeMessageOrder([...listed, ...since.filter(({ seq }) => !(seq > 0) || seq > newest.seq)]),
+    hasMoreOld: !page.isEnd,
+    newerCursor: state.isBehind ? newest.clientMsgID : '',
+    isBehind: false,
+    holeAfter: undefined,
+    stretch: {},
+  };
+}
+
+/** Shows another part of the history. */
+export function showWindow(state: HistoryState, window: HistoryWindow): HistoryState {
+  const { messageList, hasMoreOld, hasMoreNew } = window;
+  const newest = newestOf(messageList).clientMsgID;
+  return {
+    ...state,
+    phase: 'ready',
+    messageList: normalizeMessageOrder(messageList.filter(isListableMessage)),
+    hasMoreOld,
+    newerCursor: hasMoreNew ? newest : '',
+    isBehind: false,
+    // What arrived while it was on its way belongs behind it.
+    holeAfter: hasMoreNew ? undefined : newest,
+    stretch: {},
+  };
+}
+
+export function addOlder(state: HistoryState, { messageList, isEnd }: HistoryPage): HistoryState {
+  // It was cleared while the page was on its way.
+  if (!state.hasMoreOld) return state;
+  const older = newMessagesOnly(state.messageList, messageList).filter(isListableMessage);
+  return { ...state, messageList: normalizeMessageOrder([...older, ...state.messageList]), hasMoreOld: !isEnd };
+}
+
+export function addNewer(state: HistoryState, { messageList, isEnd }: HistoryPage): HistoryState {
+  const newer = newMessagesOnly(state.messageList, messageList).filter(isListableMessage);
+  const cursor = newestOf(messageList).clientMsgID || state.newerCursor;
+  const isWhole = !state.isBehind && (isEnd || cursor === state.newerCursor);
+  return {
+    ...state,
+    messageList: normalizeMessageOrder([...state.messageList, ...newer]),
+    newerCursor: isWhole ? '' : cursor,
+    isBehind: false,
+    holeAfter: isWhole ? undefined : state.holeAfter,
+  };
+}
+
+// What may be missing
+
+/** The connection was lost: what arrives from now on may leave a hole behind what is listed. */
+export function noteHole(state: HistoryState, selfID: string): HistoryState {
+  const { phase, messageList, newerCursor, holeAfter } = state;
+  // A list that is being read, or pages on to its newest end, gets all with its pages.
+  if (phase !== 'ready' || newerCursor || holeAfter !== undefined) return state;
+  let last = { seq: 0, clientMsgID: '' };
+  for (const message of messageList) {
+    // An own message that was numbered during the sync may stand behind others that are not listed yet.
+    const mayFollowHole = message.sendID === selfID && last.seq > 0 && message.seq > last.seq + 1;
+    if (message.seq > last.seq && !mayFollowHole) last = message;
+  }
+  return { ...state, holeAfter: last.clientMsgID };
+}
+
+/** The hole could not be closed: until that is tried again, the list takes new messages at its end. */
+export const leaveHole = (state: HistoryState): HistoryState =>
+  state.holeAfter === undefined
+    ? state
+    : { ...state, holeAfter: state.newerCursor || state.holeAfter, newerCursor: '', isBehind: false };
+
+// Changes
+
+/** Moves the line above the first unread message, when there is one. */
+export function moveUnread(state: HistoryState, unread: UnreadFacts, selfID: string): HistoryState {
+  const unreadID = unreadDividerOf(state.messageList, unread, selfID);
+  return unreadID && unreadID !== state.unreadID ? { ...state, unreadID } : state;
+}
+
+export function receive(state: HistoryState, message: ImMessage): HistoryState {
+  if (!isListableMessage(message) || isListed(state, message.clientMsgID)) return state;
+  // A list that ends earlier gets the message with its newer pages.
+  if (state.newerCursor) return state.isBehind ? state : { ...state, isBehind: true };
+  return { ...state, messageList: normalizeMessageOrder([...state.messageList, message]) };
+}
+
+export function update(state: HistoryState, fields: MessageFields): HistoryState {
+  const { messageList } = state;
+  const index = messageList.findIndex(({ clientMsgID }) => clientMsgID === fields.clientMsgID);
+  const message = messageList[index];
+  if (!message) return state;
+  const changed = { ...message, ...fields };
+  const { attachedInfoElem } = fields;
+  // Each receipt tells a part of who has read it.
+  if (attachedInfoElem) changed.attachedInfoElem = { ...message.attachedInfoElem, ...attachedInfoElem };
+  // Sorted by number only: one that is sent again keeps its place until it is acknowledged.
+  return { ...state, messageList: sortAcknowledged(messageList.with(index, changed)) };
+}
+
+export function remove(state: HistoryState, clientMsgID: string): HistoryState {
+  const index = state.messageList.findIndex((message) => message.clientMsgID === clientMsgID);
+  if (index < 0) return state;
+  const next = state.messageList[index + 1]?.clientMsgID ?? '';
+  return {
+    ...state,
+    messageList: state.messageList.toSpliced(index, 1),
+    unreadID: state.unreadID === clientMsgID ? next : state.unreadID,
+  };
+}
+
+/** Drops what the server has numbered up to `clearedSeq`, and with `isAll` what only this device has too. */
+export function clear(state: HistoryState, clearedSeq: number, isAll: boolean): HistoryState {
+  const messageList = state.messageList.filter(({ seq }) => seq > clearedSeq || (!(seq > 0) && !isAll));
+  if (messageList.length === state.messageList.length) return state;
+  const isKept = (clientMsgID: string) => messageList.some((message) => message.clientMsgID === clientMsgID);
+  return {
+    ...state,
+    messageList,
+    hasMoreOld: false,
+    newerCursor: isKept(state.newerCursor) ? state.newerCursor : '',
+    holeAfter: state.holeAfter && !isKept(state.holeAfter) ? '' : state.holeAfter,
+  };
+}
