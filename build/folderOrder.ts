@@ -57,6 +57,23 @@ const ALLOWED_MODULES: Record<string, string[]> = {
   sw: ['im/types', 'messages/customTypes', 'res/lang/translation.en.json'],
 };
 
+/**
+ * What `platform` shares of `src`: rules, types and lists of names that touch no browser, so that they run on the
+ * server too. (`indexedDb` and `localdb` are for the message core.)
+ */
+const SHARED_WITH_PLATFORM = [
+  'format/**',
+  ...['durations', 'ids', 'indexedDb', 'lane', 'numbers', 'records', 'timers'].map((name) => `base/${name}`),
+  'localdb/**',
+  ...['conversationIds', 'sdkConfig', 'sdkEvents', 'sdkOperations', 'types'].map((name) => `im/${name}`),
+  ...['customTypes', 'forwardedHistory', 'messageMedia'].map((name) => `messages/${name}`),
+  ...['aiOpsApi', 'momentsApi'].map((name) => `api/${name}`),
+  ...['groupPumpApi', 'groupPumpRules', 'reply/replyConfig', 'zombieApi', 'zombieRules'].map((name) => `aiops/${name}`),
+  'auth/verification/verificationForm',
+  'moments/replyMarker',
+  'wallet/pinRules',
+];
+
 /** Only started by URL, never imported. */
 const NEVER_IMPORTED = ['localdb', 'sw'];
 
@@ -95,10 +112,32 @@ function overrideFor(folder: string, position: number) {
   };
 }
 
+const platformOverride = {
+  includes: ['platform/**', '!platform/**/*.test.ts', '!platform/**/test*.ts'],
+  linter: {
+    rules: {
+      style: {
+        noRestrictedImports: {
+          level: 'error',
+          options: {
+            patterns: [
+              {
+                group: ['@/**', ...SHARED_WITH_PLATFORM.map((module) => `!@/${module}`)],
+                message: 'The platform shares what touches no browser; `build/folderOrder.ts` lists it.',
+              },
+            ],
+          },
+        },
+      },
+    },
+  },
+};
+
 const configPath = new URL('../biome.json', import.meta.url);
 const config = JSON.parse(readFileSync(configPath, 'utf8'));
 config.overrides = [
-  ...config.overrides.filter((entry: { includes: string[] }) => !entry.includes[0]?.startsWith('src/')),
+  ...config.overrides.filter((entry: { includes: string[] }) => !/^(src|platform)\//.test(entry.includes[0] ?? '')),
   ...ORDER.map(overrideFor),
+  platformOverride,
 ];
 writeFileSync(configPath, `${JSON.stringify(config, null, 2)}\n`);
