@@ -74,7 +74,7 @@ const STEPS: readonly ((db: Db) => void)[] = [
         select userID, o.key from im_users join objects o on o.key = substr(faceURL, 9)
         union select faceURL, o.key from im_groups join objects o on o.key = substr(faceURL, 9)
         union select endFace, o.key from im_user_conversations join objects o on o.key = substr(endFace, 9)
-        union select id, o.key from moments m, json_each(images) f join objects o on o.key = substr(f.value, 9)
+        union select m.id, o.key from moments m, json_each(images) f join objects o on o.key = substr(f.value, 9)
         union select id, o.key from moments join objects o
           on o.key in (substr(nullif(video, '') ->> 'url', 9), substr(nullif(video, '') ->> 'coverURL', 9));
     `),
