@@ -2,11 +2,10 @@ import { existsSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Platform } from '@platform/server/platform';
-import { createSlots } from '@platform/server/slots';
 import sharp from 'sharp';
-import { createLanes } from '@/base/lane';
 import { findObject, objectFile, type StoredObject } from './objectStore';
 import { DRAWN_PIXELS_MAX, PIXELS_MAX } from './pictureSize';
+import { inPictureTurn } from './pictureTurns';
 import { newUploadPath } from './receiveFile';
 
 /** Sizes that the app asks for; others would only fill the cache. */
@@ -44,10 +43,6 @@ export const scaledFiles = (platform: Pick<Platform, 'dataDir'>, key: string): s
   );
 
 const underWay = new Map<string, Promise<void>>();
-/** More would leave no thread to read files with, and take all the memory. */
-const inSlot = createSlots(2);
-/** One picture at a time of each uploader: large ones take seconds, and nobody else's may wait for them all. */
-const inTurn = createLanes();
 
 /** The longest edge of what is drawn whole. */
 async function wholeEdge(file: string): Promise<number> {
@@ -101,9 +96,8 @@ export async function drawnPicture(platform: Platform, object: StoredObject, box
   const format = asJpeg ? 'jpeg' : ownFormat;
   const file = scaledFile(platform, object.key, size, format);
   if (!existsSync(file)) {
-    const scaleInTurn = () =>
-      inTurn(object.ownerID, () => inSlot(() => scale(platform, object.key, file, size, format)));
-    const work = underWay.get(file) ?? scaleInTurn();
+    const work =
+      underWay.get(file) ?? inPictureTurn(object.ownerID, () => scale(platform, object.key, file, size, format));
     underWay.set(file, work);
     try {
       await work;

@@ -42,6 +42,25 @@ test('the packs come once, and again only when they have changed', async () => {
   expect((await as('dana')('/pack/items', { packID: 'gone', rev: 0 })).errCode).toBe(21401);
 });
 
+test('stickers made of large pictures hold up nobody else', async () => {
+  const { upload } = await prepare();
+  const picture = async (size: number, r: number) => {
+    const create = { width: size, height: size, channels: 3, background: { r, g: 0, b: 0 } } as const;
+    return new Uint8Array(await sharp({ create }).png().toBuffer());
+  };
+  const large = await Promise.all(Array.from({ length: 12 }, (_, red) => picture(6000, red)));
+  let done = 0;
+  const added = large.map(async (bytes, index) => {
+    const { errCode } = await upload('ben', `large-${index}`, bytes);
+    done += 1;
+    return errCode;
+  });
+  await Promise.race(added);
+  expect((await upload('alice', 'small', await picture(90, 99))).errCode).toBe(0);
+  expect(done).toBeLessThan(6);
+  expect(await Promise.all(added)).toEqual(Array(12).fill(0));
+});
+
 test('a picture or sticker of a chat joins the favourites of whoever is in that chat', async () => {
   const { as, url, fromChat } = await prepare();
   const photo = fromChat(({ contentType }) => contentType === 102);

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { newID } from '@platform/server/account/secrets';
 import type { Db } from '@platform/server/database';
 import { storeBytes } from '@platform/server/objects/objectStore';
+import { inPictureTurn } from '@platform/server/objects/pictureTurns';
 import type { Platform } from '@platform/server/platform';
 import { OFFICIAL_ACCOUNT_ID } from '@/format/names';
 import { DRAWN_PACKS, DRAWN_PX, paintSticker } from './drawings';
@@ -76,7 +77,7 @@ export async function stickerOf(
     db.get<StickerRow>('select * from stickers where objectKey = ? or sha256 = ? limit 1', objectKey, sha256);
   const known = find();
   if (known) return known;
-  const { picture, thumb, width, height, animated } = await drawSticker(file);
+  const { picture, thumb, width, height, animated } = await inPictureTurn(ownerID, () => drawSticker(file));
   const store = (bytes: Buffer) => storeBytes(platform, bytes, { ownerID, name: 'sticker.webp', place: 'sticker' });
   const sticker = {
     stickerID: newID(),
