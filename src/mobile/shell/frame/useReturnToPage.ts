@@ -2,15 +2,13 @@ import { useEffect, useRef } from 'react';
 import { useLatest } from '@/base/useLatest';
 import { usePageContext } from './pageContext';
 
-/** Runs `onReturn` each time that something is shown again. */
-export function useReturn(isShown: boolean, onReturn: () => void): void {
+/** Runs `onReturn` each time the page above has closed and this one is shown again. */
+export function useReturnToPage(onReturn: () => void): void {
+  const { active } = usePageContext();
   const wasHidden = useRef(false);
   const latest = useLatest(onReturn);
   useEffect(() => {
-    if (isShown && wasHidden.current) latest.current();
-    wasHidden.current = !isShown;
-  }, [isShown]);
+    if (active && wasHidden.current) latest.current();
+    wasHidden.current = !active;
+  }, [active]);
 }
-
-/** Runs `onReturn` each time the page above has closed and this one is shown again. */
-export const useReturnToPage = (onReturn: () => void): void => useReturn(usePageContext().active, onReturn);
