@@ -1,7 +1,6 @@
 import { create } from 'zustand';
 import { fetchMomentNotifySummary, type MomentAuthor, readMomentNotifications } from '@/api/momentsApi';
 import { createFreshReads } from '@/base/singleFlight';
-import { askAgain } from './queries';
 import { onSynced } from './useConnectionStore';
 
 interface MomentNotifyFacts {
@@ -47,7 +46,6 @@ export const useMomentNotifyStore = create<MomentNotifyState>()((set, get) => ({
   applyNewNotifySignal: (count) => {
     set(({ newSignalSeq, unreadCount }) => ({ newSignalSeq: newSignalSeq + 1, unreadCount: count ?? unreadCount }));
     void get().refresh();
-    askAgain(['momentNotifications']);
   },
   markAllRead: async (before) => {
     try {
