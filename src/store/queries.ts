@@ -12,7 +12,7 @@ notifyManager.setScheduler(queueMicrotask);
  */
 export const queries = new QueryClient({
   queryCache: new QueryCache({
-    onError: (error, { queryKey }) => diagLog(`no answer: ${queryKey.join(' ')}: ${describeError(error)}`, 'warn'),
+    onError: (error, { queryKey }) => diagLog(`no answer: ${JSON.stringify(queryKey)} ${describeError(error)}`, 'warn'),
   }),
   defaultOptions: {
     queries: {

@@ -113,9 +113,9 @@ const changePayoutList = (edit: (list: PayoutAccount[]) => PayoutAccount[]) =>
 export const savePayoutAccount = (details: PayoutDetails) =>
   sendChange(payoutBook.queryKey, details, async () => {
     const saved = await addPayoutAccount(details);
-    const { accountID } = saved.account;
+    const isSaved = ({ accountID }: PayoutAccount) => accountID === saved.account.accountID;
     // one that existed may come from another device, or from a save whose answer was lost
-    changePayoutList((list) => [saved.account, ...list.filter((other) => other.accountID !== accountID)]);
+    changePayoutList((list) => (list.some(isSaved) ? list : [saved.account, ...list]));
     return saved;
   });
 
