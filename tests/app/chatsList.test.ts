@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, openApp, openChat, openPhone, reload, tap } from './people';
+import { chatRow, composerInput, openApp, openChat, openPhone, pageWaits, reload, tap } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -59,6 +59,8 @@ test('a sign-in asks for people twice at most: for oneself and for everybody els
   await tap(page.getByTestId('friend-row').filter({ hasText: 'Ines Duarte' }));
   await tap(page.getByRole('button', { name: 'Message' }));
   await expect(composerInput(page)).toBeVisible();
+  // what screens ask for is gathered for a moment
+  await pageWaits(page, 200);
   expect(requests.join()).toContain(INES);
   expect(requests.length).toBeLessThanOrEqual(2);
 });

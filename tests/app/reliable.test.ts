@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, composerInput, openApp, openChat, openPhone, sendButton, signIn, tap, write } from './people';
+import { bubble, composerInput, openApp, openChat, openPhone, reload, sendButton, signIn, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -77,9 +77,9 @@ test('a database that does not answer any more is replaced, and nothing unsent w
 
   await context.setOffline(true);
   await write(alice, 'written in a tunnel');
-  await alice.getByRole('button', { name: 'More actions' }).click();
+  await tap(alice.getByRole('button', { name: 'More actions' }));
   const choosing = alice.waitForEvent('filechooser');
-  await alice.locator('[data-plus="file"]').click();
+  await tap(alice.locator('[data-plus="file"]'));
   await (await choosing).setFiles({
     name: 'route.txt',
     mimeType: 'text/plain',
@@ -105,7 +105,7 @@ test('a database that does not answer any more is replaced, and nothing unsent w
   await locked.close();
   await write(alice, 'out of it');
   await bubble(ben, 'out of it').waitFor();
-  await alice.reload();
+  await reload(alice);
   await bubble(alice, 'out of it').waitFor();
   await expectBothOnce(alice);
   await expect(alice.getByRole('button', { name: /Not sent/ })).toHaveCount(0);
