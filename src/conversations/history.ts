@@ -84,48 +84,50 @@ export function createHistory(conversationID: string): History {
   const warn = (what: string, error: unknown) =>
     diagLog(`messages: ${what} conv=${conversationID.slice(-6)} ${describeError(error)}`, 'warn');
 
-  /** Changes the list by an answer, unless it has gone elsewhere while that was on its way. */
-  async function apply<T>(asked: Promise<T>, change: (state: HistoryState, answer: T) => HistoryState) {
+  /** Changes the list by an answer. False when none came, or when the list went elsewhere while it was on its way. */
+  async function apply<T>(
+    what: string,
+    asked: Promise<T>,
+    change: (state: HistoryState, answer: T) => HistoryState,
+  ): Promise<boolean> {
     const { stretch } = store.getState();
-    const answer = await asked;
-    if (store.getState().stretch !== stretch) return false;
-    store.setState((state) => change(state, answer));
-    return true;
+    try {
+      const answer = await asked;
+      if (store.getState().stretch !== stretch) return false;
+      store.setState((state) => change(state, answer));
+      return true;
+    } catch (error) {
+      warn(what, error);
+      return false;
+    }
   }
 
-  /** Shows a chat with very many unread messages at the first of them. */
+  const isReady = () => store.getState().phase === 'ready';
+
+  /** Shows a chat with very many unread messages at the first of them, when that is found. */
   async function openAtFirstUnread(unread: UnreadFacts): Promise<void> {
-    const read = async () => {
-      const first = await findFirstUnread(conversationID, unread, selfUserID());
-      const window = first && (await readAround(conversationID, first));
-      return window && { window, unreadID: first.clientMsgID };
-    };
-    try {
-      await apply(read(), (state, found) =>
-        found ? { ...showWindow(state, found.window), unreadID: found.unreadID } : state,
-      );
-    } catch (error) {
-      warn('锚定首条未读失败，回落常规首屏', error);
-    }
+    const first = findFirstUnread(conversationID, unread, selfUserID());
+    const found = first.then(
+      async (message) => message && { message, window: await readAround(conversationID, message) },
+    );
+    await apply('锚定首条未读失败', found, (state, answer) =>
+      answer?.window ? showWindow(state, answer.window, answer.message.clientMsgID) : state,
+    );
   }
 
   /** The page does not wait for the read position: both are asked for at once. */
   async function openAtNewest(readPosition: Promise<number | null>, count: number): Promise<void> {
     const { messageList: before } = store.getState();
-    const page = readOlder(conversationID, '', Math.min(FIRST_PAGE_MAX, PAGE_SIZE + count)).catch((error) => {
-      warn('首屏失败', error);
-      return undefined;
-    });
-    await apply(Promise.all([page, readPosition]), (state, [newest, readSeq]) => {
-      if (newest && (newest.messageList.length > 0 || mayBeEmpty())) {
-        return moveUnread(showNewest(state, newest, before), { readSeq, count }, selfUserID());
-      }
-      return { ...state, phase: state.messageList.length > 0 ? 'ready' : 'failed' };
-    });
+    const page = readOlder(conversationID, '', Math.min(FIRST_PAGE_MAX, PAGE_SIZE + count));
+    await apply('首屏失败', Promise.all([page, readPosition]), (state, [newest, readSeq]) =>
+      newest.messageList.length > 0 || mayBeEmpty()
+        ? moveUnread(showNewest(state, newest, before), { readSeq, count }, selfUserID())
+        : state,
+    );
+    if (!isReady()) store.setState(({ messageList }) => ({ phase: messageList.length > 0 ? 'ready' : 'failed' }));
   }
 
   async function openOnce(): Promise<void> {
-    const isReady = () => store.getState().phase === 'ready';
     if (isReady()) return;
     unreadAtOpening ??= takeUnreadCarryOver(conversationID, findConversation(conversationID)?.unreadCount ?? 0);
     const count = unreadAtOpening;
@@ -135,31 +137,28 @@ export function createHistory(conversationID: string): History {
     if (isReady()) unreadAtOpening = 0;
   }
 
-  async function readOn(): Promise<boolean> {
-    const { newerCursor, holeAfter } = store.getState();
-    const start = newerCursor || holeAfter;
-    if (!start) return false;
-    try {
-      return await apply(readNewer(conversationID, start, PAGE_SIZE), addNewer);
-    } catch (error) {
-      warn('向新翻页失败', error);
-      store.setState(leaveHole);
-      return false;
-    }
-  }
-
   async function readBack(): Promise<boolean> {
     const { hasMoreOld, messageList } = store.getState();
     const [oldest] = messageList;
     if (!hasMoreOld || !oldest) return false;
-    try {
-      return await apply(readOlder(conversationID, oldest.clientMsgID, PAGE_SIZE), addOlder);
-    } catch (error) {
-      warn('翻页失败', error);
-      return false;
-    }
+    return apply('翻页失败', readOlder(conversationID, oldest.clientMsgID, PAGE_SIZE), addOlder);
   }
   const loadOlder = () => once('older', readBack);
+
+  async function readOn(): Promise<boolean> {
+    const { newerCursor, holeAfter } = store.getState();
+    const start = newerCursor || holeAfter;
+    if (!start) return false;
+    const isAdded = await apply('向新翻页失败', readNewer(conversationID, start, PAGE_SIZE), addNewer);
+    if (!isAdded) store.setState(leaveHole);
+    else if (newerCursor) await readLeftOut();
+    return isAdded;
+  }
+
+  /** What arrived while the list was not at its newest end was not taken: once it is there, that follows. */
+  async function readLeftOut(): Promise<void> {
+    if (!store.getState().newerCursor) await readOn();
+  }
 
   async function find(clientMsgID: string): Promise<boolean> {
     const isFound = () => isListed(store.getState(), clientMsgID);
@@ -172,8 +171,10 @@ export function createHistory(conversationID: string): History {
         stored ??= await readStoredMessage(conversationID, clientMsgID);
       }
       const window = stored && (await readAround(conversationID, stored));
+      if (!window) return false;
       // It says by itself where it belongs, wherever the list has gone meanwhile.
-      if (window) store.setState((state) => showWindow(state, window));
+      store.setState((state) => showWindow(state, window));
+      await readLeftOut();
     } catch (error) {
       warn('定位消息失败', error);
     }
@@ -183,21 +184,17 @@ export function createHistory(conversationID: string): History {
   return {
     store,
     open: () => once('open', openOnce),
+    async showNewest() {
+      const { newerCursor, messageList: before } = store.getState();
+      if (!newerCursor) return;
+      const page = readOlder(conversationID, '', PAGE_SIZE);
+      await apply('回到最新失败', page, (state, newest) => showNewest(state, newest, before));
+      await readLeftOut();
+    },
     loadOlder,
     // Who wants to get to the end also waits for a page that the list has asked for.
     loadNewer: () => once('newer', readOn),
     locate: (clientMsgID) => inTurn('locate', clientMsgID, () => find(clientMsgID)),
-    async showNewest() {
-      const { newerCursor, messageList: before } = store.getState();
-      if (!newerCursor) return;
-      try {
-        await apply(readOlder(conversationID, '', PAGE_SIZE), (state, page) => showNewest(state, page, before));
-        // One has come meanwhile.
-        if (store.getState().newerCursor) await readOn();
-      } catch (error) {
-        warn('回到最新失败', error);
-      }
-    },
     markUnread: (unread) => store.setState((state) => moveUnread(state, unread, selfUserID())),
   };
 }

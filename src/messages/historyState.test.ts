@@ -77,10 +77,11 @@ test('a window grows to the newest end, and only then takes new messages; none o
   const state = receive(showWindow(newHistory(CHAT), window), acked(124));
   expect([ids(state).at(-1), state.newerCursor]).toEqual(['m120', 'm120']);
   // read before that message was stored
-  const almost = addNewer(state, page(range(121, 123), true));
-  expect(almost.newerCursor).toBe('m123');
-  const whole = addNewer(almost, page([acked(124)], true));
-  expect(ids(receive(whole, acked(125))).slice(-3)).toEqual(['m123', 'm124', 'm125']);
+  const atEnd = addNewer(state, page(range(121, 123), true));
+  expect(atEnd).toMatchObject({ newerCursor: '', holeAfter: 'm123' });
+  const whole = addNewer(receive(atEnd, acked(125)), page(range(124, 125), true));
+  expect(whole).toMatchObject({ newerCursor: '', holeAfter: undefined });
+  expect(ids(whole).slice(-3)).toEqual(['m123', 'm124', 'm125']);
 });
 
 test('signals and messages listed already are not added', () => {
@@ -122,7 +123,6 @@ test('after a lost connection the list is read on from the last message that can
   expect(noteHole(receive(noteHole(state, SELF), acked(9)), SELF).holeAfter).toBe('m3');
   const half = addNewer(noteHole(state, SELF), page(range(4, 5)));
   expect(leaveHole(half)).toMatchObject({ holeAfter: 'm5', newerCursor: '' });
-  expect(addNewer(half, page(range(6, 9), true))).toMatchObject({ holeAfter: undefined, newerCursor: '' });
 });
 
 const ownNotice = { contentType: 1519, notificationElem: { detail: '{"opUser":{"userID":"1"}}' } };

@@ -12,10 +12,11 @@ export interface HistoryState {
   /** oldest first */
   messageList: ImMessage[];
   hasMoreOld: boolean;
-  /** the message after which the next newer page begins; '' = the newest message is listed */
+  /**
+   * The message after which the next newer page begins; '' = the newest message is listed. On the way there the list
+   * takes none of those that arrive.
+   */
   newerCursor: string;
-  /** A message has arrived since that cursor was set: its page may have been read before. */
-  isBehind: boolean;
   /** the first unread message; '' = none */
   unreadID: string;
   /** Behind this message others may be missing; '' = any may be. */
@@ -37,7 +38,6 @@ export const newHistory = (conversationID: string, messageList: ImMessage[] = []
   messageList,
   hasMoreOld: true,
   newerCursor: '',
-  isBehind: false,
   unreadID: '',
   stretch: {},
 });
@@ -68,15 +68,14 @@ export function showNewest(state: HistoryState, page: HistoryPage, before: reado
     phase: 'ready',
     messageList: normalizeMessageOrder([...listed, ...since.filter(({ seq }) => !(seq > 0) || seq > newest.seq)]),
     hasMoreOld: !page.isEnd,
-    newerCursor: state.isBehind ? newest.clientMsgID : '',
-    isBehind: false,
-    holeAfter: undefined,
+    newerCursor: '',
+    holeAfter: state.newerCursor ? newest.clientMsgID : undefined,
     stretch: {},
   };
 }
 
-/** Shows another part of the history. */
-export function showWindow(state: HistoryState, window: HistoryWindow): HistoryState {
+/** Shows another part of the history; `unreadID` when the first unread message lies in it. */
+export function showWindow(state: HistoryState, window: HistoryWindow, unreadID = state.unreadID): HistoryState {
   const { messageList, hasMoreOld, hasMoreNew } = window;
   const newest = newestOf(messageList).clientMsgID;
   return {
@@ -85,8 +84,7 @@ export function showWindow(state: HistoryState, window: HistoryWindow): HistoryS
     messageList: normalizeMessageOrder(messageList.filter(isListableMessage)),
     hasMoreOld,
     newerCursor: hasMoreNew ? newest : '',
-    isBehind: false,
-    // What arrived while it was on its way belongs behind it.
+    unreadID,
     holeAfter: hasMoreNew ? undefined : newest,
     stretch: {},
   };
@@ -101,15 +99,12 @@ export function addOlder(state: HistoryState, { messageList, isEnd }: HistoryPag
 
 export function addNewer(state: HistoryState, { messageList, isEnd }: HistoryPage): HistoryState {
   const newer = newMessagesOnly(state.messageList, messageList).filter(isListableMessage);
-  const cursor = newestOf(messageList).clientMsgID || state.newerCursor;
-  const isWhole = !state.isBehind && (isEnd || cursor === state.newerCursor);
-  return {
-    ...state,
-    messageList: normalizeMessageOrder([...state.messageList, ...newer]),
-    newerCursor: isWhole ? '' : cursor,
-    isBehind: false,
-    holeAfter: isWhole ? undefined : state.holeAfter,
-  };
+  const next = newestOf(messageList).clientMsgID || state.newerCursor;
+  const isNewest = isEnd || next === state.newerCursor;
+  const messages = normalizeMessageOrder([...state.messageList, ...newer]);
+  if (!isNewest) return { ...state, messageList: messages, newerCursor: next };
+  // What arrived on the way here was not taken.
+  return { ...state, messageList: messages, newerCursor: '', holeAfter: state.newerCursor ? next : undefined };
 }
 
 // What may be missing
@@ -132,7 +127,7 @@ export function noteHole(state: HistoryState, selfID: string): HistoryState {
 export const leaveHole = (state: HistoryState): HistoryState =>
   state.holeAfter === undefined
     ? state
-    : { ...state, holeAfter: state.newerCursor || state.holeAfter, newerCursor: '', isBehind: false };
+    : { ...state, holeAfter: state.newerCursor || state.holeAfter, newerCursor: '' };
 
 // Changes
 
@@ -143,9 +138,8 @@ export function moveUnread(state: HistoryState, unread: UnreadFacts, selfID: str
 }
 
 export function receive(state: HistoryState, message: ImMessage): HistoryState {
-  if (!isListableMessage(message) || isListed(state, message.clientMsgID)) return state;
   // A list that ends earlier gets the message with its newer pages.
-  if (state.newerCursor) return state.isBehind ? state : { ...state, isBehind: true };
+  if (state.newerCursor || !isListableMessage(message) || isListed(state, message.clientMsgID)) return state;
   return { ...state, messageList: normalizeMessageOrder([...state.messageList, message]) };
 }
 
