@@ -116,7 +116,7 @@ export default function ZombieEditPage() {
 
   const changes = entry ? diffZombieFields(entry.base, entry.draft) : {};
   const isChanged = Object.keys(changes).length > 0;
-  useUnsaved(isChanged, { isSaving: saving.busy });
+  useUnsaved(isChanged);
   if (!entry) return <TopBar back title={t('uirZombieEditTitle')} />;
 
   const { draft } = entry;

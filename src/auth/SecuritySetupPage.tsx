@@ -48,7 +48,7 @@ export default function SecuritySetupPage() {
     onChange: (fields) => setForm((current) => ({ ...current, ...fields })),
   });
 
-  useUnsaved(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '', { isSaving: busy });
+  useUnsaved(form.phoneNumber !== '' || form.questionID !== undefined || form.answer !== '');
   // with phone number and answer anybody could reset the password
   useKnownProtection();
   const { protectedNow, text: timeLeft } = useProtectionCountdown();

@@ -100,7 +100,7 @@ async function registerNoted(form: Registration) {
 
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
-  const { busy, run } = useExclusive();
+  const { run } = useExclusive();
   const [form, setForm] = useState(EMPTY_FORM);
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
@@ -112,7 +112,7 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     setIssue((current) => (current?.field === 'account' ? undefined : current));
   });
   const { accountStatus: _, areaCode: __, ...typed } = form;
-  useUnsaved(Object.values(typed).some(Boolean), { isSaving: busy, close: popAuthStep });
+  useUnsaved(Object.values(typed).some(Boolean), popAuthStep);
 
   /** An edit takes back what was said about the field. */
   const edit = (field: RegisterField, fields: Partial<RegisterForm>) => {

@@ -1,21 +1,18 @@
+import { useEffect } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { useReloadHold } from '@/store/reloadHold';
-import { showConfirm } from '@/ui/feedback';
+import { cancelConfirm, showConfirm } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
 
-interface UnsavedOptions {
-  /** what was changed is on its way */
-  isSaving?: boolean;
-  /** for a screen that is no page */
-  close?: () => void;
-}
-
-/** Asks before a page is left whose typed texts, choices and uploads would be lost, and keeps the app from reloading. */
-export function useUnsaved(isChanged: boolean, { isSaving = false, close }: UnsavedOptions = {}): void {
+/**
+ * Asks before a page is left whose typed texts, choices and uploads would be lost, also while they are being saved,
+ * and keeps the app from reloading. `close`: for a screen that is no page.
+ */
+export function useUnsaved(isChanged: boolean, close?: () => void): void {
   const closePage = useClosePage();
-  const { run } = useExclusive();
+  const { busy: isAsking, run } = useExclusive();
   useReloadHold(isChanged);
   const ask = () =>
     void run(async () => {
@@ -27,5 +24,8 @@ export function useUnsaved(isChanged: boolean, { isSaving = false, close }: Unsa
       });
       if (isDiscarded) (close ?? closePage)();
     });
-  useBackHandler(BACK_PRIORITY.unsaved, ask, isChanged && !isSaving);
+  useBackHandler(BACK_PRIORITY.unsaved, ask, isChanged);
+  // the question goes when all is saved meanwhile, or the page itself has gone
+  const isOpen = isAsking && isChanged;
+  useEffect(() => (isOpen ? cancelConfirm : undefined), [isOpen]);
 }

@@ -71,7 +71,7 @@ export default function EditProfilePage() {
   const { busy: isSaving, run } = useExclusive();
   const closePage = useClosePage();
   const isDirty = Object.keys(changes).length > 0 || avatar.faceURL !== undefined;
-  useUnsaved(isDirty, { isSaving });
+  useUnsaved(isDirty);
 
   const save = async () => {
     if (!isUsableNickname(nickname.text)) {
@@ -127,6 +127,7 @@ export default function EditProfilePage() {
               {...nickname.field}
               placeholder={t('plsEnterYourNickname')}
               maxLength={NICKNAME_MAX}
+              disabled={isSaving}
               showCounter={false}
             />
             <InputField
@@ -134,6 +135,7 @@ export default function EditProfilePage() {
               {...signature.field}
               placeholder={t('uirProfileSignatureHint')}
               maxLength={SIGNATURE_MAX}
+              disabled={isSaving}
               multiline
             />
           </ListSection>

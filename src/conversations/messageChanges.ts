@@ -1,4 +1,5 @@
 import { editMessageOnServer } from '@/api/messageApi';
+import { createTurns } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import {
@@ -89,6 +90,8 @@ export async function deleteFailedMessage(conversationID: string, message: ImMes
 /** `notEditable`: the server has no copy; `syncing`: it has not numbered the message yet. */
 export type EditResult = { ok: true } | { ok: false; reason: 'empty' | 'notEditable' | 'syncing' | 'server' };
 
+const inTurn = createTurns();
+
 export async function editChatMessage(conversationID: string, message: ImMessage, text: string): Promise<EditResult> {
   const content = text.trim();
   if (!content) return { ok: false, reason: 'empty' };
@@ -97,7 +100,7 @@ export async function editChatMessage(conversationID: string, message: ImMessage
   if (found.status === 'syncing') return { ok: false, reason: 'syncing' };
   const { seq } = found;
   try {
-    await editMessageOnServer(conversationID, seq, content);
+    await inTurn(message.clientMsgID, content, () => editMessageOnServer(conversationID, seq, content));
   } catch (error) {
     diagLog(`messages: 编辑失败 ${describeError(error)}`, 'warn');
     return { ok: false, reason: 'server' };

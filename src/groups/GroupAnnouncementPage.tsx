@@ -45,7 +45,7 @@ export default function GroupAnnouncementPage() {
   const edit = useManagedText(groupID, group?.notification ?? '');
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
-  useUnsaved(edit.isChanged, { isSaving: busy });
+  useUnsaved(edit.isChanged);
   useRestrictedPage(groupID, 'members');
 
   const publish = async () => {
@@ -81,6 +81,7 @@ export default function GroupAnnouncementPage() {
                   ariaLabel={t('groupAnnouncement')}
                   placeholder={t('plsEnterGroupAc')}
                   maxLength={GROUP_NOTICE_MAX}
+                  disabled={busy}
                   unit="grapheme"
                   multiline
                   maxRows={VISIBLE_ROWS}

@@ -41,7 +41,7 @@ export default function GroupCreatePage() {
   useEffect(() => clearGroupCreateSelection, []);
   const [before] = useState(members);
   useReloadHold(members.length > 0);
-  useUnsaved(members !== before || faceURL !== '', { isSaving: busy });
+  useUnsaved(members !== before || faceURL !== '');
 
   const changeMembers = async (openSelected: boolean) => {
     const picked = await openPicker({ scene: 'createGroup', initialIDs: members.map(({ id }) => id), openSelected });

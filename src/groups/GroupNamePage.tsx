@@ -46,6 +46,7 @@ function NameEditor({ group: { groupID, groupName, faceURL } }: { group: GroupVi
             {...edit.field}
             ariaLabel={t('edit_group_name')}
             maxLength={GROUP_NAME_MAX}
+            disabled={busy}
             unit="grapheme"
             counter={false}
             clearable

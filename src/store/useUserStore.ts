@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { isSessionExpiredError, sessionEndReasonOf, terminateSession } from '@/api/sessionPolicy';
 import { type BusinessUser, type ProfileChanges, updateUserProfile } from '@/api/userApi';
+import { createTurns } from '@/base/singleFlight';
 import { onLocalChange, readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { type AppLocale, effectiveLanguage, setStoredLocale } from '@/i18n/localePreference';
@@ -99,10 +100,13 @@ usePeopleStore.subscribe(({ people }, before) => {
   if (own && own !== before.people[selfInfo.userID]) updateSelfInfo(own);
 });
 
+const inTurn = createTurns();
+
 /** Changes the signed-in user's own record. Fails with the error of the request. */
-export async function saveOwnProfile(changes: ProfileChanges): Promise<void> {
-  await updateUserProfile(changes);
-  const { selfInfo, updateSelfInfo } = useUserStore.getState();
-  updateSelfInfo(changes);
-  patchPerson(selfInfo.userID, changes);
-}
+export const saveOwnProfile = (changes: ProfileChanges): Promise<void> =>
+  inTurn('self', changes, async () => {
+    await updateUserProfile(changes);
+    const { selfInfo, updateSelfInfo } = useUserStore.getState();
+    updateSelfInfo(changes);
+    patchPerson(selfInfo.userID, changes);
+  });

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { goBack, openPhone, reload, signIn, tap } from './people';
+import { confirm, goBack, openPhone, pageWaits, press, reload, shownPage, signIn, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
@@ -64,6 +64,32 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
   await reload(page);
   await openSetting(page, 'notifications');
   await expect(sound).not.toBeChecked();
+});
+
+test('the later of two names holds, though the line held the first one back', async ({ browser }) => {
+  const page = await openPhone(browser, platform.url, 'chen');
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route('**/api/user/update', (route) => isLetGo.then(() => route.continue()), { times: 1 });
+  const rename = async (name: string) => {
+    await press(page, 'Edit profile');
+    await shownPage(page).getByLabel('Nickname').fill(name);
+    await press(page, 'Save');
+  };
+  await tap(page.getByTestId('tab-me'));
+  await tap(page.getByTestId('mine-card').getByText('陈知遥', { exact: true }));
+  await rename('Cheng');
+  await expect(shownPage(page).getByLabel('Nickname')).toBeDisabled();
+  await press(page, 'Back');
+  await confirm(page, 'Discard');
+  await rename('Chen L.');
+  await pageWaits(page, 300);
+  letGo();
+  await expect(page.getByTestId('profile-name')).toHaveText('Chen L.');
+  await reload(page);
+  await expect(page.getByTestId('mine-card')).toContainText('Chen L.');
 });
 
 /** By the keyboard, since two taps within 200 ms are one to a button. */

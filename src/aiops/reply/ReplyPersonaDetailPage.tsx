@@ -268,7 +268,7 @@ export default function ReplyPersonaDetailPage() {
   const closeWithPicker = useClosePage(REPLY_PERSONA_PATH);
   useBarColors(BARS);
   const [before] = useState(card?.form);
-  useUnsaved(card !== null && card.form !== before, { isSaving: card?.saving });
+  useUnsaved(card !== null && card.form !== before);
   useCloseWithout(card);
   if (!card) return <TopBar back title={t('uirAiReplyPersonaDetailTitle')} />;
 

@@ -76,7 +76,7 @@ export function VerificationForm({ prefill, pushed = false }: VerificationFormPr
   const hasCreditCode = usesCreditCode(orgType);
   const change = (fields: Partial<Form>) => setForm((current) => ({ ...current, ...fields }));
   const textOf = (key: string | undefined) => key && t(key);
-  useUnsaved(!isSent && form !== before, { isSaving: busy });
+  useUnsaved(!isSent && form !== before);
 
   useEffect(() => {
     setVerificationDraft({ orgName, creditCode, contactName, contactPhone });
