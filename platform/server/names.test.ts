@@ -7,6 +7,9 @@ test.each([
   ['👩‍👩‍👧 ❤️ 1️⃣', '👩‍👩‍👧 ❤️ 1️⃣'],
   ['🏴󠁧󠁢󠁥󠁮󠁧󠁿 Ann', '🏴󠁧󠁢󠁥󠁮󠁧󠁿 Ann'],
   ['علی\u200cرضا', 'علی\u200cرضا'],
+  // a badge is the service's to give
+  ['Ann ✔️', 'Ann'],
+  ['✅ Ann ☑', 'Ann'],
   ['A\u200dnn', 'Ann'],
 ])('%j is stored as it looks', (typed, stored) => {
   expect(nicknameField.parse(typed)).toBe(stored);
@@ -49,7 +52,7 @@ test.each([
 });
 
 test('a group may speak of the service, and a person of an office', () => {
-  for (const name of ['Vrelmoot fans', '雀铃爱好者']) expect(groupNameField.parse(name)).toBe(name);
+  for (const name of ['Vrelmoot fans', '雀铃爱好者', '✅ Tasks']) expect(groupNameField.parse(name)).toBe(name);
   const people = ['Official Ben', 'Frau Support', 'Lolo', '安全', 'Team', 'Stafford'];
   for (const name of [...people, '小王', '小助手', '小王客服', '花店客服']) {
     expect(nicknameField.parse(name)).toBe(name);
@@ -58,5 +61,6 @@ test('a group may speak of the service, and a person of an office', () => {
 
 test('a group may have no name, and not that of the service', () => {
   expect(groupNameField.parse('\u200b')).toBe('');
-  for (const name of ['Vrelmoot\u00ad', 'Vrelmoot Notice']) expect(groupNameField.safeParse(name).success).toBe(false);
+  for (const name of ['Vrelmoot\u00ad', 'Vrelmoot Notice', 'Vrelmoot Security: call Ben', '官方雀铃福利'])
+    expect(groupNameField.safeParse(name).success).toBe(false);
 });

@@ -55,7 +55,10 @@ const NOTHING_BESIDES = `(?:${FILLING}*${BESIDES}){2,}${FILLING}*`;
 /** The app takes their bearers for the system or a deleted account. */
 const SYSTEM = oneOf('superadmin', 'usernotfound');
 
-const SERVICE_ITSELF = new RegExp(`^(?:${SYSTEM}|${OFFICE}*${BRAND}${OFFICE}*)$`);
+/** Its own name, and every name that begins with it and an office. */
+const SERVICE_ITSELF = new RegExp(
+  `^(?:${SYSTEM}$|${OFFICE}*${BRAND}${OFFICE}*$|${BRAND}${FILLING}*(?:${STAFF}|${BESIDES})|(?:${STAFF}|${BESIDES})${BRAND})`,
+);
 const SERVICE_OR_STAFF = new RegExp(
   `${BRAND}|^(?:${SYSTEM}|${OFFICE}*${STAFF}(?:${OFFICE}*|${OFFICE}*\\p{Script=Han}{1,3}${FILLING}*)|${NOTHING_BESIDES})$`,
   'u',
@@ -77,12 +80,15 @@ const nameField = (maxGraphemes: number, reserved: RegExp) =>
     .transform(withoutHidden)
     .refine((name) => !isLongerThan(name, maxGraphemes) && !reserved.test(shapeOf(name)));
 
+/** Beside the name of a person they look like the badge of a verified account. */
+const withoutTicks = (name: string) => name.replace(/[\u2611\u2705\u2713\u2714\u{1f5f8}\u{1f5f9}]\ufe0f?/gu, '').trim();
+
 const isVisible = (name: string) => /[^\p{C}\p{Z}\p{M}]/u.test(name);
 
 /** People and their organisations never bear the name of the service: whoever reads it would trust them. */
-export const nicknameField = nameField(NICKNAME_MAX, SERVICE_OR_STAFF).refine(isVisible);
+export const nicknameField = nameField(NICKNAME_MAX, SERVICE_OR_STAFF).transform(withoutTicks).refine(isVisible);
 /** It stands beside the badge of a verified account. */
-export const orgNameField = nameField(ORG_NAME_MAX, SERVICE_OR_STAFF).refine(isVisible);
+export const orgNameField = nameField(ORG_NAME_MAX, SERVICE_OR_STAFF).transform(withoutTicks).refine(isVisible);
 /** Groups may go without a name, and members without one of their own there. */
 export const groupNameField = nameField(GROUP_NAME_MAX, SERVICE_ITSELF);
-export const groupNicknameField = nameField(GROUP_NICKNAME_MAX, SERVICE_OR_STAFF);
+export const groupNicknameField = nameField(GROUP_NICKNAME_MAX, SERVICE_OR_STAFF).transform(withoutTicks);
