@@ -99,7 +99,10 @@ test('a repeated send answers the first result and posts nothing; a taken ID is 
   const first = await alice.ask('sendMessage', to('ben', { ...text('once'), clientMsgID: 'same' }));
   const second = await alice.ask('sendMessage', to('ben', { ...text('twice'), clientMsgID: 'same' }));
   expect(second).toEqual(first);
-  expect(await codeOf(ben.ask('sendMessage', to('alice', { ...text('mine now'), clientMsgID: 'same' })))).toBe(1001);
+  for (const receiver of ['alice', 'ben']) {
+    const taken = to(receiver, { ...text('mine now'), clientMsgID: 'same' });
+    expect(await codeOf(ben.ask('sendMessage', taken)), receiver).toBe(1001);
+  }
   expect(ben.events().filter(({ k }) => k === 'message')).toHaveLength(1);
   ben.close();
 });

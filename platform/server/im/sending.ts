@@ -26,6 +26,8 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   const namesakes = im.db.all<MessageRow>('select * from im_messages where clientMsgID = ?', message.clientMsgID);
   const repeated = namesakes.find((row) => row.sendID === userID);
   if (repeated) return sentMessage(im, repeated);
+  // Devices know a message by this ID: nobody may write over another's, or have it go together with his own.
+  if (namesakes.length > 0) throw new ImError(CODE.badArgument, 'the message ID is taken');
   if ((recvID === '') === (groupID === '')) throw new ImError(CODE.badArgument, 'one receiver, please');
 
   const { content, custom } = readContent(message, { im, senderID: userID, toSelf: recvID === userID });
@@ -53,10 +55,6 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   }
 
   const conversation = groupID ? openGroupConversation(im, groupID) : openPair(im, userID, recvID);
-  // devices keep a conversation's messages under this ID: nobody may write over another's message
-  if (namesakes.some(({ conversationID }) => conversationID === conversation.conversationID)) {
-    throw new ImError(CODE.badArgument, 'the message ID is taken');
-  }
   im.budgets.spend(`message bytes ${userID}`, MESSAGE_BYTES_BUDGET, Buffer.byteLength(content));
   const row = storeMessage(im, conversation, {
     sendID: userID,
