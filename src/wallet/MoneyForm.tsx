@@ -20,9 +20,12 @@ import { useTexts } from '@/ui/useTexts';
 import './moneyForm.css';
 import { type MoneyRequest, type MoneySubmission, type PacketType, validateMoneyAmount } from './moneyRules';
 import { getWalletBalance, type WalletConfig } from './walletApi';
+import { knownWalletCurrency, requireWalletCurrency } from './walletCurrency';
 import { moneyLimits, parseAvailableCents } from './walletData';
 
 interface MoneyFormState {
+  /** absent while it loads: until then nobody types an amount, which may be dollars taken for yen */
+  currency: string | undefined;
   /** as typed */
   amount: string;
   count: string;
@@ -35,7 +38,6 @@ interface MoneyFormState {
 
 interface MoneySheet {
   request: MoneyRequest;
-  currency: string;
   /** asked for without an answer: perhaps paid already, and no longer in the balance */
   unansweredAmount?: string;
   form: StoreApi<MoneyFormState>;
@@ -43,7 +45,7 @@ interface MoneySheet {
   close: () => void;
 }
 
-function checkForm({ request, currency, unansweredAmount }: MoneySheet, { balance, ...state }: MoneyFormState) {
+function checkForm({ request, unansweredAmount }: MoneySheet, { balance, currency, ...state }: MoneyFormState) {
   const entry = { ...request, ...state, decimals: currencyOf(currency).decimals };
   const isUnanswered = unansweredAmount !== undefined && parseMoneyInput(state.amount, currency) === unansweredAmount;
   return validateMoneyAmount({ ...entry, balanceCents: isUnanswered ? undefined : balance });
@@ -86,8 +88,8 @@ function MoneyHead({ sheet: { request, close } }: { sheet: MoneySheet }) {
 
 function BalanceLine({ sheet }: { sheet: MoneySheet }) {
   const t = useTexts();
-  const balance = useStore(sheet.form, (state) => state.balance);
-  if (balance === undefined) {
+  const { balance, currency } = useStore(sheet.form);
+  if (balance === undefined || (balance !== null && !currency)) {
     return (
       <span className="vq-moneyhint__wait" data-testid="money-balance-skeleton">
         <Skeleton shape="text" />
@@ -109,7 +111,7 @@ function BalanceLine({ sheet }: { sheet: MoneySheet }) {
       </button>
     );
   }
-  return <span data-testid="money-balance">{t('uirMoneyBalance', { v1: formatMoney(balance, sheet.currency) })}</span>;
+  return <span data-testid="money-balance">{t('uirMoneyBalance', { v1: formatMoney(balance, currency) })}</span>;
 }
 
 function CountFields({ sheet, error }: { sheet: MoneySheet; error?: string }) {
@@ -150,9 +152,10 @@ function CountFields({ sheet, error }: { sheet: MoneySheet; error?: string }) {
 
 function MoneyFields({ sheet }: { sheet: MoneySheet }) {
   const t = useTexts();
-  const { request, currency, form } = sheet;
+  const { request, form } = sheet;
   const isPacket = request.mode === 'packet';
   const state = useStore(form);
+  const { currency } = state;
   const { symbol, decimals } = currencyOf(currency);
   const { error, limit } = checkForm(sheet, state);
   const issue = error && moneyIssueText(error, limit, currency);
@@ -163,17 +166,19 @@ function MoneyFields({ sheet }: { sheet: MoneySheet }) {
   return (
     <div className="vq-moneysheet" data-vq-role="money-sheet" data-mode={request.mode} data-scene={request.scene}>
       <AmountField
+        key={currency}
         id="money-amount"
         name="money-amount"
         label={t(isPacket ? 'walletPacketTotal' : 'uirTransferAmountLabel')}
-        symbol={symbol}
+        symbol={currency && symbol}
         decimals={decimals}
+        disabled={!currency}
         intDigits={MONEY_INT_DIGITS}
         defaultValue={state.amount}
         error={isCountError ? undefined : errorText}
         helper={
           <span className="vq-moneyhint vq-num">
-            {decimals > 0 && <span>{t('uirMoneyDecimalsHint', { v1: decimals })}</span>}
+            {currency && decimals > 0 && <span>{t('uirMoneyDecimalsHint', { v1: decimals })}</span>}
             <BalanceLine sheet={sheet} />
           </span>
         }
@@ -200,18 +205,20 @@ function MoneyFields({ sheet }: { sheet: MoneySheet }) {
 
 function MoneyFoot({ sheet }: { sheet: MoneySheet }) {
   const t = useTexts();
-  const { request, currency, form } = sheet;
+  const { request, form } = sheet;
   const { mode, scene, peer } = request;
   const state = useStore(form);
+  const { currency } = state;
   const { cents, canSubmit } = checkForm(sheet, state);
   const canSend = canSubmit && state.balance !== null;
 
   const send = () => {
     const now = form.getState();
     const check = checkForm(sheet, now);
-    if (!check.canSubmit || !check.cents || now.balance === null) return;
+    if (!check.canSubmit || !check.cents || now.balance === null || !now.currency) return;
     const isGroupPacket = mode === 'packet' && scene === 'group';
     sheet.submit({
+      currency: now.currency,
       amountCents: check.cents,
       count: isGroupPacket ? Number(now.count) : 1,
       text: now.text.trim(),
@@ -222,7 +229,7 @@ function MoneyFoot({ sheet }: { sheet: MoneySheet }) {
     <div className="vq-moneyfoot" data-testid="money-foot">
       <div data-testid="money-echo">
         <AmountEcho
-          text={formatMoney(canSubmit ? cents : 0, currency) ?? ''}
+          text={(currency && formatMoney(canSubmit ? cents : 0, currency)) || '—'}
           muted={!canSubmit}
           sub={mode === 'transfer' ? t('uirTransferToPerson', { v1: peer?.nickname ?? '' }) : undefined}
         />
@@ -234,15 +241,16 @@ function MoneyFoot({ sheet }: { sheet: MoneySheet }) {
   );
 }
 
-/** Null when it is closed, or when another layer was open. */
+/** Null when it is closed, or when another layer was open. Fails when the currency cannot be learned. */
 export function openMoneyForm(
   request: MoneyRequest,
-  currency: string,
   previous: MoneySubmission | null,
   unansweredAmount?: string,
 ): Promise<MoneySubmission | null> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
+    const currency = knownWalletCurrency();
     const form = createStore<MoneyFormState>()(() => ({
+      currency,
       amount: (previous?.amountCents && formatMinorUnits(previous.amountCents, currency)) || '',
       count: previous && previous.count > 0 && request.scene === 'group' ? `${previous.count}` : '',
       text: previous?.text ?? '',
@@ -252,7 +260,6 @@ export function openMoneyForm(
     }));
     const sheet: MoneySheet = {
       request,
-      currency,
       unansweredAmount,
       form,
       submit: (submission) => {
@@ -266,10 +273,17 @@ export function openMoneyForm(
       header: <MoneyHead sheet={sheet} />,
       content: <MoneyFields sheet={sheet} />,
       footer: <MoneyFoot sheet={sheet} />,
-      initialFocus: '#money-amount',
+      initialFocus: currency ? '#money-amount' : ':self',
       onClose: () => resolve(null),
     });
     if (!handle.opened) return resolve(null);
+    requireWalletCurrency().then(
+      (code) => form.getState().currency ?? form.setState({ currency: code }),
+      (error) => {
+        reject(error);
+        handle.close();
+      },
+    );
     void loadBalance(sheet);
     // what was known of the limits still stands
     askNow(moneyLimits).then(

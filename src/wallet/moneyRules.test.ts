@@ -52,7 +52,7 @@ test.each([
 });
 
 test('what the PIN is entered for names one receiver', () => {
-  const submission = { amountCents: '500', count: 4, text: '', type: 'lucky' } as const;
+  const submission = { currency: 'USD', amountCents: '500', count: 4, text: '', type: 'lucky' } as const;
   const peer = { userID: 'ben', nickname: 'Ben', faceURL: '' };
   expect(buildPayBinding({ mode: 'packet', scene: 'single', peer }, 'k', submission)).toEqual({
     scene: 'packet',

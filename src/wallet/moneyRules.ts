@@ -14,6 +14,7 @@ export interface MoneyRequest {
 export type PacketType = 'lucky' | 'equal';
 
 export interface MoneySubmission {
+  currency: string;
   /** smallest units as a decimal text */
   amountCents: string;
   count: number;

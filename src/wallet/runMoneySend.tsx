@@ -1,4 +1,5 @@
 import { isUnanswered, readErrCode } from '@/api/errorText';
+import { raceWithDefault } from '@/base/timers';
 import { formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
@@ -80,7 +81,7 @@ async function pay(request: MoneyRequest, form: PaymentForm, submission: MoneySu
   });
 }
 
-/** Who cannot be paid is told of before an amount was typed. Without an answer the payment itself will tell. */
+/** Fails for whoever cannot be paid. Without an answer the payment itself will tell. */
 async function requirePayee({ scene, peer }: MoneyRequest): Promise<void> {
   if (scene === 'group' || !peer) return;
   try {
@@ -91,14 +92,16 @@ async function requirePayee({ scene, peer }: MoneyRequest): Promise<void> {
 }
 
 /** False when the person gave up, or went on to another page. */
-async function sendMoney(request: MoneyRequest, isStillOnTop: () => boolean): Promise<boolean> {
+async function sendMoney(request: MoneyRequest, payee: Promise<void>, isStillOnTop: () => boolean): Promise<boolean> {
   const form = paymentFormFor(request);
   let submission: MoneySubmission | null = null;
   let unansweredAmount: string | undefined;
   while (isStillOnTop()) {
-    const currency = await requireWalletCurrency();
-    submission = await openMoneyForm(request, currency, submission, unansweredAmount);
+    submission = await openMoneyForm(request, submission, unansweredAmount);
     if (!submission) return false;
+    const { currency } = submission;
+    // a refusal that came meanwhile spares the PIN
+    await raceWithDefault(payee, 0, undefined);
     if ((await requireWalletCurrency()) !== currency) {
       // what was typed meant something else
       submission = { ...submission, amountCents: '' };
@@ -122,25 +125,31 @@ async function sendMoney(request: MoneyRequest, isStillOnTop: () => boolean): Pr
   return false;
 }
 
+/** On a slow line the form doesn't wait for the answer: by then the person would be typing something else. */
+const PAYEE_WAIT_MS = 300;
+
 let isRunning = false;
 
 /** From the amount to the result; one at a time, however often the entry is tapped. Gives whether money was sent. */
 export async function runMoneySend(request: MoneyRequest): Promise<boolean> {
   const isStillOnTop = noteTopPage();
+  const payee = requirePayee(request);
+  let release = () => {};
   try {
     // without the currency, or for somebody who takes no money, nobody has to type an amount
-    await Promise.all([requireWalletCurrency(), requirePayee(request)]);
+    await raceWithDefault(Promise.all([requireWalletCurrency(), payee]), PAYEE_WAIT_MS, undefined);
+    if (isRunning || !isStillOnTop()) return false;
+    isRunning = true;
+    const releaseReload = holdReload();
+    release = () => {
+      releaseReload();
+      isRunning = false;
+    };
+    return await sendMoney(request, payee, isStillOnTop);
   } catch (error) {
     if (isStillOnTop()) showToast(tMobile(walletErrorKey(error)), 'error');
     return false;
-  }
-  if (isRunning || !isStillOnTop()) return false;
-  isRunning = true;
-  const releaseReload = holdReload();
-  try {
-    return await sendMoney(request, isStillOnTop);
   } finally {
-    releaseReload();
-    isRunning = false;
+    release();
   }
 }

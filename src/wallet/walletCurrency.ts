@@ -31,11 +31,13 @@ async function load(): Promise<string> {
   }
 }
 
-/** For whoever lets amounts be typed: fails rather than to take yen for dollars. */
-export async function requireWalletCurrency(): Promise<string> {
+export function knownWalletCurrency(): string | undefined {
   const { code, loaded } = useWalletCurrency.getState();
-  return loaded ? code : once('currency', load);
+  return loaded ? code : undefined;
 }
+
+/** For whoever lets amounts be typed: fails rather than to take yen for dollars. */
+export const requireWalletCurrency = async (): Promise<string> => knownWalletCurrency() ?? once('currency', load);
 
 /** Never fails: what is only shown is then written in dollars. */
 export const ensureWalletCurrency = async (): Promise<void> => void (await requireWalletCurrency().catch(() => {}));

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import { leaveChat, openChat, openPhone, pressKey, reload, tap } from './people';
+import { composerInput, leaveChat, openChat, openPhone, pressKey, reload, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -95,6 +95,29 @@ test('money whose answer got lost on its way is paid once, unless the same is wa
   await typePin(alice);
   await expect(alice.getByText('This red packet was already sent')).toBeVisible();
   await expect(ben.getByRole('button', { name: 'Best wishes!' })).toHaveCount(1);
+});
+
+test('the form for money opens while the server says nothing of the payee', async ({ browser }) => {
+  const chen = await signIn(browser, 'chen');
+  await openChat(chen, 'Ben Castor');
+  await chen.route('**/wallet/payee/check', () => {});
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await chen.route('**/wallet/config', (route) => isAnswered.then(() => route.continue()));
+
+  await openMoneyForm(chen, 'Transfer');
+  const amount = chen.getByLabel('Amount');
+  await expect(amount).toBeDisabled();
+  await chen.keyboard.type('7, or a bit later');
+  answer();
+  await amount.fill('7');
+  await confirmMoney(chen);
+  await choosePin(chen);
+  await typePin(chen);
+  await expect(transferCard(chen, '$7.00')).toHaveCount(1);
+  await expect(composerInput(chen)).toHaveText('');
 });
 
 test('a red packet changes on the screens of all who look at it', async ({ browser }) => {
