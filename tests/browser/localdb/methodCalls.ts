@@ -352,6 +352,9 @@ const rest: Call[] = [
   ['setNotificationSeq', ['n_1', 6], gives({})],
   ['setNotificationSeq', ['n_2', 1], gives({})],
   ['getNotificationAllSeqs', [], finds({ conversationID: 'n_1', seq: 6 }, { conversationID: 'n_2', seq: 1 })],
+  ['setCompleteHistories', [json([{ conversationID: CHAT, firstSeq: 5, lastSeq: 9 }])], DONE],
+  ['setCompleteHistories', [json([{ conversationID: CHAT, firstSeq: 1, lastSeq: 9 }])], DONE],
+  ['getCompleteHistories', [], finds({ conversationID: CHAT, firstSeq: 1, lastSeq: 9 })],
 ];
 
 export const METHOD_CALLS: Call[] = [
