@@ -8,8 +8,8 @@ export default defineConfig({
   // generous: a busy machine is no fault of the product
   timeout: 300_000,
   expect: { timeout: 60_000 },
-  fullyParallel: true,
-  workers: '40%',
+  // the tests of a file share its platform; each worker keeps about one core busy
+  workers: '75%',
   forbidOnly: Boolean(process.env.CI),
   reporter: 'line',
   use: {

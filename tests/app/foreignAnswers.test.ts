@@ -38,11 +38,14 @@ test('a sign-in page in the place of the app and its files does not stay', async
   const spoil = (part: string, times = Number.POSITIVE_INFINITY) =>
     gateway.spoil({ part, answer: 'signInPage', times });
   // asked for by the first installation of the service worker
-  spoil('index.html', 1);
+  const timesLeft = spoil('index.html', 1);
   spoil('.wasm');
   await page.goto(gateway.url);
   await signIn(page, 'alice');
   await page.getByTestId('tab-chats').waitFor();
+  await expect.poll(timesLeft).toBe(0);
+  const isRegistered = () => page.evaluate(async () => Boolean(await navigator.serviceWorker.getRegistration()));
+  await expect.poll(isRegistered).toBe(false);
   await reload(page);
   await expect.poll(() => hasWorker(page)).toBe(true);
 

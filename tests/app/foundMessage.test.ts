@@ -54,8 +54,14 @@ const placeOf = (page: Page, text: string) =>
         : undefined;
     }, text);
 
-async function expectToStay(page: Page, text: string): Promise<void> {
-  await expect(shownPage(page).locator('[data-highlight]').filter({ hasText: text })).toBeVisible();
+/** What was done leads to a message, which is marked for a moment. */
+async function expectToLead(page: Page, open: () => Promise<void>, text: string): Promise<void> {
+  const isMarked = page.waitForFunction((wanted) => {
+    const marked = [...document.querySelectorAll('[data-visible="true"] [data-highlight]')];
+    return marked.some(({ textContent }) => textContent.includes(wanted));
+  }, text);
+  await open();
+  await isMarked;
   const place = await placeOf(page, text);
   expect(place, text).toBeDefined();
   await pageWaits(page, 700);
@@ -68,16 +74,14 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   const link = 'All of it stands on';
   // a new device fetches what is old bit by bit
   await expect.poll(() => hasStored(page, link)).toBe(true);
-  await tap(page.locator('[data-vq-role="quote-block"]'));
-  await expectToStay(page, link);
+  await expectToLead(page, () => tap(page.locator('[data-vq-role="quote-block"]')), link);
 
   await holdAndChoose(shownPage(page).locator('.vq-msgtext').filter({ hasText: link }), 'Pin');
   await confirm(page, 'Pin');
   await write(page, 'Now I have');
   await expect(shownPage(page).getByText('Now I have')).toBeVisible();
   await expect(shownPage(page).getByText('Have you read it?')).toBeVisible();
-  await press(page, /^Pinned message, /);
-  await expectToStay(page, link);
+  await expectToLead(page, () => press(page, /^Pinned message, /), link);
 
   await press(page, 'Chat info');
   for (const [kind, title, text] of [
@@ -85,8 +89,8 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
     ['Files', /Plan/, 'Plan.pdf'],
   ] as const) {
     await press(page, kind);
-    await tap(shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first());
-    await expectToStay(page, text);
+    const entry = shownPage(page).getByTestId('chat-media-row').filter({ hasText: title }).first();
+    await expectToLead(page, () => tap(entry), text);
     await press(page, 'Back');
     await press(page, 'Back');
   }
@@ -117,8 +121,7 @@ test('each hit of a search in a long chat stands on the screen, marked, and stay
       const snippet = hit.locator('[data-vq-role="search-snippet"]');
       await expect(snippet).toHaveText(new RegExp(`#${number}$`), { timeout: 5000 });
     }).toPass();
-    await tap(hit);
-    await expectToStay(page, `#${number}`);
+    await expectToLead(page, () => tap(hit), `#${number}`);
     await leaveChat(page);
   }
 });

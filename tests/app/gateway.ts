@@ -70,8 +70,11 @@ export async function startGateway(platformUrl: string) {
 
   return {
     url: `http://localhost:${(server.address() as AddressInfo).port}`,
-    spoil({ times = 1, isUndone = false, ...spoil }: Spoil) {
-      spoils.push({ times, isUndone, ...spoil });
+    /** Gives how many more requests it is for. */
+    spoil({ times = 1, isUndone = false, ...rest }: Spoil): () => number {
+      const spoil = { times, isUndone, ...rest };
+      spoils.push(spoil);
+      return () => spoil.times;
     },
     mend() {
       spoils = [];

@@ -3,9 +3,6 @@ import { test } from '../test';
 import { chooseInMenu, confirm, hold, holdAndChoose, leaveChat, openChat, openPhone, pressKey, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
-// The people of the demo data stay signed in from test to test; each goes through many screens.
-test.describe.configure({ mode: 'default' });
-
 const GROUP = 'Sunday Hikers';
 
 let platform: TestPlatform;

@@ -3,9 +3,6 @@ import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
 import { buttonOf, openChat, pageWaits, press, shownPage, tap } from './people';
 
-// One long chat serves all of them.
-test.describe.configure({ mode: 'default' });
-
 let chat: Awaited<ReturnType<typeof startLongChat>>;
 test.beforeAll(async () => {
   chat = await startLongChat({ count: 1000 });

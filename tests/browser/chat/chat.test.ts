@@ -11,9 +11,6 @@ import type { ChatPage } from './page/main';
 declare const session: SessionPage;
 declare const chat: ChatPage;
 
-// One page and one platform serve all tests of this file.
-test.describe.configure({ mode: 'default' });
-
 const PASSWORD = 'Paper-lantern-8';
 
 let built: Awaited<ReturnType<typeof buildPage>>;

@@ -7,9 +7,6 @@ import { type Signed, signIn, startCore } from './openCore';
 
 declare const core: CorePage;
 
-// One server and one platform serve all tests of this file.
-test.describe.configure({ mode: 'default' });
-
 let served: Awaited<ReturnType<typeof serveSources>>;
 let platform: TestPlatform;
 

@@ -5,9 +5,6 @@ import { openGallery } from './openGallery';
 
 declare const kit: Kit;
 
-// One server serves all tests of this file.
-test.describe.configure({ mode: 'default' });
-
 let gallery: Awaited<ReturnType<typeof openGallery>>;
 test.beforeAll(async () => {
   gallery = await openGallery();

@@ -9,9 +9,6 @@ import type { SessionPage } from './page/main';
 
 declare const session: SessionPage;
 
-// One page and one platform serve all tests of this file.
-test.describe.configure({ mode: 'default' });
-
 const PASSWORD = 'Paper-lantern-8';
 
 let built: Awaited<ReturnType<typeof buildPage>>;
