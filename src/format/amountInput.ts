@@ -19,13 +19,13 @@ const normalizeAmountText = (text: string) =>
   hasDecimalComma() ? plainAmountText(text).replaceAll(',', '.') : plainAmountText(text);
 
 /**
- * Whether a refused text may be an amount as it is written elsewhere, such as "12,50" or "1.250". It stays as it was
- * typed, and is none: without its mark it would be a hundred times as much.
+ * Whether a refused text may be an amount as it is written elsewhere, such as "12,50", ",5" or "1.250". It stays as it
+ * was typed, and is none: without its mark it would be many times as much.
  */
 export function isForeignAmount(raw: string, decimals: number): boolean {
   const text = plainAmountText(raw);
   const ownMarks = decimals === 0 ? /\d/g : hasDecimalComma() ? /[\d,]/g : /[\d.]/g;
-  return /^\d[\d\p{P}]*$/u.test(text) && text.replace(ownMarks, '') !== '';
+  return /^[\d\p{P}\p{Sc}]+$/u.test(text) && text.replace(ownMarks, '') !== '';
 }
 
 /** What an amount becomes while it is typed; undefined when it cannot become one. */

@@ -84,13 +84,15 @@ export function AmountField(props: AmountFieldProps) {
     accepted.current = value;
     props.onChange?.(value);
   };
-  const takeInput = () => {
+  const takeInput = (isPasted = false) => {
     const element = input.current;
     if (!element || isComposing.current) return;
-    const raw = element.value;
-    const caret = element.selectionStart ?? raw.length;
+    const text = element.value;
+    // the symbol stands before the field already
+    const raw = symbol ? text.replace(symbol, '') : text;
+    const caret = Math.max(0, (element.selectionStart ?? text.length) - (text.length - raw.length));
     const next = filterAmountInput(shown.current, raw, decimals, caret, intDigits);
-    if (next.rejected && isForeignAmount(raw, decimals)) return accept('', raw);
+    if (next.rejected && (isPasted || isForeignAmount(raw, decimals))) return accept('', text);
     writeControl(element, next.value, next.caret);
     if (next.rejected) props.onReject?.(raw);
     else accept(next.value);
@@ -143,7 +145,7 @@ export function AmountField(props: AmountFieldProps) {
           aria-label={label ? undefined : props.ariaLabel}
           aria-invalid={error ? true : undefined}
           aria-describedby={error || helper ? noteId : undefined}
-          onInput={takeInput}
+          onInput={({ nativeEvent }) => takeInput((nativeEvent as InputEvent).inputType === 'insertFromPaste')}
           onCompositionStart={() => {
             isComposing.current = true;
           }}
