@@ -1,5 +1,5 @@
 import { formatMoney } from '@/format/money';
-import { formatClock } from '@/format/time';
+import { formatDateTime } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import { showConfirm } from '@/ui/feedback';
 import type { PaidBeforeError } from './openPayments';
@@ -19,7 +19,7 @@ export function tellPaidBefore(
 ): Promise<boolean> {
   const amount = amounts.map((cents) => formatMoney(cents, currency)).join(' / ');
   return showConfirm({
-    title: tMobile(TEXT_KEYS[kind], { amount, payee, time: formatClock(paidAt) }),
+    title: tMobile(TEXT_KEYS[kind], { amount, payee, time: formatDateTime(paidAt) }),
     content: tMobile('finance.paidBefore.note'),
     cancelText: '',
   });
