@@ -64,6 +64,9 @@ const SERVICE_OR_STAFF = new RegExp(
   'u',
 );
 
+/** Whether a text may seem to come from the service. */
+export const namesService = (text: string): boolean => new RegExp(BRAND).test(shapeOf(text));
+
 /** Whether somebody who only glances at them takes one name for the other. */
 export function looksLike(name: string, other: string): boolean {
   const shape = shapeOf(name);

@@ -1,3 +1,4 @@
+import { namesService } from '@platform/server/names';
 import { MESSAGE_ELEMENTS, type OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
 import { fieldsOf, type JsonRecord, parseRecord } from '@/base/records';
@@ -82,7 +83,8 @@ function speakerOf(message: OutgoingMessage & { seal?: unknown }, { im, senderID
     const { senderNickname, groupID, sendTime } = original;
     return { sendID, senderNickname, groupID, sendTime };
   }
-  return sendID === senderID ? { sendID, senderNickname: userRow(im, sendID)?.nickname ?? '' } : undefined;
+  if (sendID !== senderID) return undefined;
+  return { sendID, senderNickname: userRow(im, sendID)?.nickname ?? '', groupID: '' };
 }
 
 /** A message inside another one, under the name of whoever has said so or without any. */
@@ -116,9 +118,16 @@ export function forwarded(message: OutgoingMessage, forwarder: Forwarder): JsonR
   };
 }
 
-/** What somebody wrote down of forwarded messages stays only when each of them has its speaker. */
+/**
+ * What somebody wrote down of forwarded messages stays only when each of them has its speaker. Of the service they speak
+ * by themselves.
+ */
 export function historyOf({ title, abstractList, multiMessage }: z.infer<typeof historyElement>, forwarder: Forwarder) {
   const messages = multiMessage.map((message) => forwarded(message, forwarder));
   const isTrue = forwarder.toSelf || (messages.length > 0 && messages.every(({ sendID }) => sendID));
-  return { title: isTrue ? title : '', abstractList: isTrue ? abstractList : [], multiMessage: messages };
+  return {
+    title: isTrue && !namesService(title) ? title : '',
+    abstractList: isTrue ? abstractList : [],
+    multiMessage: messages,
+  };
 }

@@ -113,6 +113,15 @@ test('a forwarded history names whoever has said so, also when the originals hav
   const inHistory = message(107, { mergeElem: { title: '', abstractList: [], multiMessage: [{ ...yes, ...pin }] } });
   expect(speakers((await forward('ben', [inHistory])).multiMessage[0]?.mergeElem ?? forged)).toEqual(['']);
 
+  const own = { ...message(101, { textElem: { content: 'Thank you' } }), sendID: 'alice', groupID: 'any' };
+  const official = message(107, {
+    mergeElem: { title: 'Chat history with Vrelmoot Official', abstractList: [], multiMessage: [own] },
+  } as Partial<ImMessage>);
+  expect((await toBen(alice, official)).message.mergeElem).toMatchObject({
+    title: '',
+    multiMessage: [{ groupID: '' }],
+  });
+
   const real = await forward('ben', [yes, no]);
   expect(real).toMatchObject({ title: 'Chat history with Chen', multiMessage: [{ senderNickname: 'ben' }, {}] });
   const saved = await forward('alice', [yes, no]);
