@@ -4,6 +4,8 @@ import { containsWords } from './searchFold';
 test.each([
   ['Zoë', 'zoe', true],
   ['Zoe', 'Zoë', true],
+  ['Lange Straße', 'strasse', true],
+  ['Łódź', 'lodz', true],
   ['it isn’t', "isn't", true],
   ['“so”', '"so"', true],
   ['２３ Uhr', '23', true],

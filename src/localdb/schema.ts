@@ -127,6 +127,9 @@ export const CREATE_TABLES = TABLES.map(
 
 /** What files of earlier versions lack; adding a column that is there fails, which is fine. */
 export const MIGRATIONS = [
+  // words in which "ß" was no "ss" yet
+  'DROP TABLE IF EXISTS local_message_words',
+  'DROP TABLE IF EXISTS local_noted_chats',
   ...WORD_TABLES,
   `CREATE TABLE IF NOT EXISTS local_complete_histories
    (conversation_id text, first_seq integer, last_seq integer, PRIMARY KEY (conversation_id))`,
