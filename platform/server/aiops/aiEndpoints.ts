@@ -17,6 +17,7 @@ import {
   ZOMBIE_STYLE_TYPES,
 } from '@/aiops/zombieRules';
 import { isLongerThan } from '@/format/graphemes';
+import { containsWords } from '@/format/searchFold';
 import { countToday, deleteActivity, listActivity } from './activity';
 import {
   aiAccountsOf,
@@ -297,9 +298,9 @@ export function addAiEndpoints(platform: Platform, { admin }: Endpoints): void {
       showNumber: z.number().int().min(1).max(100),
     }),
     ({ keyword, pageNumber, showNumber }, { userID }) => {
-      const wanted = keyword.trim().toLowerCase();
+      const wanted = keyword.trim();
       const found = peopleOf(userID).filter(
-        (person) => person.userID.includes(wanted) || person.nickname.toLowerCase().includes(wanted),
+        (person) => person.userID.includes(wanted) || containsWords(person.nickname, wanted),
       );
       return { users: found.slice((pageNumber - 1) * showNumber, pageNumber * showNumber) };
     },

@@ -2,6 +2,7 @@ import { findUsers } from '@platform/server/account/users';
 import type { Endpoints } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { containsWords } from '@/format/searchFold';
 
 const searchBody = z.object({
   keyword: z.string().trim().max(100),
@@ -13,12 +14,9 @@ const searchBody = z.object({
 export function addFriendEndpoints({ db, im }: Platform, { user }: Endpoints) {
   user('/friend/search', searchBody, ({ keyword, pagination }, { userID }) => {
     const remarks = new Map(im.friendsOf(userID).map((friend) => [friend.userID, friend.remark]));
-    const wanted = keyword.toLowerCase();
     const found = findUsers(db, [...remarks.keys()])
       .map((friend) => ({ ...friend, remark: remarks.get(friend.userID) ?? '' }))
-      .filter((friend) =>
-        [friend.userID, friend.nickname, friend.remark].some((text) => text.toLowerCase().includes(wanted)),
-      );
+      .filter((friend) => [friend.userID, friend.nickname, friend.remark].some((text) => containsWords(text, keyword)));
     const start = (pagination.pageNumber - 1) * pagination.showNumber;
     return {
       users: found.slice(start, start + pagination.showNumber).map((friend) => ({
