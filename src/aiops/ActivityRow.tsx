@@ -1,6 +1,5 @@
 import { Ellipsis } from 'lucide-react';
 import type { AiActivityItem } from '@/api/aiOpsApi';
-import { formatClock } from '@/format/time';
 import { displayNameOf, fallbackNames } from '@/store/displayNames';
 import { Avatar } from '@/ui/Avatar';
 import { StatusTag } from '@/ui/StatusTag';
@@ -9,6 +8,8 @@ import './activityRow.css';
 
 interface ActivityRowProps {
   item: AiActivityItem;
+  /** when it was said, as the list around it tells times */
+  time: string;
   expanded?: boolean;
   onClick: () => void;
   onMore?: () => void;
@@ -33,7 +34,7 @@ function useContextText({ kind, target }: AiActivityItem): string {
 }
 
 /** One thing that the AI said. */
-export function ActivityRow({ item, expanded = false, onClick, onMore }: ActivityRowProps) {
+export function ActivityRow({ item, time, expanded = false, onClick, onMore }: ActivityRowProps) {
   const t = useTexts();
   const { aiUser, replyTo, deletedAt } = item;
   const context = useContextText(item);
@@ -50,7 +51,7 @@ export function ActivityRow({ item, expanded = false, onClick, onMore }: Activit
                 {name} <em>{context}</em>
               </span>
             </span>
-            <span className="vq-lrow__meta">{formatClock(item.createdAt)}</span>
+            <span className="vq-lrow__meta">{time}</span>
           </span>
           {replyTo && (
             <span className="vq-act__re vq-cut">{t('uirAiActivityRepliedToAi', { n: displayNameOf(replyTo) })}</span>

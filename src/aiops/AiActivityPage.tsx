@@ -2,7 +2,7 @@ import { History, SquareArrowOutUpRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { AiActivityItem } from '@/api/aiOpsApi';
 import { openGroupConversation, openSingleChat } from '@/conversations/openChat';
-import { formatDayLabel } from '@/format/time';
+import { formatClock, formatDayLabel } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import { useRouteQuery } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -167,6 +167,7 @@ function ActivityList({
               <ActivityRow
                 key={item.id}
                 item={item}
+                time={formatClock(item.createdAt)}
                 expanded={item.id === expandedID}
                 onClick={() => setExpandedID(item.id === expandedID ? '' : item.id)}
                 onMore={() => showMore(item)}

@@ -2,6 +2,7 @@ import { Bot, Check, CirclePause, Reply } from 'lucide-react';
 import { useState } from 'react';
 import type { AiOverview } from '@/api/aiOpsApi';
 import { openGroupChatInfo } from '@/conversations/openChat';
+import { formatListDay } from '@/format/time';
 import { setPreselectedGroups } from '@/groups/preselectedGroups';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage, pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -230,7 +231,7 @@ function RecentActivity({ recent }: Pick<AiOverview, 'recent'>) {
     <ListSection title={t('uirAiOpsRecentActivity')} inset={recent.length > 0 ? 'avatar' : 'text'}>
       {recent.length === 0 && <p className="vq-lrow vq-aihome__none">{t('uirAiOpsNoActivity')}</p>}
       {recent.map((item) => (
-        <ActivityRow key={item.id} item={item} onClick={open} />
+        <ActivityRow key={item.id} item={item} time={formatListDay(item.createdAt)} onClick={open} />
       ))}
       <EntryRow label={t('uirAiOpsAllActivity')} action onClick={open} testId="ai-all-activity" />
     </ListSection>

@@ -51,10 +51,14 @@ export function listAiAccounts({ db, im }: Platform, ownerID: string): ZombieAcc
   });
 }
 
-const freeNames = (accounts: AiAccount[]) => {
-  const taken = new Set(accounts.map(({ nickname }) => nickname));
-  return NAME_POOL.filter(({ nickname }) => !taken.has(nickname));
-};
+/** That the operator's accounts don't bear yet; those that nobody's accounts bear come first. */
+function freeNames(db: Platform['db'], accounts: AiAccount[]) {
+  const own = new Set(accounts.map(({ nickname }) => nickname));
+  const anywhere = new Set(db.all<AccountRow>(ACCOUNTS).map(({ nickname }) => nickname));
+  const free = NAME_POOL.filter(({ nickname }) => !own.has(nickname));
+  const isElsewhere = ({ nickname }: { nickname: string }) => Number(anywhere.has(nickname));
+  return free.toSorted((a, b) => isElsewhere(a) - isElsewhere(b));
+}
 
 export function creationRights(
   { db }: Platform,
@@ -63,7 +67,7 @@ export function creationRights(
   limitedBy?: string;
 } {
   const accounts = aiAccountsOf(db, ownerID);
-  const names = freeNames(accounts).length;
+  const names = freeNames(db, accounts).length;
   const places = Math.max(0, ZOMBIE_QUOTA_DEFAULT - accounts.length);
   const remaining = Math.min(places, names);
   const limitedBy = places > 0 ? 'nickname' : 'quota';
@@ -104,7 +108,7 @@ export function createAiAccounts(platform: Platform, ownerID: string, wanted: nu
 
 async function paintAndAdd(platform: Platform, ownerID: string, wanted: number, once: string): Promise<number> {
   const { db } = platform;
-  const names = freeNames(aiAccountsOf(db, ownerID));
+  const names = freeNames(db, aiAccountsOf(db, ownerID));
   const count = Math.min(wanted, creationRights(platform, ownerID).remaining);
   if (count === 0) throw new Refusal(20401, 'There are no more names or places');
   const faces: string[] = [];

@@ -6,6 +6,7 @@ import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { expect, test, vi } from 'vitest';
 import type { AiActivityItem } from '@/api/aiOpsApi';
 import { pairConversationID } from '@/im/conversationIds';
+import { languageOf } from './voiceKnowledge';
 
 const QUICK = { aiPaceMs: 1, aiQuietHours: null };
 
@@ -160,6 +161,15 @@ test('the accounts in a boosted group talk about its topic until all AI is pause
   await heardFrom(await write('alice', idOf('olive'), 'Said afterwards'), idOf('olive'));
   const answers = await log('olive', { kinds: ['private_reply'] });
   expect(answers.filter(({ target }) => target.id === idOf('alice'))).toHaveLength(1);
+});
+
+test('comments are in the language of the post', async () => {
+  const { as, log } = await prepare();
+  await as('olive')('/manager/zombie/create_all', { count: 4, requestID: newMessageID(Date.now()) });
+  const post = { content: '우리 고양이가 아파요', requestID: 'ill', aiComment: true };
+  expect((await as('olive')('/moment/publish', post)).errCode).toBe(0);
+  const newest = async () => (await log('olive', { kinds: ['moment_comment'] })).slice(0, 3);
+  await expect.poll(async () => (await newest()).map(({ text }) => languageOf(text ?? ''))).toEqual(['ko', 'ko', 'ko']);
 });
 
 test('nobody speaks in the name of an operator who is suspended', async () => {

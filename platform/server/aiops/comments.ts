@@ -6,6 +6,7 @@ import { logSaid } from './activity';
 import { aiAccountsOf, findAiAccount } from './aiAccounts';
 import { MOMENT_COMMENTS } from './groupPhrases';
 import { mayAiSpeak } from './operators';
+import { languageOf } from './voiceKnowledge';
 
 const COMMENTS_MAX = 3;
 /** A comment takes longer than an answer. */
@@ -34,7 +35,9 @@ export function commentOnMoment(platform: Platform, accountID: string, momentID:
   const account = findAiAccount(db, accountID);
   const moment = db.get<{ content: string }>('select content from moments where id = ? and deletedAt = 0', momentID);
   if (!account?.isActive || !moment) return;
-  const lines = (MOMENT_COMMENTS[account.styleType] ?? MOMENT_COMMENTS.A)?.[account.language === 'en' ? 'en' : 'zh'];
+  // a post of pictures alone has no language
+  const language = /\p{L}/u.test(moment.content) ? languageOf(moment.content) : account.language === 'en' ? 'en' : 'zh';
+  const lines = (MOMENT_COMMENTS[account.styleType] ?? MOMENT_COMMENTS.A)?.[language];
   const said = db
     .all<{ content: string }>('select content from momentComments where momentID = ?', momentID)
     .map(({ content }) => content);

@@ -175,27 +175,35 @@ export const ROLE_REACTIONS: Record<string, Record<ReplyLanguage, Lines>> = {
   },
 };
 
-/** Under a post, by the writer's style. */
-export const MOMENT_COMMENTS: Record<string, Record<'en' | 'zh', Lines>> = {
+/** Under a post, by the writer's style. The writer may be glad or sad, so all of it does for both. */
+export const MOMENT_COMMENTS: Record<string, Record<ReplyLanguage, Lines>> = {
   A: {
-    en: ['Well put.', 'Good to see.', 'Nice one.', 'Worth the wait.'],
-    zh: ['说得好。', '真不错。', '赞。', '值得等。'],
+    en: ['Thank you for sharing this.', 'Good to hear from you.', 'I read every word.', 'I was thinking of you.'],
+    zh: ['谢谢分享。', '看到你的消息真好。', '每个字都看了。', '刚好想到你。'],
+    ja: ['シェアしてくれてありがとう。', 'ちゃんと読んだよ。', 'ちょうど思い出してた。'],
+    ko: ['나눠 줘서 고마워요.', '잘 읽었어요.', '마침 생각하고 있었어요.'],
   },
   B: {
-    en: ['This made my day, thank you!', 'So happy for you!', 'What a lovely moment.', 'More of this, please!'],
-    zh: ['看完心情都好了，谢谢！', '真替你开心！', '好美好的一刻。', '多发点呀！'],
+    en: ['Sending you a hug!', 'Thank you for telling us!', 'I am always here for you.', 'So good to hear from you!'],
+    zh: ['抱抱你！', '谢谢你告诉我们！', '我一直都在。', '看到你的消息真好！'],
+    ja: ['ぎゅっとハグを送るね！', '話してくれてありがとう！', 'いつでもそばにいるよ。'],
+    ko: ['꼭 안아 줄게요!', '말해 줘서 고마워요!', '언제나 곁에 있을게요.'],
   },
   C: {
     en: [
-      'Haha, I want that too!',
-      'Where was my invitation?',
-      'Stealing this idea, thanks.',
-      'Ten out of ten, would look again.',
+      'You have a way with words.',
+      'Coffee soon? I want to hear more.',
+      'I always look out for your posts.',
+      'Tell me all about it when we meet.',
     ],
-    zh: ['哈哈，我也想要！', '怎么没叫我？', '这个点子归我了。', '满分，再看一遍。'],
+    zh: ['你真会写。', '改天喝杯咖啡，慢慢聊。', '你的动态我每条都看。', '见面了好好讲给我听。'],
+    ja: ['文章が上手だね。', '今度お茶しながら聞かせてね。', '投稿、いつも読んでるよ。'],
+    ko: ['글을 참 잘 써요.', '다음에 커피 마시면서 들려줘요.', '올리는 글은 다 읽어요.'],
   },
   D: {
-    en: ['Not bad. Not bad at all.', 'I have seen worse.', 'Fine, I admit it, I like it.', 'Hm. Good.'],
-    zh: ['还行，真的还行。', '见过更差的。', '好吧，我承认挺喜欢。', '嗯，不错。'],
+    en: ['I hear you.', 'That stays with me.', 'Thanks for telling.', 'Well said.'],
+    zh: ['我懂。', '记在心里了。', '谢谢告诉我们。', '说得实在。'],
+    ja: ['うん、わかる。', '心に残った。', '教えてくれてありがとう。'],
+    ko: ['음, 이해해요.', '마음에 남네요.', '알려 줘서 고마워요.'],
   },
 };
