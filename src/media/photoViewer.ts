@@ -230,6 +230,15 @@ function addMenu(viewer: PhotoSwipe, request: ViewerRequest): void {
   viewer.on('destroy', () => stopLongPress());
 }
 
+/** PhotoSwipe takes no wish to close while it opens: that one is granted as soon as it has. */
+function closeAlsoWhileOpening(viewer: PhotoSwipe): void {
+  const close = viewer.close.bind(viewer);
+  viewer.close = () => {
+    if (viewer.opener.isOpen) close();
+    else viewer.on('initialZoomInEnd', close);
+  };
+}
+
 export function showPhotoViewer(request: ViewerRequest): void {
   const { entries, index, life, host, onClosed } = request;
   const viewer = new PhotoSwipe({
@@ -260,6 +269,7 @@ export function showPhotoViewer(request: ViewerRequest): void {
     arrowPrevTitle: t('moments.viewer.previous'),
     arrowNextTitle: t('moments.viewer.next'),
   });
+  closeAlsoWhileOpening(viewer);
   addVideos(viewer);
   addRetry(viewer);
   showLongPictures(viewer);

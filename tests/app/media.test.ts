@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { type Browser, expect, type Page } from '@playwright/test';
+import { type Browser, expect, type Locator, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
 import { openChat, openPhone, pressKey, reload, tap } from './people';
@@ -39,6 +39,27 @@ const shownPicture = (page: Page) =>
 const sizeOfPicture = (page: Page) =>
   shownPicture(page).evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]);
 
+/** Goes back as soon as a picture shows, while it still opens. Ends when it has gone. */
+async function lookOnlyAt(picture: Locator): Promise<void> {
+  const look = await picture.page().evaluateHandle(() => {
+    let isOpen = false;
+    const isOver = new Promise<void>((resolve) => {
+      new MutationObserver((_, observer) => {
+        const isThere = document.querySelector('.pswp') !== null;
+        if (isThere && !isOpen) history.back();
+        if (!isThere && isOpen) {
+          observer.disconnect();
+          resolve();
+        }
+        isOpen = isThere;
+      }).observe(document.body, { childList: true, subtree: true });
+    });
+    return { isOver };
+  });
+  await tap(picture);
+  await look.evaluate(({ isOver }) => isOver);
+}
+
 test('photos, a video and a file reach the other person and open there', async ({ browser }) => {
   const [alice, olive] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'olive')]);
   await Promise.all([openChat(alice, 'Olive Hart'), openChat(olive, 'Alice Moor')]);
@@ -57,6 +78,7 @@ test('photos, a video and a file reach the other person and open there', async (
   await expect.poll(() => sizeOfPicture(olive)).toEqual([1920, 960]);
   await pressKey(olive.locator('.pswp'), 'Escape');
   await expect(olive.locator('.pswp')).toHaveCount(0);
+  await lookOnlyAt(group.getByRole('button', { name: 'Photo 1 of 3' }));
 
   const film = await readFile('platform/server/seeds/hills.mp4');
   await pick(alice, 'video', [{ name: 'hills.mp4', mimeType: 'video/mp4', buffer: film }]);
