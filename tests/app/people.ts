@@ -153,17 +153,8 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
 /** By the avatar: other rows may quote the name. */
 export const chatRow = (page: Page, name: string) =>
   page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
-/** Taps again when the chats moved right before the finger came down: the app keeps such a tap from their rows. */
 export async function openChat(page: Page, name: string): Promise<void> {
-  const taps = await page.evaluateHandle(() => {
-    const seen = { isTaken: false };
-    document.addEventListener('click', () => {
-      seen.isTaken = true;
-    });
-    return seen;
-  });
-  do await tap(chatRow(page, name));
-  while (!(await taps.evaluate(({ isTaken }) => isTaken)));
+  await tap(chatRow(page, name));
   await page.locator('[data-vq-role="page"][data-visible="true"][data-path^="/chat/"]').waitFor();
 }
 export const leaveChat = (page: Page) => tap(page.getByRole('button', { name: 'Back', exact: true }));

@@ -101,7 +101,7 @@ const chatsOn = (page: Page) => page.getByTestId('conversation-row').allTextCont
 
 async function openGroup(page: Page, groupID: string, part: 'info' | 'members'): Promise<void> {
   const row = page.locator(`[data-conversation-id="sg_${groupID}"]`).getByTestId('conversation-row');
-  // by the keyboard: a tap on a row that has just moved is meant for another one
+  // by the keyboard: the rows go on moving
   await row.press('Enter');
   await press(page, 'Chat info');
   if (part === 'members') await press(page, /^View all/);

@@ -3,7 +3,6 @@ import { readCssPx } from '@/base/cssValues';
 import { clamp } from '@/base/numbers';
 import type { ImConversation } from '@/im/types';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
-import { createLateTaps, type RowAt } from './lateTaps';
 import { shiftOfRows } from './steadyOrder';
 
 /** rows that are drawn before and after those that can be seen */
@@ -14,17 +13,11 @@ interface RowRange {
   end: number;
 }
 
-/** The visible area, whose top lies `above` pixels below that of the list, and `top` below that of the window. */
+/** The visible area, whose top lies `above` pixels below that of the list. */
 interface View {
-  top: number;
   above: number;
   height: number;
 }
-
-const rowAtOf =
-  (rows: readonly ImConversation[], { top, above }: View, rowHeight: number): RowAt =>
-  (clientY) =>
-    rows[Math.floor((clientY - top + above) / rowHeight)]?.conversationID;
 
 function rangeOf({ above, height }: View, rowHeight: number, count: number): RowRange {
   const start = clamp(Math.floor(above / rowHeight) - SPARE_ROWS, 0, count);
@@ -49,9 +42,8 @@ export function useRowWindow(
   }));
   const { active } = usePageContext();
   /** as last measured: measuring at every message would lay out the chat that is open over the list */
-  const view = useRef<View>({ top: 0, above: 0, height: window.innerHeight });
+  const view = useRef<View>({ above: 0, height: window.innerHeight });
   const drawn = useRef(rows);
-  const [lateTaps] = useState(() => createLateTaps());
 
   useEffect(() => {
     if (!scroller) return;
@@ -61,48 +53,34 @@ export function useRowWindow(
       if (!list.current || scroller.clientHeight === 0) return;
       const drawnHeight = list.current.firstElementChild?.getBoundingClientRect().height;
       if (drawnHeight) setRowHeight(drawnHeight);
-      const { top } = scroller.getBoundingClientRect();
-      if (top !== view.current.top) lateTaps.noteMove(rowAtOf(drawn.current, view.current, rowHeight));
-      view.current = { top, above: top - list.current.getBoundingClientRect().top, height: scroller.clientHeight };
+      const above = scroller.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
+      view.current = { above, height: scroller.clientHeight };
       setRange(unlessSame(rangeOf(view.current, rowHeight, drawn.current.length)));
     };
     const schedule = () => {
       frame ||= requestAnimationFrame(look);
     };
-    let isLate = false;
-    const onPress = ({ clientY, timeStamp }: PointerEvent) => {
-      isLate = lateTaps.isLate(clientY, rowAtOf(drawn.current, view.current, rowHeight), timeStamp);
-    };
-    const onClick = (event: MouseEvent) => {
-      // a key brings no place with it
-      if (isLate && event.detail > 0) event.stopPropagation();
-    };
     const resizing = new ResizeObserver(schedule);
     resizing.observe(scroller);
     scroller.addEventListener('scroll', schedule, { passive: true });
-    scroller.addEventListener('pointerdown', onPress, true);
-    scroller.addEventListener('click', onClick, true);
     return () => {
       cancelAnimationFrame(frame);
       resizing.disconnect();
       scroller.removeEventListener('scroll', schedule);
-      scroller.removeEventListener('pointerdown', onPress, true);
-      scroller.removeEventListener('click', onClick, true);
     };
-  }, [list, scroller, rowHeight, lateTaps]);
+  }, [list, scroller, rowHeight]);
 
   useLayoutEffect(() => {
     const follow = () => {
       if (!scroller || drawn.current === rows) return;
-      const { top, above, height } = view.current;
-      lateTaps.noteMove(rowAtOf(drawn.current, view.current, rowHeight));
+      const { above, height } = view.current;
       const first = Math.floor(above / rowHeight);
       if (first > 0) {
         const inView = drawn.current.slice(first, first + Math.ceil(height / rowHeight));
         const shift = shiftOfRows(inView, first, rows) * rowHeight;
         // Setting it, even to what it is, would end a smooth scroll.
         if (shift !== 0) scroller.scrollTop += shift;
-        view.current = { top, above: above + shift, height };
+        view.current = { above: above + shift, height };
       }
       drawn.current = rows;
       setRange(unlessSame(rangeOf(view.current, rowHeight, rows.length)));
@@ -113,7 +91,7 @@ export function useRowWindow(
     }
     const frame = requestAnimationFrame(follow);
     return () => cancelAnimationFrame(frame);
-  }, [scroller, rowHeight, rows, active, lateTaps]);
+  }, [scroller, rowHeight, rows, active]);
 
   return { ...range, rowHeight };
 }
