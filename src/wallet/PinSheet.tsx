@@ -1,5 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { secondsUntil, useTickingNow } from '@/auth/rateLimits';
+import { serverNow } from '@/base/serverClock';
 import { useLatest } from '@/base/useLatest';
 import { tMobile } from '@/i18n/i18n';
 import { useReloadHold } from '@/store/reloadHold';
@@ -36,13 +38,17 @@ export interface PinSheetProps {
   onSettle: (outcome: PinOutcome | null) => void;
 }
 
-const lockedMessage = (status?: PayPwdStatus) => (status?.locked ? lockedText(Math.max(1, status.retryAfterSec)) : '');
+const lockEndOf = (status?: PayPwdStatus) =>
+  status?.locked ? serverNow() + Math.max(1, status.retryAfterSec) * 1000 : 0;
 
 export function PinSheet({ spec, status, loading, onSettle }: PinSheetProps) {
   const t = useTexts();
   const dots = useRef<HTMLDivElement>(null);
-  const [isLocked, setIsLocked] = useState(status?.locked === true);
-  const [message, setMessage] = useState(() => lockedMessage(status));
+  const [lockedUntil, setLockedUntil] = useState(() => lockEndOf(status));
+  const lockedFor = secondsUntil(lockedUntil, useTickingNow(lockedUntil > serverNow()));
+  const isLocked = lockedFor > 0;
+  const [failure, setFailure] = useState('');
+  const message = isLocked ? lockedText(lockedFor) : failure;
   const { busy: isVerifying, run } = useExclusive();
   const [isPaying, setIsPaying] = useState(false);
   const busy = isVerifying || isPaying;
@@ -55,9 +61,7 @@ export function PinSheet({ spec, status, loading, onSettle }: PinSheetProps) {
     if (status) return;
     const take = (late: PayPwdStatus) => {
       if (!late.isSet) return settle.current({ outcome: 'notSet' });
-      if (!late.locked) return;
-      setIsLocked(true);
-      setMessage(lockedMessage(late));
+      setLockedUntil(lockEndOf(late));
     };
     // whoever enters the PIN hears the same
     loading.then(take, () => {});
@@ -70,17 +74,18 @@ export function PinSheet({ spec, status, loading, onSettle }: PinSheetProps) {
         setIsPaying(true);
         onSettle({ outcome: 'ticket', ticket });
       } catch (error) {
-        const failure = classifyPayError(error);
-        if (failure.kind === 'notSet') return onSettle({ outcome: 'notSet' });
+        const refusal = classifyPayError(error);
+        if (refusal.kind === 'notSet') return onSettle({ outcome: 'notSet' });
         digits.clear();
-        if (failure.kind === 'locked') setIsLocked(true);
-        if (failure.kind === 'locked') setMessage(lockedText(failure.retryAfterSec));
-        else if (failure.kind === 'incorrect') setMessage(incorrectText(failure));
-        else setMessage(tMobile(walletErrorKey(error)));
+        if (refusal.kind === 'locked' && refusal.retryAfterSec) {
+          setLockedUntil(serverNow() + refusal.retryAfterSec * 1000);
+        } else {
+          setFailure(refusal.kind === 'incorrect' ? incorrectText(refusal) : tMobile(walletErrorKey(error)));
+        }
       }
     });
   const enabled = !busy && !isLocked;
-  const digits = usePinDigits({ enabled, onChange: () => setMessage(''), onComplete: (pin) => void submit(pin) });
+  const digits = usePinDigits({ enabled, onChange: () => setFailure(''), onComplete: (pin) => void submit(pin) });
 
   return (
     <div className="vq-pinsheet" data-testid="paypwd-sheet">
