@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { isNetworkError } from '@/api/errorText';
 import { setDeviceProtection, useProtectionCountdown } from '@/auth/deviceProtection';
 import { useKnownProtection } from '@/auth/deviceTrust';
+import { raceWithDefault } from '@/base/timers';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useReloadHold } from '@/store/reloadHold';
@@ -17,6 +18,7 @@ import './wallet.css';
 import { PinDots, PinMessage, PinPad } from './PinPad';
 import {
   changePayPin,
+  checkLoginPassword,
   classifyPayError,
   completePayPwdFlow,
   disposePayPwdFlow,
@@ -35,15 +37,17 @@ const TITLE_KEYS = { setup: 'payPwdSetupTitle', reset: 'payPwdResetTitle', chang
 const SUCCESS_KEYS = { setup: 'payPwdSetOk', reset: 'payPwdResetOk', change: 'payPwdChangeOk' };
 const STEP_KEYS = { old: 'payPwdOldStepTitle', newPin: 'payPwdNewStepTitle', confirm: 'payPwdConfirmStepTitle' };
 
+const LOGIN_CHECK_MS = 3000;
+
 interface LoginStepProps {
   password: string;
   onPassword: (password: string) => void;
   error: string;
+  busy: boolean;
   onNext: () => void;
 }
 
-/** The password goes along with the new PIN: it is checked then. */
-function LoginStep({ password, onPassword, error, onNext }: LoginStepProps) {
+function LoginStep({ password, onPassword, error, busy, onNext }: LoginStepProps) {
   const t = useTexts();
   const field = useRef<TextFieldHandle>(null);
   useKnownProtection();
@@ -84,7 +88,7 @@ function LoginStep({ password, onPassword, error, onNext }: LoginStepProps) {
             onSubmit={next}
           />
         </FieldFrame>
-        <Button size="lg" block onClick={next}>
+        <Button size="lg" block loading={busy} onClick={next}>
           {t('payPwdNext')}
         </Button>
       </form>
@@ -152,6 +156,21 @@ function PayPwdFlow({ requestID, initialMode }: { requestID: string; initialMode
       }
     });
 
+  /** The password goes along with the new PIN and is checked again then: without an answer one goes on. */
+  const checkPassword = () =>
+    run(async () => {
+      try {
+        await raceWithDefault(checkLoginPassword(password), LOGIN_CHECK_MS, undefined);
+      } catch (error) {
+        const next = stepAfterFailure(error);
+        if (next !== 'done' && next.step === 'login') {
+          if (next.freshUntil) setDeviceProtection(next.freshUntil);
+          return setMessage(next.message);
+        }
+      }
+      goTo('newPin');
+    });
+
   const complete = (pin: string) => {
     if (step === 'old') {
       setOldPin(pin);
@@ -185,7 +204,8 @@ function PayPwdFlow({ requestID, initialMode }: { requestID: string; initialMode
               setMessage('');
             }}
             error={message}
-            onNext={() => goTo('newPin')}
+            busy={busy}
+            onNext={() => void checkPassword()}
           />
         ) : (
           <>

@@ -2,7 +2,15 @@ import { toErrCode } from '@/api/errorText';
 import { transformPassword } from '@/api/transformPassword';
 import { fieldsOf, finiteOf } from '@/base/records';
 import { createPageRequests } from '@/mobile/shell/frame/pageRequests';
-import { changePayPwd, getPayPwdStatus, type PayBinding, resetPayPwd, setPayPwd, verifyPayPwd } from './walletApi';
+import {
+  changePayPwd,
+  checkPayLogin,
+  getPayPwdStatus,
+  type PayBinding,
+  resetPayPwd,
+  setPayPwd,
+  verifyPayPwd,
+} from './walletApi';
 import { WALLET_ERR } from './walletErrors';
 
 export interface PayPwdStatus {
@@ -54,6 +62,8 @@ export function classifyPayError(error: unknown): PayFailure {
 }
 
 // Requests
+
+export const checkLoginPassword = (loginPassword: string) => checkPayLogin(transformPassword(loginPassword));
 
 export const setupPayPin = (loginPassword: string, pin: string) =>
   setPayPwd({ loginPassword: transformPassword(loginPassword), password: pin });

@@ -194,7 +194,8 @@ export const removePayoutAccount = (accountID: string) =>
 export const applyWithdraw = (withdrawal: WithdrawFields & Paid) => post<WithdrawResult>('withdraw/apply', withdrawal);
 
 export const getPayPwdStatus = () => post<unknown>('paypwd/status');
-/** `loginPassword` as it is sent at sign-in, never as it is typed. */
+/** Fails as `setPayPwd` and `resetPayPwd` would. In all three `loginPassword` is as at sign-in, never as it is typed. */
+export const checkPayLogin = (loginPassword: string) => post<unknown>('paypwd/login', { loginPassword });
 export const setPayPwd = (secrets: { loginPassword: string; password: string }) => post<unknown>('paypwd/set', secrets);
 export const resetPayPwd = (secrets: { loginPassword: string; newPassword: string }) =>
   post<unknown>('paypwd/reset', secrets);

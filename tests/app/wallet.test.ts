@@ -129,6 +129,9 @@ test('a red packet changes on the screens of all who look at it', async ({ brows
   await ben.getByLabel('Number of packets').fill('2');
   await ben.getByLabel('Add a message').fill('Tea for two');
   await confirmMoney(ben);
+  await pinFlow(ben).getByLabel('Login password').fill('Paper-lantern-9');
+  await pressKey(pinFlow(ben).getByLabel('Login password'), 'Enter');
+  await expect(pinFlow(ben)).toContainText('Incorrect login password');
   await choosePin(ben);
   await typePin(ben);
 

@@ -30,6 +30,16 @@ export function addPayPinEndpoints(platform: Platform, { user }: Endpoints) {
   user('/wallet/paypwd/status', z.object({}), (_, { userID }) => payPinStatus(platform, userID), { budget });
 
   user(
+    '/wallet/paypwd/login',
+    z.object({ loginPassword: passwordField }),
+    async ({ loginPassword }, { session }) => {
+      requireSettledDevice(db, session);
+      await requireLogin(session, loginPassword);
+    },
+    { budget },
+  );
+
+  user(
     '/wallet/paypwd/set',
     z.object({ loginPassword: passwordField, password: pinField }),
     async ({ loginPassword, password }, { userID, session }) => {
