@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { type ConnectionPhase, useConnectionStore } from '@/store/useConnectionStore';
-import { Spinner } from '@/ui/Spinner';
 import './connectionBar.css';
 
 /** Shorter interruptions are not worth a word. */
@@ -44,11 +43,12 @@ const BAR_TEXTS = {
   storageFull: 'upgradeStorageFailed',
 } as const;
 
+/** Words alone: what moves for as long as the network is away takes its share of the battery. */
 function ConnectionBarView({ state }: { state: keyof typeof BAR_TEXTS }) {
   const { t } = useTranslation(MOBILE_NS);
   return (
     <div className="vq-connbar" role="status" aria-live="polite" data-vq-role="connection-bar" data-state={state}>
-      {state === 'storageFull' ? <CircleAlert className="vq-icon vq-icon--sm" /> : <Spinner size="sm" />}
+      {state === 'storageFull' && <CircleAlert className="vq-icon vq-icon--sm" />}
       <span className="vq-cut">{t(BAR_TEXTS[state])}</span>
     </div>
   );

@@ -1,7 +1,7 @@
 import { Ban, MessageCircleMore, UserPlus, UserRoundPlus, UsersRound } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ConnectionBar } from '@/components/ConnectionBar';
+import { HomeSearch } from '@/components/HomeSearch';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
@@ -15,7 +15,6 @@ import { IndexedList } from '@/ui/IndexedList';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { ListRow } from '@/ui/ListRow';
 import { PullToRefresh } from '@/ui/PullToRefresh';
-import { SearchEntry } from '@/ui/SearchEntry';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { VerifiedBadge } from '@/ui/VerifiedBadge';
@@ -138,10 +137,7 @@ export default function ContactsPage() {
         }
       />
       <div className="vq-contacts__search">
-        <SearchEntry label={t('search')} onClick={() => pushPage('/search')} />
-      </div>
-      <div className="vq-listline">
-        <ConnectionBar />
+        <HomeSearch />
       </div>
       <div className="vq-contacts__body" data-vq-role="contacts-body">
         <ContactsBody />

@@ -1,8 +1,7 @@
 import { BellRing, Plus, UserPlus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ConnectionBar } from '@/components/ConnectionBar';
-import { SyncHint } from '@/components/SyncHint';
+import { HomeSearch } from '@/components/HomeSearch';
 import { openAddFriend, showNewEntryMenu } from '@/contacts/newEntryMenu';
 import {
   loadMoreConversations,
@@ -14,7 +13,6 @@ import {
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useScrollToTopOnTabTap } from '@/mobile/shell/frame/tabReselect';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useNotifyBanner } from '@/notifications/notifyBanner';
 import { useConversationStore } from '@/store/useConversationStore';
 import { AsyncView } from '@/ui/AsyncView';
@@ -22,7 +20,6 @@ import { IconButton } from '@/ui/IconButton';
 import { InlineNotice } from '@/ui/InlineNotice';
 import { PagedFooter, type PagedStatus } from '@/ui/PagedFooter';
 import { PullToRefresh } from '@/ui/PullToRefresh';
-import { SearchEntry } from '@/ui/SearchEntry';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { ConversationList } from './ConversationList';
@@ -79,7 +76,7 @@ export default function ChatsPage() {
   return (
     <>
       <TopBar
-        center={<SearchEntry label={t('search')} onClick={() => pushPage('/search')} />}
+        center={<HomeSearch />}
         right={
           <IconButton label={t('uirNewEntryMenu')} onClick={showNewEntryMenu}>
             <Plus className="vq-icon" />
@@ -87,10 +84,6 @@ export default function ChatsPage() {
         }
       />
       <NotifyBanner />
-      <div className="vq-listline">
-        <ConnectionBar />
-        <SyncHint />
-      </div>
       <PullToRefresh
         onRefresh={reloadConversationList}
         scrollerRef={scrollerRef}
