@@ -3,6 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { emitDraftEvent } from '@/im/appEvents';
 import type { ImMessage } from '@/im/types';
+import { markRecentlyJoinedGroup } from '@/store/groupJoinMarks';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { type PinnedMessage, pinMessage, usePins } from './pins';
 
@@ -63,4 +64,13 @@ test('a chat holds a hundred pins of each kind', async () => {
   const message = { clientMsgID: 'x', seq: 7 } as ImMessage;
   expect(await pinMessage('full', message, { pinType: 0, notify: false })).toEqual({ ok: false, reason: 'limit' });
   expect(await pinMessage('full', message, { pinType: 1, notify: true })).toEqual({ ok: true });
+});
+
+test('who comes back into a group sees what was pinned meanwhile', async () => {
+  calls.post.mockResolvedValue({ data: [pin('a')] });
+  const { result } = renderHook(() => usePins('sg_back'));
+  await act(async () => {});
+  calls.post.mockResolvedValue({ data: [pin('a'), pin('b')] });
+  await act(async () => markRecentlyJoinedGroup('back'));
+  expect(idsOf(result.current.items)).toBe('a b');
 });

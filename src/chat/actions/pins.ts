@@ -7,7 +7,9 @@ import type { ChatSubject } from '@/conversations/useChatSubject';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { draftEvents } from '@/im/appEvents';
+import { groupConversationID } from '@/im/conversationIds';
 import type { ImMessage, SessionType } from '@/im/types';
+import { subscribeGroupJoined } from '@/store/groupJoinMarks';
 import { askAgain, queries, sendChange } from '@/store/queries';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { showConfirm, showToast } from '@/ui/feedback';
@@ -54,6 +56,9 @@ draftEvents.on('REFRESH_PINNED', ({ conversationID, messageID }) => {
   const isMeant = !messageID || pinned(conversationID).some((pin) => pin.messageID === messageID);
   if (isMeant) askAgain(pinsOf(conversationID).queryKey);
 });
+
+// Who is out of a group hears nothing of its pins.
+subscribeGroupJoined((groupID) => askAgain(pinsOf(groupConversationID(groupID)).queryKey));
 
 const isConnected = () => navigator.onLine && useConnectionStore.getState().state === 'connected';
 
