@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 const findUsersFull = vi.hoisted(() => vi.fn());
 vi.mock('@/api/userApi', () => ({ findUsersFull }));
 
+import { useConnectionStore } from './useConnectionStore';
 import { ensurePeople, patchPerson, refreshPerson, replacePerson, usePeopleStore } from './usePeopleStore';
 
 const person = (userID: string, fields = {}) => ({ userID, nickname: `Name ${userID}`, faceURL: '', ...fields });
@@ -105,4 +106,18 @@ test('a status runs out by itself', async () => {
   expect(people().ann?.status).toBe(3);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(people().ann?.status).toBe(0);
+});
+
+test('whoever changed while the connection was lost for a moment is asked for again', async () => {
+  const connection = useConnectionStore.getState();
+  connection.onConnectSuccess();
+  await refreshPerson('ann');
+  await vi.advanceTimersByTimeAsync(1000);
+  connection.onConnectFailed();
+  connection.onConnecting();
+  connection.onConnectSuccess();
+  findUsersFull.mockResolvedValueOnce({ data: { users: [person('ann', { nickname: 'Anna' })] } });
+  connection.onSyncFinish();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(people().ann?.nickname).toBe('Anna');
 });

@@ -5,7 +5,7 @@ import { serverNow } from '@/base/serverClock';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { BATCH_MAX, createAsker } from './batchFetcher';
 import { sameOr } from './keepUnchanged';
-import { onSynced } from './useConnectionStore';
+import { onSynced, useConnectionStore } from './useConnectionStore';
 
 type People = Record<string, BusinessUser | null>;
 
@@ -58,6 +58,7 @@ function publish(records: [userID: string, person: BusinessUser | null][]): void
 }
 
 async function load(userIDs: readonly string[]): Promise<void> {
+  const askedAt = Date.now();
   steps += 1;
   const step = steps;
   const { users } = (await findUsersFull(userIDs)).data;
@@ -66,7 +67,7 @@ async function load(userIDs: readonly string[]): Promise<void> {
   const current = userIDs.filter((userID) => !isOvertaken(userID));
   for (const userID of current) {
     newestStep.set(userID, step);
-    fetchedAt.set(userID, Date.now());
+    fetchedAt.set(userID, askedAt);
   }
   publish(current.map((userID) => [userID, found.get(userID) ?? null]));
   // The others are asked for again, but not before this request counts as answered.
@@ -85,8 +86,16 @@ const askForRows = createLane('People', BATCH_MAX);
  */
 const askForList = createLane('People of a long list', Number.POSITIVE_INFINITY);
 
-const isFresh = (userID: string) =>
-  usePeopleStore.getState().people[userID] !== undefined && Date.now() - (fetchedAt.get(userID) ?? 0) < FRESH_MS;
+/** Nobody has heard of the changes that came while the connection was lost, however short that was. */
+let heardSince = 0;
+useConnectionStore.subscribe(({ state }, before) => {
+  if (state === 'connected' && ['disconnected', 'connecting'].includes(before.state)) heardSince = Date.now();
+});
+
+function isFresh(userID: string): boolean {
+  const at = fetchedAt.get(userID) ?? 0;
+  return usePeopleStore.getState().people[userID] !== undefined && at >= heardSince && Date.now() - at < FRESH_MS;
+}
 
 /** Fetches those of the people who are not known or not up to date. */
 export function ensurePeople(userIDs: readonly string[]): void {
