@@ -10,12 +10,13 @@ const sdk = vi.hoisted(() => ({
     data: keyword === 'ben' ? [{ userID: '2', nickname: 'Ben' }] : [],
   })),
   searchGroups: async () => ({ data: [] }),
-  searchLocalMessages: vi.fn(async () => ({ data: {} })),
+  searchLocalMessages: vi.fn(async (): Promise<{ data: object }> => ({ data: {} })),
 }));
 vi.mock('@/api/client', () => ({ businessApi: { post } }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk, sdkRuntime: 'worker' }));
 
 import { dropDeletedStoredMessage } from '@/messages/useMessageStore';
+import { useConversationStore } from '@/store/useConversationStore';
 import { useSearch } from './useSearch';
 
 test('who is known here is shown at once, and who only the server knows when it answers', async () => {
@@ -58,4 +59,27 @@ test('a search that comes before the core is logged in waits for it', async () =
   const { result } = renderHook(() => useSearch(''));
   act(() => void result.current.search('ben'));
   await waitFor(() => expect(result.current.results?.friends).toEqual([ben]));
+});
+
+test('what arrives after a search is listed, too, and older messages as they come', async () => {
+  vi.useFakeTimers();
+  const answer = (clientMsgID: string, isLacking: boolean) =>
+    sdk.searchLocalMessages.mockResolvedValue({
+      data: { searchResultItems: [{ messageList: [{ clientMsgID }] }], isLacking },
+    });
+  post.mockResolvedValueOnce({ data: { users: [] } });
+  const { result } = renderHook(() => useSearch(''));
+  const found = () => result.current.results?.messages.map(({ message }) => message.clientMsgID);
+  answer('m1', true);
+  await act(() => result.current.search('lunch'));
+  answer('older', false);
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(found()).toEqual(['older']);
+  answer('new', false);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(found()).toEqual(['older']);
+  act(() => useConversationStore.setState({ conversationList: [] }));
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(found()).toEqual(['new']);
+  vi.useRealTimers();
 });

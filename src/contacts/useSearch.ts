@@ -1,7 +1,10 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
+import { useLatest } from '@/base/useLatest';
 import { isDeletedMessage } from '@/messages/messageOrder';
 import { useMessageStore } from '@/messages/useMessageStore';
+import { usePageVisible } from '@/mobile/shell/frame/pageContext';
+import { useConversationStore } from '@/store/useConversationStore';
 import {
   type Found,
   type FriendHit,
@@ -35,6 +38,9 @@ const NOTHING: SearchResults = {
   anyFailed: false,
   isLacking: false,
 };
+
+/** How soon what has arrived since is listed. */
+const FOLLOW_MS = 2000;
 
 const hasHits = ({ friends, groups, messages, files }: SearchResults) =>
   friends.length + groups.length + messages.length + files.length > 0;
@@ -108,6 +114,35 @@ export function useSearch(conversationID: string) {
     }
     return !failed;
   };
+
+  /** Finds what the device has got since, beside what is shown. */
+  const follow = async () => {
+    setHasNews(false);
+    const generation = generations.current();
+    const [messages, files] = await Promise.all([
+      searchMessagesSource(latestKeyword.current, 'messages', conversationID),
+      searchMessagesSource(latestKeyword.current, 'files', conversationID),
+    ]);
+    if (messages.failed || files.failed || !generations.isCurrent(generation)) return;
+    const isLacking = messages.isLacking === true || files.isLacking === true;
+    setResults((before) => before && { ...before, messages: messages.items, files: files.items, isLacking });
+  };
+  const [hasNews, setHasNews] = useState(false);
+  useEffect(
+    () =>
+      useConversationStore.subscribe(({ conversationList }, before) => {
+        if (conversationList !== before.conversationList) setHasNews(true);
+      }),
+    [],
+  );
+  const isVisible = usePageVisible();
+  const mustFollow = isVisible && !busy && results !== undefined && (hasNews || results.isLacking);
+  const latestFollow = useLatest(follow);
+  useEffect(() => {
+    if (!mustFollow) return;
+    const timer = setInterval(() => void latestFollow.current(), FOLLOW_MS);
+    return () => clearInterval(timer);
+  }, [mustFollow]);
 
   const shown = results && {
     ...results,
