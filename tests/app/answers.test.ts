@@ -9,6 +9,7 @@ import {
   openChat,
   openPhone,
   pageWaits,
+  reload,
   sendButton,
   tap,
 } from './people';
@@ -81,7 +82,7 @@ test('who is called by name in a group hears of it, also when the text waited as
   await expect(composerInput(alice)).toHaveValue('Bring tea, @陈知遥 ');
   await leaveChat(alice);
   await openChat(alice, 'Sunday Hikers');
-  await alice.reload();
+  await reload(alice);
   await tap(sendButton(alice));
   await expect(bubble(alice, 'Bring tea').locator('[data-vq-role="mention"]')).toHaveText('@陈知遥');
   await expect(chatRow(chen, 'Sunday Hikers')).toContainText('[@you]');

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, openApp, openChat, openPhone, pageWaits, reload, tap } from './people';
+import { chatRow, composerInput, holdAndChoose, openApp, openChat, openPhone, pageWaits, reload, tap } from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -17,12 +17,7 @@ const say = (sendID: string, content: string) =>
 const rows = (page: Page) => page.locator('[data-vq-role="conversation-row"]');
 const unreadSum = (page: Page) => page.getByTestId('tab-chats').locator('[data-vq-role="unread-badge"]');
 
-/** By a right click, which opens the same menu as a long press. */
-async function choose(page: Page, name: string, action: string): Promise<void> {
-  await chatRow(page, name).click({ button: 'right' });
-  await tap(page.getByRole('dialog').getByRole('button', { name: action, exact: true }));
-  await expect(page.getByRole('dialog')).toHaveCount(0);
-}
+const choose = (page: Page, name: string, action: string) => holdAndChoose(chatRow(page, name), action);
 
 test('what is done with a chat on one phone shows on the other one', async ({ browser }) => {
   const [here, there] = await Promise.all([
@@ -30,7 +25,7 @@ test('what is done with a chat on one phone shows on the other one', async ({ br
     openPhone(browser, chat.url, 'alice'),
   ]);
   say(INES, 'the tickets are here');
-  await expect(rows(there).nth(1)).toContainText('the tickets are here');
+  for (const phone of [here, there]) await expect(rows(phone).nth(1)).toContainText('the tickets are here');
   await choose(here, 'Ines Duarte', 'Pin');
   await expect(rows(there).first()).toContainText('Ines Duarte');
 

@@ -86,7 +86,7 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
   await expect(composerInput(chen)).toBeFocused();
   await composerInput(chen).fill('The green one');
-  await chen.reload();
+  await reload(chen);
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
   await tap(sendButton(chen));
   await expect(chen.locator('[data-vq-role="reply-bar"]')).toHaveCount(0);
