@@ -29,7 +29,7 @@ import {
   saveLastLoginAccount,
   writeLoginNotice,
 } from './accountMemory';
-import { useAuthFlowStore } from './authFlow';
+import { isLoginCovered, useAuthFlowStore } from './authFlow';
 import { areChatsKept, clearFormerChats, formerChatsCleared, keepForReturn, takeOverChats } from './formerChats';
 import { finishLeftSessions, signOutThisDevice } from './leftSessions';
 import { isSessionEndReason, SESSION_ENDS } from './sessionEnds';
@@ -192,11 +192,15 @@ const phaseAfterSignIn = () =>
  * An end that comes from the server is told to every tab, which then shows why.
  */
 function followOtherTabs(): void {
-  const showsChats = ['ready', 'needPasswordChange', 'terminated'].includes(sessionController.phase.kind);
-  if (!showsChats || useWipeStore.getState().running) return;
-  if (!isSigningOutMarked() && !isSessionReplaced()) return;
-  void clearUserTraces();
-  showAnew();
+  if (useWipeStore.getState().running) return;
+  const { kind } = sessionController.phase;
+  const showsChats = ['ready', 'needPasswordChange', 'terminated'].includes(kind);
+  if (showsChats && (isSigningOutMarked() || isSessionReplaced())) {
+    void clearUserTraces();
+    showAnew();
+  }
+  // Who has signed in there is signed in here; a registration that is being filled in stays.
+  if (kind === 'signedOut' && !isLoginCovered() && isSessionReplaced()) showAnew();
 }
 
 /** The app was closed while somebody signed out; the server may not have heard of it. */

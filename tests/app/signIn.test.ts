@@ -232,3 +232,14 @@ test('the sign-in screens have all their words before those of the other screens
   await fillInRegistration(page, platform, { account: 'ab', nickname: 'Ann', phone: '1' });
   expect(await shownKeys()).toEqual([]);
 });
+
+test('who signs in in one tab is signed in in the other, too', async ({ browser }) => {
+  const first = await openUnusedPhone(browser);
+  const second = await first.context().newPage();
+  await second.goto(platform.url);
+  await expect(second.getByTestId('login-account')).toBeVisible();
+  await fillInRegistration(first, platform, { account: 'nora77', nickname: 'Nora Lind', phone: '13812345679' });
+  await tap(first.getByTestId('register-submit'));
+  await expectSignedIn(first);
+  await expectSignedIn(second);
+});
