@@ -74,7 +74,7 @@ test.each<[string, Partial<ImMessage>, boolean, string, string]>([
   expect(conversationPreviewText({ ...text, ...fields }, options, context(locale))).toBe(expected);
 });
 
-test('a draft stands before the latest message, a mention before the draft', async () => {
+test('a draft stands before the latest message, a mention by others before the draft', async () => {
   const latestMsg = JSON.stringify(text);
   expect(conversationPreview(group({ latestMsg: '{' }))).toBe('messageDescription.catchMessage');
   saveDraft('c', ' well ');
@@ -82,6 +82,8 @@ test('a draft stands before the latest message, a mention before the draft', asy
   expect(conversationTag(chat({}))).toBe('draft');
   const calling = chat({ latestMsg, groupAtType: 2 });
   expect([conversationTag(calling), conversationPreview(calling)]).toEqual(['at', 'hi']);
+  const answered = { ...calling, latestMsg: JSON.stringify({ ...text, sendID: SELF }) };
+  expect(conversationTag(answered)).toBe('draft');
   saveDraft('c', '  ');
   expect(conversationPreview(chat({ latestMsg }))).toBe('hi');
   await flushAllDrafts();

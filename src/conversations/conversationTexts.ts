@@ -61,8 +61,12 @@ export function conversationPreviewText(
   return options.senderName() + whoSeparator(context.locale) + summary;
 }
 
-export const conversationTag = ({ conversationID, groupAtType }: ImConversation): DraftTag | undefined =>
-  draftTagOf({ groupAtType, draftText: trimmedDraftTextOf(conversationID) });
+/** Being called is told before the words of others only. */
+export function conversationTag(conversation: ImConversation): DraftTag | undefined {
+  const { conversationID, groupAtType } = conversation;
+  const isCalled = Boolean(groupAtType) && latestMessageOf(conversation)?.sendID !== selfUserID();
+  return draftTagOf({ groupAtType: isCalled ? groupAtType : 0, draftText: trimmedDraftTextOf(conversationID) });
+}
 
 /** The line under a chat's name: its draft where the tag before it says so, else its latest message. */
 export function conversationPreview(conversation: ImConversation): string {
