@@ -51,6 +51,11 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
   );
   if (!selected) return { start };
 
+  /** An album is one thing to whoever ticks it. */
+  const count = [...imageGroups.values()].reduce(
+    (sum, album) => sum - Math.max(0, album.filter((picture) => selected.has(idOf(picture))).length - 1),
+    selected.size,
+  );
   const chosen = messages.filter(({ clientMsgID }) => selected.has(clientMsgID));
   const endAfter = async (action: Promise<boolean>) => {
     if (await action) end();
@@ -61,7 +66,7 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
     topBar: (
       <TopBar
         size="chat"
-        title={t('uirChatSelectedCount', { v1: selected.size })}
+        title={t('uirChatSelectedCount', { v1: count })}
         right={
           <IconButton label={t('cancel')} onClick={end}>
             <X className="vq-icon" />
