@@ -165,7 +165,7 @@ export function clearConfirmError() {
 
 // Action sheet
 
-function isLayerOpen() {
+export function isLayerOpen() {
   const { sheet, menuGrid, confirm, overlay, formSheet, sessionEnd } = getState();
   return Boolean(sheet || menuGrid || confirm || overlay || formSheet || sessionEnd);
 }

@@ -5,6 +5,7 @@ import { tMobile } from '@/i18n/i18n';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { holdReload } from '@/store/reloadHold';
 import { showConfirm, showToast } from '@/ui/feedback';
+import { settleLostPayments } from './lostPayments';
 import { openMoneyForm } from './MoneyForm';
 import { buildPayBinding, type MoneyRequest, type MoneySubmission } from './moneyRules';
 import { createPaymentForm, PaidBeforeError, type PaymentForm } from './openPayments';
@@ -151,5 +152,7 @@ export async function runMoneySend(request: MoneyRequest): Promise<boolean> {
     return false;
   } finally {
     release();
+    // whoever leaves the form without an answer
+    void settleLostPayments();
   }
 }

@@ -71,6 +71,12 @@ export interface PaymentReply {
   paidAt?: number;
 }
 
+/** A payment that was made. */
+export interface MadePayment {
+  amountCents: number;
+  paidAt: number;
+}
+
 export interface RedPacket {
   senderID: string;
   blessing: string;
@@ -152,6 +158,10 @@ export const getWalletTransactions = (pageNumber: number, showNumber: number) =>
 
 /** Fails when this person cannot be paid. */
 export const checkPayee = (toUserID: string) => post<unknown>('payee/check', { toUserID });
+
+/** What was paid under a key; absent as long as nothing was. */
+export const findPayment = async (idempotencyKey: string) =>
+  (await post<{ payment?: MadePayment } | undefined>('payment', { idempotencyKey }, { isRepeatable: true }))?.payment;
 
 export const walletTransfer = (transfer: TransferFields & Paid & { remark: string }) =>
   post<PaymentReply | undefined>('transfer', transfer);

@@ -74,13 +74,11 @@ test('money whose answer got lost on its way is paid once, unless the same is wa
   await expect(transferCard(ben, '$12.34')).toHaveCount(1);
   await reload(alice);
 
+  const note = alice.getByRole('alertdialog');
+  await expect(note).toContainText('A transfer of $12.34 was already paid on');
+  await tap(note.getByRole('button', { name: 'OK' }));
   await openMoneyForm(alice, 'Transfer');
   await alice.getByLabel('Amount').fill('12.34');
-  await confirmMoney(alice);
-  await typePin(alice);
-  await expect(alice.getByRole('alertdialog')).toContainText('$12.34 to Ben Castor was already paid on');
-  await expect(transferCard(ben, '$12.34')).toHaveCount(1);
-  await tap(alice.getByRole('alertdialog').getByRole('button', { name: 'OK' }));
   await confirmMoney(alice);
   await typePin(alice);
   await expect(transferCard(ben, '$12.34')).toHaveCount(2);

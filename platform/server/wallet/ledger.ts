@@ -141,6 +141,16 @@ export function once<Result extends object>(
   });
 }
 
+/** What was done under a key. */
+export function paymentOf(db: Db, userID: string, key: string) {
+  const made = db.get<{ content: string; createdAt: number }>(
+    'select content, createdAt from moneyKeys where userID = ? and key = ?',
+    userID,
+    key,
+  );
+  return made && { amountCents: amountIn(made.content), paidAt: made.createdAt };
+}
+
 interface BillRow {
   n: number;
   type: BillType;

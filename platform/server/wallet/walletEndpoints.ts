@@ -1,10 +1,10 @@
 import type { Endpoints } from '@platform/server/http/endpoints';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
-import { balanceOf, billsOf } from './ledger';
+import { balanceOf, billsOf, paymentOf } from './ledger';
 import { walletLimits } from './limits';
 import { grabPacket, packetDetail, packetStates, sendPacket } from './packets';
-import { packetContent, packetFields, transferContent, transferFields } from './paymentContent';
+import { keyField, packetContent, packetFields, transferContent, transferFields } from './paymentContent';
 import { pay } from './payPins';
 import { LIST_BUDGET, pageFields, payerFields, WALLET_BUDGET } from './requestFields';
 import { requirePayee, transfer, transferRecords } from './transfers';
@@ -40,6 +40,13 @@ export function addWalletEndpoints(platform: Platform, { user }: Endpoints) {
     '/wallet/payee/check',
     z.object({ toUserID: z.string().max(64) }),
     ({ toUserID }, { userID }) => requirePayee(platform, userID, toUserID),
+    { budget },
+  );
+
+  user(
+    '/wallet/payment',
+    z.object({ idempotencyKey: keyField }),
+    ({ idempotencyKey }, { userID }) => ({ payment: paymentOf(db, userID, idempotencyKey) }),
     { budget },
   );
 

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { SecuritySetupGuard } from '@/auth/SecuritySetupGuard';
+import { readLocal } from '@/base/storage';
 import { afterFrames, runWhenIdle } from '@/base/timers';
 import { CallLayer } from '@/call/CallLayer';
 import { preloadCalls } from '@/call/callHost';
@@ -52,6 +53,10 @@ function startWarmUp(): () => void {
   };
 }
 
+const tellOfLostPayments = async () => {
+  if (readLocal('vq.openPayments')) await (await import('@/wallet/lostPayments')).settleLostPayments();
+};
+
 function MainTabsHost() {
   useEffect(startMomentsBadge, []);
   useEffect(startWarmUp, []);
@@ -65,6 +70,7 @@ function MainTabsHost() {
     const sendLeft = () => {
       void sendLeftTexts();
       void sendLeftMedia();
+      tellOfLostPayments().catch(() => {}); // its script did not come: again after the next sync
     };
     sendLeft();
     // Another tab may have been closed meanwhile.
