@@ -2,13 +2,16 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { build, type Plugin } from 'vite';
+import { build, loadEnv, type Plugin } from 'vite';
 import { getManifest } from 'workbox-build';
 import { sqlWasmPath } from './bootPages.ts';
 
 /** Fonts, compiled modules and the decoder of HEIC photos are fetched as they are needed. */
 const PRECACHED = ['**/*.{html,js,css,svg,png,webmanifest,mp3}'];
 const NOT_PRECACHED = ['sw.js', 'splash/**', 'build-*.json', 'assets/heic-to-*.js', '**/*.map'];
+
+/** Only an app that is built for a media server may reach one. */
+const unusedFiles = (root: string) => (loadEnv('production', root).VITE_CALL_SERVER ? [] : ['assets/serverRoom-*.js']);
 
 function readTextPack(root: string, language: 'en' | 'zh') {
   const pack = JSON.parse(readFileSync(join(root, `src/res/lang/translation.${language}.json`), 'utf8'));
@@ -31,7 +34,7 @@ export async function buildServiceWorker(root: string, outDir: string): Promise<
   const { manifestEntries, warnings } = await getManifest({
     globDirectory: outDir,
     globPatterns: PRECACHED,
-    globIgnores: NOT_PRECACHED,
+    globIgnores: [...NOT_PRECACHED, ...unusedFiles(root)],
     // The build has put the content's digest into these names.
     dontCacheBustURLsMatching: /^assets\//,
     // A network that answers with a page of its own must not become the app.
