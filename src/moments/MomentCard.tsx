@@ -6,6 +6,7 @@ import { openProfile } from '@/contacts/profilePath';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
+import { FoldedText } from '@/ui/FoldedText';
 import { showToast } from '@/ui/feedback';
 import { IconButton } from '@/ui/IconButton';
 import { NameWithBadge } from '@/ui/NameWithBadge';
@@ -13,11 +14,12 @@ import type { CommentTarget } from './CommentSheet';
 import './momentCard.css';
 import { MomentComments } from './MomentComments';
 import { MomentMedia } from './MomentMedia';
-import { MomentText } from './MomentText';
 import { showMomentMenu } from './momentMenu';
 import { useMoment, useMomentAuthor } from './momentsHooks';
 import { momentsStore } from './momentsStore';
 import { useMomentAge } from './useMomentAge';
+
+const TEXT_LINES = 6;
 
 interface HeadProps {
   moment: Moment;
@@ -130,7 +132,11 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
         </p>
       )}
       <MomentHead moment={moment} isOwn={author.userID === selfID} isTappable={isAuthorTappable} />
-      {content && <MomentText text={content} />}
+      {content && (
+        <FoldedText lines={TEXT_LINES} className="vq-moment__text" vqRole="moment-fulltext">
+          {content}
+        </FoldedText>
+      )}
       <MomentMedia moment={moment} />
       {!interactionsDisabled && (
         <>

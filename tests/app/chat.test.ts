@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, leaveChat, openApp, openChat, openPhone, reload, tap, write } from './people';
+import { bubble, chatRow, composerInput, leaveChat, openApp, openChat, openPhone, reload, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -84,5 +84,23 @@ test('what could not be sent says so, and is sent once when it is tried again', 
   await tap(page.getByRole('button', { name: 'Resend', exact: true }));
   await expect(page.getByRole('button', { name: 'Not sent. Tap to resend.' })).toHaveCount(0);
   await expect.poll(() => lastTexts(page, 1)).toEqual(['are you there? · sent']);
+  await chat.stop();
+});
+
+test('a text of a thousand lines hides nothing of the chat', async ({ page }) => {
+  const chat = await startLongChat({ count: 3 });
+  await openApp(page, chat.url, 'alice');
+  await openChat(page, 'Ben Castor');
+  const content = `${'Ah\n'.repeat(1000)}That was all`;
+  chat.im.post({ sendID: BEN, recvID: ALICE, contentType: 101, content: { content } });
+  const tower = bubble(page, 'That was all');
+  await expect(tower).toBeVisible();
+  const height = async () => (await tower.boundingBox())?.height ?? 0;
+  await expect(tower.getByRole('button', { name: 'Show more' })).toBeVisible();
+  expect(await height()).toBeLessThan(600);
+  await tap(tower.getByRole('button', { name: 'Show more' }));
+  await expect.poll(height).toBeGreaterThan(10_000);
+  await tower.getByRole('button', { name: 'Show less' }).press('Enter');
+  await expect.poll(height).toBeLessThan(600);
   await chat.stop();
 });

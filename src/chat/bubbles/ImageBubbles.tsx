@@ -8,7 +8,7 @@ import { Media, thumbBoxOf } from '@/media/Media';
 import { imageCaptionOf } from '@/messages/messageMedia';
 import './imageBubbles.css';
 import { layoutImageGroup } from './imageGroupLayout';
-import { RichText } from './RichText';
+import { MessageText } from './RichText';
 import { probeMediaOnFailure, useMediaExpired } from './saveMessageMedia';
 
 interface MediaMessageProps {
@@ -45,9 +45,7 @@ function Captioned({ caption, width, children }: { caption: string; width: numbe
   return (
     <span className="vq-captioned" style={{ '--vq-captioned-w': `${width}px` } as CSSProperties}>
       <span className="vq-captioned__media">{children}</span>
-      <span className="vq-msgtext" dir="auto">
-        <RichText text={caption} />
-      </span>
+      <MessageText text={caption} />
     </span>
   );
 }

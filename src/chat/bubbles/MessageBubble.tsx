@@ -33,7 +33,7 @@ import {
 } from './MessageCards';
 import { OfficialNotice } from './NoticeCards';
 import { QuoteBubble } from './QuoteBubble';
-import { isBigEmojiText, isEditedMessage, mentionNamesOf, messageTextOf, RichText } from './RichText';
+import { isBigEmojiText, isEditedMessage, MessageText, mentionNamesOf, messageTextOf } from './RichText';
 import { StickerBubble, VoiceMessage } from './VoiceMessage';
 
 /** What a tap on a part of a message does; a part without its action cannot be tapped. */
@@ -102,9 +102,7 @@ function textContent({ message, groupID, onOpenQuote }: MessageBubbleProps): Bub
     content: (
       <>
         {isReply && <QuoteBubble message={message} groupID={groupID} onOpen={onOpenQuote} />}
-        <span className="vq-msgtext" dir="auto">
-          <RichText text={text} mentions={mentionNamesOf(message)} />
-        </span>
+        <MessageText text={text} mentions={mentionNamesOf(message)} />
         {isEdited && <span className="vq-edited">{tMobile('edited')}</span>}
       </>
     ),

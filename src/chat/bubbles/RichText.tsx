@@ -2,6 +2,7 @@ import { findLinks, withHttpsScheme } from '@/format/findLinks';
 import { countGraphemes, truncateGraphemes } from '@/format/graphemes';
 import { NAME_MAX, TEXT_MAX } from '@/format/text';
 import type { AtUserInfo, ImMessage } from '@/im/types';
+import { FoldedText } from '@/ui/FoldedText';
 import './richText.css';
 
 type TextSegment =
@@ -77,8 +78,12 @@ export function splitTextSegments(text: string, names: readonly string[]): TextS
   return segments.flatMap((segment) => (segment.kind === 'text' ? splitMentions(segment.text, mentions) : segment));
 }
 
-/** A message's text with its links and mentions. */
-export function RichText({ text, mentions = [] }: { text: string; mentions?: readonly string[] }) {
+interface MessageTextProps {
+  text: string;
+  mentions?: readonly string[];
+}
+
+function RichText({ text, mentions = [] }: MessageTextProps) {
   return splitTextSegments(truncateGraphemes(text, TEXT_MAX, 'codepoint'), mentions).map((segment, index) => {
     const key = `${index}`;
     if (segment.kind === 'link') {
@@ -104,4 +109,28 @@ export function RichText({ text, mentions = [] }: { text: string; mentions?: rea
       </span>
     );
   });
+}
+
+/** Whoever reads a chat gets to what stands above the longest text. */
+const LINES_MAX = 20;
+const SHORTEST_LINE = 16;
+
+/** Whether it is worth measuring: most texts are short. */
+const mayBeLong = (text: string): boolean =>
+  text.length > LINES_MAX * SHORTEST_LINE || text.split('\n', LINES_MAX + 1).length > LINES_MAX;
+
+/** A message's text, or a picture's, with its links and mentions. */
+export function MessageText(props: MessageTextProps) {
+  if (mayBeLong(props.text)) {
+    return (
+      <FoldedText lines={LINES_MAX} className="vq-msgtext" vqRole="message-fulltext">
+        <RichText {...props} />
+      </FoldedText>
+    );
+  }
+  return (
+    <span className="vq-msgtext" dir="auto">
+      <RichText {...props} />
+    </span>
+  );
 }
