@@ -185,7 +185,10 @@ export default function SettingsAccountDeletionPage() {
         >
           {t('uirAccountDeletionSubmit')}
         </Button>
-        {result && !result.eligible && <p className="vq-bottombar__note">{t('uirAccountDeletionResolveFirst')}</p>}
+        {/* its room is kept: the button never moves under a finger */}
+        <p className="vq-bottombar__note">
+          {result?.eligible === false ? t('uirAccountDeletionResolveFirst') : NO_BREAK_SPACE}
+        </p>
       </BottomBar>
     </>
   );
