@@ -1,9 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { groupRoleBadgeKey } from '@/store/capabilities';
+import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { ListRow } from '@/ui/ListRow';
 import { StatusTag } from '@/ui/StatusTag';
+import { VerifiedBadge } from '@/ui/VerifiedBadge';
 import type { MemberView } from './memberViews';
 
 interface MemberRowProps {
@@ -15,6 +17,7 @@ interface MemberRowProps {
 export function MemberRow({ member, onOpen }: MemberRowProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { id, name, faceURL, deleted, roleLevel } = member;
+  const isVerified = useVerified(id);
   const badgeKey = groupRoleBadgeKey(roleLevel);
   const badge = badgeKey && t(badgeKey);
   return (
@@ -22,8 +25,9 @@ export function MemberRow({ member, onOpen }: MemberRowProps) {
       testId="group-member-row"
       leading={<Avatar id={id} name={name} src={faceURL} deleted={deleted} size="md" />}
       title={name}
+      titleAdornment={isVerified && <VerifiedBadge />}
       meta={badge && <StatusTag tone="brand" label={badge} />}
-      ariaLabel={badge ? `${name}, ${badge}` : name}
+      ariaLabel={[name, isVerified && t('uirVerificationEntryStateApproved'), badge].filter(Boolean).join(', ')}
       onClick={() => onOpen(member)}
     />
   );

@@ -1,8 +1,10 @@
 import { Bookmark, Check } from 'lucide-react';
 import { memo } from 'react';
+import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar, type AvatarSize } from '@/ui/Avatar';
 import { ListRow } from '@/ui/ListRow';
 import { StatusTag } from '@/ui/StatusTag';
+import { VerifiedBadge } from '@/ui/VerifiedBadge';
 import './pickerRow.css';
 import type { PickerItem } from './pickerRegistry';
 
@@ -46,6 +48,7 @@ interface PickerRowProps {
 
 export const PickerRow = memo(function PickerRow(props: PickerRowProps) {
   const { item, multiSelect = true, checked = false, locked = false, onToggle } = props;
+  const isVerified = useVerified(item.kind === 'user' ? item.id : undefined);
   return (
     <ListRow
       size="lg"
@@ -56,6 +59,7 @@ export const PickerRow = memo(function PickerRow(props: PickerRowProps) {
         </>
       }
       title={item.name}
+      titleAdornment={isVerified && <VerifiedBadge />}
       meta={item.badge && <StatusTag tone="neutral" label={item.badge} />}
       disabled={locked}
       ariaChecked={multiSelect ? checked || locked : undefined}
