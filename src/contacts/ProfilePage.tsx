@@ -2,6 +2,7 @@ import { Ellipsis, MessageCircle, Phone, UserPlus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { callOrTell } from '@/call/callHost';
 import type { CallPeer } from '@/call/callState';
+import { ConnectionBar } from '@/components/ConnectionBar';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
@@ -122,6 +123,7 @@ export default function ProfilePage() {
         }
         action={parts.edit ? { label: t('uirEditProfileTitle'), onClick: () => pushPage('/edit-profile') } : undefined}
       />
+      {!isKnown && <ConnectionBar />}
       <main className="vq-scroll" data-testid="profile-body">
         {isKnown ? (
           <ProfileIdentity
