@@ -1,6 +1,6 @@
 import { Check, CheckCheck, Clock } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { formatClock, formatDateTime } from '@/format/time';
+import { formatClock, formatListTime } from '@/format/time';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { senderNameOrEmpty } from '@/messages/senderName';
@@ -103,7 +103,7 @@ export function BubbleRow(props: BubbleRowProps) {
   const sendState = useSendState(message, isSelf);
   const longPress = useLongPress(onLongPress);
   const isForeignInGroup = isGroupChat && !isSelf;
-  const time = props.detailedTime ? formatDateTime(message.sendTime) : formatClock(message.sendTime);
+  const time = props.detailedTime ? formatListTime(message.sendTime) : formatClock(message.sendTime);
   const meta = { time, sendState: isSelf ? sendState : undefined };
 
   const name = isForeignInGroup && isGroupHead && senderName && (
