@@ -7,7 +7,7 @@ import { closeFormSheet, showFormSheet } from '@/ui/feedback';
 import { KeyValueRow } from '@/ui/KeyValueRow';
 import { useTexts } from '@/ui/useTexts';
 import './walletBillsPage.css';
-import { describeBill } from './billViews';
+import { describeBill, hasLongRemark } from './billViews';
 import { PagedWalletPage } from './PagedWalletPage';
 import { reasonText } from './reviewReasons';
 import type { Bill } from './walletApi';
@@ -69,6 +69,7 @@ const openDetail = (bill: Bill, currency: string) =>
 
 function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
   const { type, amount, tone, remark } = useBillView(bill, currency);
+  const hasRemark = remark && !hasLongRemark(bill);
   return (
     <button
       type="button"
@@ -79,7 +80,7 @@ function BillRow({ bill, currency }: { bill: Bill; currency: string }) {
     >
       <span className="vq-lrow__main">
         <span className="vq-lrow__title">
-          <span className="vq-cut">{remark ? `${type} · ${remark}` : type}</span>
+          <span className="vq-cut">{hasRemark ? `${type} · ${remark}` : type}</span>
         </span>
         <span className="vq-lrow__sub vq-num">{formatDateTime(bill.createdAt)}</span>
       </span>

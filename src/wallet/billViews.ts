@@ -14,6 +14,9 @@ const TYPE_KEYS: Readonly<Record<string, string>> = {
   deposit_credit: 'uirWalletTxDepositCredit',
 };
 
+/** Coins with their amount or address would be cut in a row: the details have them. */
+export const hasLongRemark = ({ type }: Bill) => type === 'withdraw_done' || type === 'deposit_credit';
+
 interface BillView {
   typeKey: string;
   amount: string;
