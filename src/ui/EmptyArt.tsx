@@ -64,6 +64,10 @@ const ARTS: Record<EmptyArtName, { box: [number, number, number, number]; drawin
   },
 };
 
+/** where the disc ends, and how far from it the title begins */
+const DISC_END = 116;
+const TITLE_GAP = 16;
+
 export function EmptyArt({ art }: { art: EmptyArtName }) {
   const {
     box: [x0, y0, x1, y1],
@@ -77,6 +81,7 @@ export function EmptyArt({ art }: { art: EmptyArtName }) {
       viewBox={`${x0} ${y0} ${width} ${height}`}
       width={width}
       height={height}
+      style={{ marginBottom: Math.round(DISC_END - y1 + TITLE_GAP) }}
       fill="none"
       strokeWidth="4"
       strokeLinecap="round"
