@@ -111,7 +111,7 @@ function AccountRow({ account }: { account: ZombieAccount }) {
             label={t(isActive ? 'uirZombieActive' : 'uirZombieInactive')}
           />
         </div>
-        <div className="vq-acc__line vq-cut">{labels.filter(Boolean).join(' · ')}</div>
+        <div className="vq-acc__line vq-cut2">{labels.filter(Boolean).join(' · ')}</div>
         <div className="vq-acc__line vq-cut">
           {currentGroupName ? t('uirZombieInGroup', { name: currentGroupName }) : t('uirZombieNotInGroup')}
         </div>

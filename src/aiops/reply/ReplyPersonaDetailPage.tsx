@@ -103,6 +103,7 @@ function Basics({ form }: FormProps) {
       <EntryRow
         label={t('uirAiReplyLanguage')}
         value={languageSummaryText(t, form.languageAbility)}
+        wholeValue
         onClick={() => pushPage(REPLY_CARD_LANGUAGE_PATH)}
       />
     </ListSection>
