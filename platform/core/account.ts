@@ -243,6 +243,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     await outbox.adopt(database.unsent);
     await outbox.resume(await unsentFiles.load());
     takeOverLeftTabs();
+    env.deleteFilesOfOthers(selfID).catch((error) => env.logError('im: a former database was not deleted', error));
   } catch (error) {
     await database.close();
     throw error;

@@ -1,18 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { claimDatabase, claimLeftDatabases } from './databaseClaim';
+import { claimDatabase, claimLeftDatabases, deleteFilesOfOthers } from './databaseClaim';
 
 /** How long the files of this browser take to answer. */
 let files: Record<string, number>;
 const held = new Set<string>();
 
+function later(ms: number, result: unknown) {
+  const request = { result, onsuccess: () => {} };
+  if (ms < Number.POSITIVE_INFINITY) setTimeout(() => request.onsuccess(), ms);
+  return request;
+}
+
 /** A database that opens at once, as a locked one does. */
 function openFile(name: string) {
   files[name] ??= name in files ? 0 : newFileMs;
-  const later = (ms: number, result: unknown) => {
-    const request = { result, onsuccess: () => {} };
-    if (ms < Number.POSITIVE_INFINITY) setTimeout(() => request.onsuccess(), ms);
-    return request;
-  };
   const objectStore = () => ({ getKey: () => later(files[name] ?? 0, undefined) });
   return later(0, { transaction: () => ({ objectStore }), close() {} });
 }
@@ -33,7 +34,11 @@ beforeEach(() => {
   newFileMs = 0;
   held.clear();
   const databases = async () => Object.keys(files).map((name) => ({ name }));
-  vi.stubGlobal('indexedDB', { open: openFile, databases });
+  const deleteDatabase = (name: string) => {
+    delete files[name];
+    return later(0, undefined);
+  };
+  vi.stubGlobal('indexedDB', { open: openFile, databases, deleteDatabase });
   vi.stubGlobal('navigator', { locks: { request } });
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
     const ending = new AbortController();
@@ -91,6 +96,14 @@ test('what closed tabs have left is taken over, without those that are silent', 
   const claiming = claimLeftDatabases('alice');
   await vi.advanceTimersByTimeAsync(4100);
   expect(await claiming).toMatchObject([{ prefix: 't2-' }]);
+});
+
+test('what could not be deleted of somebody who was signed in before goes with the next start', async () => {
+  files = { 'alice.sqlite': 0, 't1-alice.sqlite': 0, 'ben.sqlite': 0, 't1-ben.sqlite': 0, 'other things': 0 };
+  const deleting = deleteFilesOfOthers('alice');
+  await vi.advanceTimersByTimeAsync(0);
+  await deleting;
+  expect(Object.keys(files)).toEqual(['alice.sqlite', 't1-alice.sqlite', 'other things']);
 });
 
 test('a browser that blocks all storage is not taken for one with many tabs', async () => {

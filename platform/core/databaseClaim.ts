@@ -1,6 +1,6 @@
 import { ANSWERS_WITHIN_MS, askObjectStore } from '@/base/indexedDb';
 import { raceWithDefault } from '@/base/timers';
-import { PAGES_STORE } from '@/localdb/pageFile';
+import { deletePageFile, PAGES_STORE } from '@/localdb/pageFile';
 import type { DatabaseClaim } from './environment';
 
 /** A page that reloads takes this long, at most, to let go of its file. */
@@ -27,13 +27,28 @@ function lock(name: string, options: LockOptions): Promise<(() => void) | null> 
 
 const lockOf = (userID: string, slot: number) => `vrelmoot.localdb.${userID}.${slot}`;
 
-/** The places of the further files that this browser has of the user. */
-async function furtherSlots(userID: string): Promise<number[]> {
+interface StoredFile {
+  name: string;
+  slot: number;
+  userID: string;
+}
+
+async function storedFiles(): Promise<StoredFile[]> {
   const names = (await indexedDB.databases?.().catch(() => [])) ?? [];
-  const slots = names.map(({ name = '' }) =>
-    name.endsWith(`-${userID}.sqlite`) ? Number(/^t(\d+)-/.exec(name)?.[1]) : 0,
-  );
-  return slots.filter((slot) => slot > 0);
+  return names.flatMap(({ name = '' }) => {
+    const [, slot = 0, userID] = /^(?:t(\d+)-)?(\w+)\.sqlite$/.exec(name) ?? [];
+    return userID ? [{ name, slot: Number(slot), userID }] : [];
+  });
+}
+
+/** The places of the further files that this browser has of the user. */
+const furtherSlots = async (userID: string): Promise<number[]> =>
+  (await storedFiles()).flatMap((file) => (file.userID === userID && file.slot > 0 ? [file.slot] : []));
+
+/** Whoever was signed in before leaves nothing here, but a file that did not answer could not be deleted then. */
+export async function deleteFilesOfOthers(userID: string): Promise<void> {
+  const others = (await storedFiles()).filter((file) => file.userID !== userID);
+  await Promise.all(others.map(({ name }) => deletePageFile(name)));
 }
 
 /** A failure is an answer too: whoever opens the file meets it again. */
@@ -48,8 +63,11 @@ const answerOf = (userID: string, prefix: string): Promise<unknown> =>
 export async function claimDatabase(userID: string): Promise<DatabaseClaim> {
   const unlocked: DatabaseClaim = { prefix: '', release() {} };
   if (!('locks' in navigator)) return unlocked;
-  const wait = { signal: AbortSignal.timeout(RELOAD_MS) };
-  const first = await lock(lockOf(userID, 0), wait).catch(() => 'refused' as const);
+  const own = lockOf(userID, 0);
+  const first = await lock(own, { signal: AbortSignal.timeout(RELOAD_MS) })
+    // On a busy phone the time may be over before the lock that was granted is heard of.
+    .then((release) => release ?? lock(own, { ifAvailable: true }))
+    .catch(() => 'refused' as const);
   if (first === 'refused') return { ...unlocked, isBlocked: true };
 
   const asked: DatabaseClaim[] = [];

@@ -70,6 +70,7 @@ export interface CoreEnvironment {
   openSecondDatabase(): DatabaseChannel;
   /** The files of the user that no tab uses any more, beside the first one. */
   claimLeftDatabases(userID: string): Promise<DatabaseClaim[]>;
+  deleteFilesOfOthers(userID: string): Promise<void>;
   files: FileStorage;
   /** Gives the absolute URL of the stored file. */
   upload(upload: Upload): Promise<string>;

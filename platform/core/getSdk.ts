@@ -1,7 +1,7 @@
 import { openBrowserSocket } from './browserSocket';
 import { uploadByRequest } from './browserUpload';
 import { createCore } from './createCore';
-import { claimDatabase, claimLeftDatabases } from './databaseClaim';
+import { claimDatabase, claimLeftDatabases, deleteFilesOfOthers } from './databaseClaim';
 import { createDatabaseWorker } from './databaseWorker';
 import { createFacade } from './facade';
 import { createFileStorage } from './fileStorage';
@@ -23,6 +23,7 @@ export function getSDK({ sqlWasmPath }: SdkConfig): Sdk {
       openSecondDatabase: () => createDatabaseWorker(sqlWasmPath),
       claimDatabase,
       claimLeftDatabases,
+      deleteFilesOfOthers,
       files: createFileStorage(),
       upload: uploadByRequest,
       emit,

@@ -209,6 +209,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     claimDatabase: async () => ({ prefix: '', release() {} }),
     openSecondDatabase: () => ({ call: async () => ({ data: '', errCode: 0, errMsg: '' }), restart() {} }),
     claimLeftDatabases: async () => [],
+    deleteFilesOfOthers: async () => {},
     async upload({ uuid }) {
       if (device.isOffline) throw noConnection();
       return `http://127.0.0.1/object/${userID}/${uuid}.png`;

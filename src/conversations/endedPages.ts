@@ -15,7 +15,8 @@ async function isGone(pageID: string): Promise<boolean> {
     await locks?.request(lockOf(pageID), { signal: AbortSignal.timeout(RELOAD_MS) }, () => {});
     return true;
   } catch {
-    return false;
+    // On a busy phone the time may be over before the lock that was granted is heard of.
+    return (await locks?.request(lockOf(pageID), { ifAvailable: true }, Boolean).catch(() => false)) ?? false;
   }
 }
 
