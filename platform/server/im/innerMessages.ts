@@ -124,9 +124,10 @@ export function forwarded(message: OutgoingMessage, forwarder: Forwarder): JsonR
  */
 export function historyOf({ title, abstractList, multiMessage }: z.infer<typeof historyElement>, forwarder: Forwarder) {
   const messages = multiMessage.map((message) => forwarded(message, forwarder));
-  const isTrue = forwarder.toSelf || (messages.length > 0 && messages.every(({ sendID }) => sendID));
+  const isNamed = messages.length > 0 && messages.every(({ sendID }) => sendID);
+  const isTrue = forwarder.toSelf || (isNamed && !namesService(title));
   return {
-    title: isTrue && !namesService(title) ? title : '',
+    title: isTrue ? title : '',
     abstractList: isTrue ? abstractList : [],
     multiMessage: messages,
   };

@@ -226,6 +226,10 @@ test('no picture fills the memory of a phone, whatever its file is called', asyn
     ]);
     expect((await (await fetch(`${url()}${path}`)).arrayBuffer()).byteLength).toBe(bytes[kind].length);
   }
+  const moving = await sharp({ create: { width: 2500, height: 2000, channels: 3, background: 'teal' } })
+    .gif()
+    .toBuffer();
+  expect(await drawn(await pathOf('moving.gif', moving), '?type=image&width=64')).toEqual([64, 51]);
   const letter = await pathOf('letter.zip', bytes.png);
   expect([await drawn(letter), await drawn(letter, '?type=image&width=64')]).toEqual([404, 404]);
   expect((await fetch(`${url()}${letter}`)).status).toBe(200);

@@ -5,6 +5,8 @@ import sharp from 'sharp';
 export const PIXELS_MAX = 100_000_000;
 /** As many as the app itself sends. What has more is drawn from a copy. */
 export const DRAWN_PIXELS_MAX = 16_777_216;
+/** A larger one that moves keeps a phone from doing anything else. */
+export const MOVING_PIXELS_MAX = 4_194_304;
 
 /** The one kind that is only read here, and every browser draws it. */
 async function bitmapPixels(file: string): Promise<number> {

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Platform } from '@platform/server/platform';
 import sharp from 'sharp';
 import { findObject, objectFile, type StoredObject } from './objectStore';
-import { DRAWN_PIXELS_MAX, PIXELS_MAX } from './pictureSize';
+import { DRAWN_PIXELS_MAX, MOVING_PIXELS_MAX, PIXELS_MAX } from './pictureSize';
 import { inPictureTurn } from './pictureTurns';
 import { newUploadPath } from './receiveFile';
 
@@ -76,7 +76,8 @@ async function scale(
 }
 
 /** It is not sent to be drawn as it is stored. */
-export const isHuge = ({ pixels }: StoredObject) => pixels > DRAWN_PIXELS_MAX;
+export const isHuge = ({ pixels, mime }: StoredObject) =>
+  pixels > (mime === 'image/gif' ? MOVING_PIXELS_MAX : DRAWN_PIXELS_MAX);
 
 interface Drawn {
   file: string;
