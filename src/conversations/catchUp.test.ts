@@ -129,3 +129,62 @@ test('messages that a full storage did not take stay listed, and those that foll
   await sync();
   expect(listedSeqs()).toEqual(range(61, 110));
 });
+
+/** People write, the connection comes and goes, the reader goes here and there: all of it at any moment. */
+async function liveThrough(seed: number): Promise<number[]> {
+  let state = seed;
+  const pick = (limit: number) => {
+    state = (state * 48_271 + 11) % 2_147_483_647;
+    return state % limit;
+  };
+  const wait = async (turns: number) => {
+    for (let turn = 0; turn < turns; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+  };
+  core.beforeReading = core.beforeAnswer = () => wait(pick(5));
+  let [isConnected, stored, sent] = [true, 100, 100];
+  const deliver = () => {
+    for (; stored < sent; stored += 1) {
+      write(stored + 1, stored + 1);
+      tell(stored + 1);
+    }
+    const latestID = `m${stored}`;
+    void wait(9).then(() => catchUpTo(history, latestID));
+  };
+  for (let step = 0; step < 60; step += 1) {
+    const wish = pick(9);
+    if (wish < 3) sent += pick(4) === 0 ? 90 : 2;
+    if (wish < 3 && isConnected) deliver();
+    if (wish === 3) onConnectFailed();
+    if (wish === 3) isConnected = false;
+    if (wish === 4 && !isConnected) {
+      onSyncStart(false);
+      await wait(pick(4));
+      write(stored + 1, sent);
+      stored = sent;
+      sent += pick(2);
+      isConnected = true;
+      onSyncFinish();
+      deliver();
+    }
+    if (wish === 5) void history.locate(`m${1 + pick(stored)}`);
+    if (wish === 6) void history.showNewest();
+    if (wish === 7) void history.loadNewer();
+    if (wish === 8) void history.loadOlder();
+    await wait(pick(5));
+  }
+  Object.assign(core, { beforeReading: () => {}, beforeAnswer: () => {} });
+  deliver();
+  await sync();
+  await wait(20);
+  while (history.store.getState().newerCursor) await history.loadNewer();
+  expect(listedSeqs().at(-1), `the end of ${seed}`).toBe(sent);
+  return listedSeqs();
+}
+
+test.each(Array.from({ length: 40 }, (_, index) => index + 1))(
+  'nothing is missing in the middle, run %i',
+  async (seed) => {
+    const seqs = await liveThrough(seed);
+    expect(seqs).toEqual(range(seqs[0] ?? 0, seqs.at(-1) ?? 0));
+  },
+);

@@ -14,8 +14,8 @@ const UNSENT: readonly number[] = [MESSAGE_STATUS.sending, MESSAGE_STATUS.failed
 const CATCH_UP_DELAY_MS = 600;
 
 /** Whether the message behind which others are missing belongs to a history that was cleared on another device. */
-async function isHoleCleared({ conversationID, messageList, holeAfter }: HistoryState): Promise<boolean> {
-  const last = messageList.find(({ clientMsgID }) => clientMsgID === holeAfter);
+async function isHoleCleared({ conversationID, messageList, hole }: HistoryState): Promise<boolean> {
+  const last = messageList.find(({ clientMsgID }) => clientMsgID === hole?.after);
   const [conversation] = (await IMSDK.getMultipleConversation([conversationID])).data;
   return last !== undefined && (!conversation || last.seq < conversation.minSeq);
 }
@@ -25,12 +25,12 @@ async function closeHole({ store, open, loadNewer }: History): Promise<void> {
   // What is only just being read may have been read too early.
   await open();
   store.setState((state) => noteHole(state, selfUserID()));
-  while (store.getState().holeAfter && (await loadNewer()));
-  const { holeAfter } = store.getState();
-  if (holeAfter === undefined) return;
+  while (store.getState().hole?.after && (await loadNewer()));
+  const { hole } = store.getState();
+  if (!hole) return;
   // What a full storage did not take is not found either, but stays on the screen.
-  if (holeAfter !== '' && !(await isHoleCleared(store.getState()))) return;
-  store.setState({ phase: 'kept', holeAfter: '' });
+  if (hole.after && !(await isHoleCleared(store.getState()))) return;
+  store.setState({ phase: 'kept', hole: { after: '' } });
   await open();
 }
 
@@ -67,7 +67,8 @@ const catchUpAfterSync = (history: History) =>
   unattended(history, async () => {
     const { store } = history;
     // After a full sync the server may know none of what is listed.
-    if (useConnectionStore.getState().reinstall && !store.getState().newerCursor) store.setState({ holeAfter: '' });
+    if (useConnectionStore.getState().reinstall && !store.getState().newerCursor)
+      store.setState({ hole: { after: '' } });
     await closeHole(history);
     await refreshUnsent(history);
   });
@@ -76,8 +77,8 @@ const catchUpAfterSync = (history: History) =>
 export const catchUpTo = (history: History, latestID: string): Promise<void> =>
   unattended(history, async () => {
     await refreshUnsent(history);
-    const { messageList, holeAfter } = history.store.getState();
-    const isWhole = holeAfter === undefined && (messageList.at(-1)?.clientMsgID ?? '') === latestID;
+    const { messageList, hole } = history.store.getState();
+    const isWhole = !hole && (messageList.at(-1)?.clientMsgID ?? '') === latestID;
     if (!isWhole && !messageList.some(({ status }) => status === MESSAGE_STATUS.sending)) await closeHole(history);
   });
 

@@ -59,7 +59,7 @@ test.each([
   [180, 200, 'm821'],
 ])('a chat with %i unread messages opens with %i', async (unread, size, unreadID) => {
   await open(unread);
-  expect(core.asked).toEqual([size]);
+  expect(core.asked[0]).toBe(size);
   expect([ids().length, state().unreadID, state().newerCursor]).toEqual([size, unreadID, '']);
 });
 
@@ -132,7 +132,7 @@ test('a page that comes after the list has gone elsewhere is dropped', async () 
   await history.locate('m500');
   const answer = holdReads();
   const pages = [history.loadNewer(), history.loadOlder()];
-  core.delay = Promise.resolve();
+  core.beforeReading = () => {};
   await history.showNewest();
   answer();
   expect(await Promise.all(pages)).toEqual([false, false]);

@@ -135,6 +135,7 @@ export function createHistory(conversationID: string): History {
     if (needsAnchoredUnread(count)) await openAtFirstUnread({ readSeq: await readPosition, count });
     if (!isReady()) await openAtNewest(readPosition, count);
     if (isReady()) unreadAtOpening = 0;
+    await readLeftOut();
   }
 
   async function readBack(): Promise<boolean> {
@@ -146,16 +147,17 @@ export function createHistory(conversationID: string): History {
   const loadOlder = () => once('older', readBack);
 
   async function readOn(): Promise<boolean> {
-    const { newerCursor, holeAfter } = store.getState();
-    const start = newerCursor || holeAfter;
+    const { newerCursor, hole } = store.getState();
+    const start = newerCursor || hole?.after;
     if (!start) return false;
-    const isAdded = await apply('向新翻页失败', readNewer(conversationID, start, PAGE_SIZE), addNewer);
+    const asked = readNewer(conversationID, start, PAGE_SIZE);
+    const isAdded = await apply('向新翻页失败', asked, (state, page) => addNewer(state, page, hole));
     if (!isAdded) store.setState(leaveHole);
     else if (newerCursor) await readLeftOut();
     return isAdded;
   }
 
-  /** What arrived while the list was not at its newest end was not taken: once it is there, that follows. */
+  /** What arrived while a list was on its way to its newest end may be missing: once it is there, that follows. */
   async function readLeftOut(): Promise<void> {
     if (!store.getState().newerCursor) await readOn();
   }

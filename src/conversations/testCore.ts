@@ -14,34 +14,35 @@ const FRESH = {
   isOnline: true,
   /** the sizes of the pages that were asked for */
   asked: [] as number[],
-  /** what every page that is asked for waits for */
-  delay: Promise.resolve(),
-  /** called when a page is about to be read, and when it is on its way back */
-  beforeReading: () => {},
-  beforeAnswer: () => {},
+  /** What happens before a page is read, and while it is on its way back. */
+  beforeReading: (): void | Promise<void> => {},
+  beforeAnswer: (): void | Promise<void> => {},
 };
 export const core = { ...FRESH };
 export const resetCore = (history: ImMessage[]): void => void Object.assign(core, FRESH, { history, asked: [] });
 
-/** What is asked for from now on is read when the given function is called. */
+/** What is asked for until then is only read when the given function is called. */
 export function holdReads(): () => void {
   let release = () => {};
-  core.delay = new Promise((resolve) => {
+  const isReleased = new Promise<void>((resolve) => {
     release = resolve;
   });
-  return () => release();
+  core.beforeReading = () => isReleased;
+  return () => {
+    core.beforeReading = () => {};
+    release();
+  };
 }
 
 const read = (isReverse: boolean) => async (query: HistoryQuery) => {
   const { startClientMsgID, count } = query;
   core.asked.push(count);
-  await core.delay;
-  core.beforeReading();
+  await core.beforeReading();
   if (!core.isOnline) throw { errCode: 90004 };
   const start = core.history.findIndex(({ clientMsgID }) => clientMsgID === startClientMsgID);
   if (startClientMsgID && start < 0) throw { errCode: 1004 };
   const rest = isReverse ? core.history.slice(start + 1) : core.history.slice(0, startClientMsgID ? start : undefined);
-  core.beforeAnswer();
+  await core.beforeAnswer();
   return { data: { messageList: isReverse ? rest.slice(0, count) : rest.slice(-count), isEnd: rest.length <= count } };
 };
 

@@ -41,6 +41,8 @@ const ids = ({ messageList }: HistoryState) => messageList.map(({ clientMsgID })
 
 const page = (messageList: ImMessage[], isEnd = false) => ({ messageList, isEnd });
 const listing = (messageList: ImMessage[]) => showNewest(newHistory(CHAT), page(messageList), []);
+const readOn = (state: HistoryState, messageList: ImMessage[], isEnd = false) =>
+  addNewer(state, page(messageList, isEnd), state.hole);
 const receiveAll = (state: HistoryState, messages: ImMessage[]) => messages.reduce(receive, state);
 
 test('numbered messages stand in order, failed ones stay, those being sent come last', () => {
@@ -77,10 +79,10 @@ test('a window grows to the newest end, and only then takes new messages; none o
   const state = receive(showWindow(newHistory(CHAT), window), acked(124));
   expect([ids(state).at(-1), state.newerCursor]).toEqual(['m120', 'm120']);
   // read before that message was stored
-  const atEnd = addNewer(state, page(range(121, 123), true));
-  expect(atEnd).toMatchObject({ newerCursor: '', holeAfter: 'm123' });
-  const whole = addNewer(receive(atEnd, acked(125)), page(range(124, 125), true));
-  expect(whole).toMatchObject({ newerCursor: '', holeAfter: undefined });
+  const atEnd = readOn(state, range(121, 123), true);
+  expect(atEnd).toMatchObject({ newerCursor: '', hole: { after: 'm123' } });
+  const whole = readOn(receive(atEnd, acked(125)), range(124, 125), true);
+  expect(whole).toMatchObject({ newerCursor: '', hole: undefined });
   expect(ids(whole).slice(-3)).toEqual(['m123', 'm124', 'm125']);
 });
 
@@ -118,11 +120,18 @@ test.each([
 });
 
 test('after a lost connection the list is read on from the last message that cannot follow a hole', () => {
-  const state = receive(listing(range(1, 3)), acked(8, { sendID: SELF }));
-  expect(noteHole(state, SELF).holeAfter).toBe('m3');
-  expect(noteHole(receive(noteHole(state, SELF), acked(9)), SELF).holeAfter).toBe('m3');
-  const half = addNewer(noteHole(state, SELF), page(range(4, 5)));
-  expect(leaveHole(half)).toMatchObject({ holeAfter: 'm5', newerCursor: '' });
+  const opened = readOn(listing(range(1, 3)), [], true);
+  const state = noteHole(receive(opened, acked(8, { sendID: SELF })), SELF);
+  expect(state.hole).toEqual({ after: 'm3' });
+  expect(noteHole(receive(state, acked(9)), SELF).hole).toEqual({ after: 'm3' });
+  expect(leaveHole(readOn(state, range(4, 5)))).toMatchObject({ hole: { after: 'm5' }, newerCursor: '' });
+});
+
+test('a page that was asked for before the connection was lost closes no hole', () => {
+  const before = noteHole(listing(range(1, 3)), SELF);
+  const state = noteHole(before, SELF);
+  expect(addNewer(state, page([], true), before.hole).hole).toEqual({ after: 'm3' });
+  expect(addNewer(state, page([], true), state.hole).hole).toBeUndefined();
 });
 
 const ownNotice = { contentType: 1519, notificationElem: { detail: '{"opUser":{"userID":"1"}}' } };

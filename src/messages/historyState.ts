@@ -19,8 +19,8 @@ export interface HistoryState {
   newerCursor: string;
   /** the first unread message; '' = none */
   unreadID: string;
-  /** Behind this message others may be missing; '' = any may be. */
-  holeAfter?: string;
+  /** Behind this message others may be missing; '' = any may be. What was asked for before it was noted closes no hole. */
+  hole?: { after: string };
   /** a new object whenever the list goes elsewhere: what was asked for before then no longer belongs to it */
   stretch: object;
 }
@@ -69,7 +69,7 @@ export function showNewest(state: HistoryState, page: HistoryPage, before: reado
     messageList: normalizeMessageOrder([...listed, ...since.filter(({ seq }) => !(seq > 0) || seq > newest.seq)]),
     hasMoreOld: !page.isEnd,
     newerCursor: '',
-    holeAfter: state.newerCursor ? newest.clientMsgID : undefined,
+    hole: { after: newest.clientMsgID },
     stretch: {},
   };
 }
@@ -85,7 +85,7 @@ export function showWindow(state: HistoryState, window: HistoryWindow, unreadID 
     hasMoreOld,
     newerCursor: hasMoreNew ? newest : '',
     unreadID,
-    holeAfter: hasMoreNew ? undefined : newest,
+    hole: hasMoreNew ? undefined : { after: newest },
     stretch: {},
   };
 }
@@ -97,37 +97,39 @@ export function addOlder(state: HistoryState, { messageList, isEnd }: HistoryPag
   return { ...state, messageList: normalizeMessageOrder([...older, ...state.messageList]), hasMoreOld: !isEnd };
 }
 
-export function addNewer(state: HistoryState, { messageList, isEnd }: HistoryPage): HistoryState {
+/** `hole` was known when the page was asked for. */
+export function addNewer(state: HistoryState, page: HistoryPage, hole: HistoryState['hole']): HistoryState {
+  const { messageList, isEnd } = page;
   const newer = newMessagesOnly(state.messageList, messageList).filter(isListableMessage);
   const next = newestOf(messageList).clientMsgID || state.newerCursor;
   const isNewest = isEnd || next === state.newerCursor;
   const messages = normalizeMessageOrder([...state.messageList, ...newer]);
   if (!isNewest) return { ...state, messageList: messages, newerCursor: next };
   // What arrived on the way here was not taken.
-  return { ...state, messageList: messages, newerCursor: '', holeAfter: state.newerCursor ? next : undefined };
+  const left = state.newerCursor ? { after: next } : state.hole;
+  return { ...state, messageList: messages, newerCursor: '', hole: left === hole ? undefined : left };
 }
 
 // What may be missing
 
 /** The connection was lost: what arrives from now on may leave a hole behind what is listed. */
 export function noteHole(state: HistoryState, selfID: string): HistoryState {
-  const { phase, messageList, newerCursor, holeAfter } = state;
+  const { phase, messageList, newerCursor, hole } = state;
   // A list that is being read, or pages on to its newest end, gets all with its pages.
-  if (phase !== 'ready' || newerCursor || holeAfter !== undefined) return state;
+  if (phase !== 'ready' || newerCursor) return state;
+  if (hole) return { ...state, hole: { ...hole } };
   let last = { seq: 0, clientMsgID: '' };
   for (const message of messageList) {
     // An own message that was numbered during the sync may stand behind others that are not listed yet.
     const mayFollowHole = message.sendID === selfID && last.seq > 0 && message.seq > last.seq + 1;
     if (message.seq > last.seq && !mayFollowHole) last = message;
   }
-  return { ...state, holeAfter: last.clientMsgID };
+  return { ...state, hole: { after: last.clientMsgID } };
 }
 
 /** The hole could not be closed: until that is tried again, the list takes new messages at its end. */
 export const leaveHole = (state: HistoryState): HistoryState =>
-  state.holeAfter === undefined
-    ? state
-    : { ...state, holeAfter: state.newerCursor || state.holeAfter, newerCursor: '' };
+  state.hole ? { ...state, hole: { after: state.newerCursor || state.hole.after }, newerCursor: '' } : state;
 
 // Changes
 
@@ -177,6 +179,6 @@ export function clear(state: HistoryState, clearedSeq: number, isAll: boolean): 
     messageList,
     hasMoreOld: false,
     newerCursor: isKept(state.newerCursor) ? state.newerCursor : '',
-    holeAfter: state.holeAfter && !isKept(state.holeAfter) ? '' : state.holeAfter,
+    hole: state.hole && !isKept(state.hole.after) ? { after: '' } : state.hole,
   };
 }
