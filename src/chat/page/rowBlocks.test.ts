@@ -9,6 +9,10 @@ const shown = (blocks: RowBlock[]) =>
   blocks.map(({ rows }) => [rows[0], rows.at(-1)].map((row) => row?.clientMsgID.slice(1)).join('-')).join(' ');
 const isInOrder = (blocks: RowBlock[]) => blocks.every(({ key }, n) => n === 0 || key > (blocks[n - 1]?.key ?? key));
 
+/** The browser remembers a block's height: it must not be taken for that of other rows. */
+const isReused = ({ key, rows }: RowBlock, known: RowBlock[]) =>
+  known.some((before) => before.key === key && !before.rows.some((row) => rows.includes(row)));
+
 const first = blocksOf(stretch(20, 39), []);
 
 test.each([
@@ -24,6 +28,7 @@ test.each([
   expect(shown(blocks)).toBe(expected);
   expect(blocks.flatMap((block) => block.rows)).toEqual(rows);
   expect(isInOrder(blocks)).toBe(true);
+  expect(blocks.some((block) => isReused(block, first))).toBe(false);
 });
 
 test('only the block that has changed is another one', () => {

@@ -14,7 +14,8 @@ const hasSameRows = (a: readonly ImMessage[], b: readonly ImMessage[]) =>
 
 /**
  * Puts the rows into blocks, oldest first. A row stays in the block where it was, and a block that is the same stays
- * the same object. Rows that are added at an end of the list begin new blocks there.
+ * the same object. Rows that are added at an end of the list begin new blocks there, and so do those of another part of
+ * the chat: the browser remembers how high a block was.
  */
 export function blocksOf(rows: readonly ImMessage[], known: readonly RowBlock[]): RowBlock[] {
   const keys = new Map<string, number>();
@@ -23,7 +24,7 @@ export function blocksOf(rows: readonly ImMessage[], known: readonly RowBlock[])
   const isKnown = (row: ImMessage) => keys.has(row.clientMsgID);
   const last = rows.findLastIndex(isKnown);
   const lead = last < 0 ? rows.length : rows.findIndex(isKnown);
-  const firstKey = keyOf(rows[lead]) ?? 0;
+  const firstKey = keyOf(rows[lead]) ?? known[0]?.key ?? 0;
 
   const blocks: { key: number; rows: ImMessage[] }[] = [];
   for (const [index, row] of rows.entries()) {
