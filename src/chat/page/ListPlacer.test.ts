@@ -74,6 +74,23 @@ test('the row that is read stays where it is, whatever comes, grows or goes belo
   expect(topOf(rowOf(69))).toBe(before);
 });
 
+test('a text that is unfolded goes on below, also at the newest end; folded again, its end stays', () => {
+  const text = rowOf(COUNT - 1);
+  const top = topOf(text);
+  placer.noteTap(text);
+  text.dataset.height = '3000';
+  expect(place()).toBe(true);
+  expect([topOf(text), view.scrollTop]).toEqual([top, ROW_PX - 3000]);
+
+  scrollTo(-100);
+  place();
+  const end = bottomOf(text);
+  placer.noteTap(text);
+  text.dataset.height = String(ROW_PX);
+  expect(place()).toBe(false);
+  expect(bottomOf(text)).toBe(end);
+});
+
 test('a turn of the phone and back leaves the lowest row in view', () => {
   scrollTo(-1000);
   place();

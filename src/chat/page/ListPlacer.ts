@@ -25,6 +25,8 @@ export class ListPlacer {
   #held: HeldRow[] = [];
   /** the same after a turn of the phone and back */
   #lowest: HeldRow[] = [];
+  /** the row that was tapped since, as it was */
+  #tapped?: { row: Element; top: number; height: number };
   /** as the list was left last */
   #offset = 0;
   #width = 0;
@@ -72,12 +74,19 @@ export class ListPlacer {
     if (isLeaving && this.#goal?.to === 'newest') this.#goal = undefined;
   }
 
-  /** Tells whether the list went to its goal: it may have left its newest end, or reached it. */
+  /** A row that grows by a tap, as a folded text does, grows downwards: that is where one reads on. */
+  noteTap(row: Element): void {
+    const { top, height } = row.getBoundingClientRect();
+    this.#tapped = { row, top, height };
+  }
+
+  /** Tells whether the list went somewhere: it may have left its newest end, or reached it. */
   place(isFollowing: boolean): boolean {
     const isTurned = this.#view.clientWidth !== this.#width;
     if (!isTurned && this.#view.scrollTop !== this.#offset) this.#lowest = [];
     if (!isFollowing) this.#keepPlace(isTurned && this.#lowest.length > 0 ? this.#lowest : this.#held);
-    return this.#goal !== undefined && this.#approach(this.#goal);
+    const isOpened = this.#keepTop();
+    return this.#goal ? this.#approach(this.#goal) : isOpened;
   }
 
   /** From now on the rows that can be seen stay where they are. */
@@ -97,6 +106,15 @@ export class ListPlacer {
     if (Math.abs(growth) < 0.5) return;
     const { scrollTop } = this.#view;
     this.#view.scrollTop = (growth < 0 ? Math.min(scrollTop, this.#offset) : scrollTop) - growth;
+  }
+
+  #keepTop(): boolean {
+    const before = this.#tapped;
+    this.#tapped = undefined;
+    const now = before?.row.getBoundingClientRect();
+    if (!before || !now || now.height <= before.height) return false;
+    this.#scrollBy(now.top - before.top);
+    return true;
   }
 
   #approach(goal: ListGoal): boolean {

@@ -144,12 +144,12 @@ export function useListScroll(options: ListScrollOptions) {
 
     const look = () => {
       frame = 0;
+      // A frame that has new rows to lay out has enough to do, and while others are on their way none may go.
       const isAdded = showAndPlace();
+      if (isAdded) lookSoon();
       if (!isShown(view)) return;
       fill();
-      // A frame that has new rows to lay out has enough to do, and while others are on their way none may go.
-      if (isAdded || !newRows.isEmpty()) lookSoon();
-      else if (!isHeld.current && growing !== latest.current.state.range) settle();
+      if (!isAdded && !isHeld.current && growing !== latest.current.state.range) settle();
     };
 
     const askAgain = () => {
@@ -163,10 +163,17 @@ export function useListScroll(options: ListScrollOptions) {
       if (placer.isNearNewest) showAndPlace();
       noteWhereReaderIs();
     };
+    const onClick = ({ target }: MouseEvent) => {
+      const row = target instanceof Element && target.closest('[data-msg-id]');
+      if (!row) return;
+      placer.noteTap(row);
+      lookSoon();
+    };
     const resizing = new ResizeObserver(place);
     resizing.observe(rows);
     // At its end the list does not scroll, however hard it is pulled.
     view.addEventListener('touchstart', askAgain, { passive: true });
+    view.addEventListener('click', onClick, true);
     view.addEventListener('scroll', onScroll, { passive: true });
     // After the listener above: it asks whether the list was held before.
     const stopWatchingHold = watchHold(view, (isHeldNow) => {
@@ -182,6 +189,7 @@ export function useListScroll(options: ListScrollOptions) {
       cancelAnimationFrame(frame);
       resizing.disconnect();
       view.removeEventListener('touchstart', askAgain);
+      view.removeEventListener('click', onClick, true);
       view.removeEventListener('scroll', onScroll);
       stopWatchingHold();
       stopWatchingReader();
