@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
 import { buttonOf, openChat, pageWaits, press, shownPage, tap } from './people';
@@ -231,6 +231,34 @@ for (const [place, px] of Object.entries({ 'just above the newest message': 300,
     expect(await driftOfFlick(page, steps)).toBeLessThanOrEqual(1);
   });
 }
+
+test('a folded text goes on below its first lines when it is opened, and folds up above its end', async ({ page }) => {
+  const content = Array.from({ length: 120 }, (_, n) => `Verse ${n + 1}`).join('\n');
+  chat.im.post({ sendID: BEN, recvID: ALICE, contentType: 101, content: { content } });
+  const edgesOf = async (locator: Locator) => {
+    const box = await locator.boundingBox();
+    return { top: Math.round(box?.y ?? 0), bottom: Math.round((box?.y ?? 0) + (box?.height ?? 0)) };
+  };
+  const text = row(page, 'Verse 120');
+  const toggle = text.getByRole('button', { name: /^Show/ });
+  await expect(toggle).toHaveText('Show more');
+  await pageWaits(page, 300);
+  const folded = await edgesOf(text);
+  await tap(toggle);
+  await expect(toggle).toHaveText('Show less');
+  await pageWaits(page, 300);
+  const open = await edgesOf(text);
+  expect(open.top).toBe(folded.top);
+  expect(open.bottom).toBeGreaterThan(folded.bottom + 1000);
+
+  await toggle.scrollIntoViewIfNeeded();
+  await pageWaits(page, 300);
+  const end = (await edgesOf(toggle)).bottom;
+  await tap(toggle);
+  await expect(toggle).toHaveText('Show more');
+  await pageWaits(page, 300);
+  expect((await edgesOf(toggle)).bottom).toBe(end);
+});
 
 // Last: it writes so much that the others would no longer find theirs.
 test('a finger moves the rows by just as much as itself, while more of them arrive', async ({ page }) => {
