@@ -84,10 +84,12 @@ export function createChatActions(parts: ChatActionParts) {
     setConversationRecvMessageOpt: ({ conversationID, opt }: { conversationID: string; opt: 0 | 1 | 2 }) =>
       setConversation({ conversationID, recvMsgOpt: opt }),
     resetConversationGroupAtType: (conversationID: string) => setConversation({ conversationID, groupAtType: 0 }),
-    setConversationDraft: ({ conversationID, draftText }: { conversationID: string; draftText: string }) =>
-      draftText
-        ? changeRow('setConversationDraft', conversationID, draftText)
-        : changeRow('removeConversationDraft', conversationID, ''),
+    setConversationDraft: (given: { conversationID: string; draftText: string; draftTextTime?: number }) => {
+      const { conversationID, draftText, draftTextTime = Date.now() } = given;
+      return draftText
+        ? changeRow('setConversationDraft', conversationID, draftText, draftTextTime)
+        : changeRow('removeConversationDraft', conversationID, '');
+    },
     hideConversation: (conversationID: string) => changeRow('resetConversation', conversationID),
     /** `knownSeq`: of the newest message that the person knew of when they decided it. */
     clearConversationAndDeleteAllMsg: (conversationID: string, knownSeq?: number) =>

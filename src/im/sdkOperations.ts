@@ -192,7 +192,7 @@ export interface SdkOperations {
   getOneConversation: Call<{ sourceID: string; sessionType: number }, ImConversation>;
   getMultipleConversation: Call<string[], ImConversation[]>;
   markConversationMessageAsRead: Call<string>;
-  setConversationDraft: Call<{ conversationID: string; draftText: string }>;
+  setConversationDraft: Call<{ conversationID: string; draftText: string; draftTextTime?: number }>;
   changeInputStates: Call<{ conversationID: string; focus: boolean }>;
   setConversation: Call<
     { conversationID: string } & Partial<Pick<ImConversation, 'ex' | 'isPinned' | 'recvMsgOpt' | 'groupAtType'>>

@@ -133,12 +133,12 @@ export const conversationMethods = {
   clearAllConversation: databaseMethod((database) => run(database, `UPDATE ${TABLE} SET ${CLEARED}`)),
 
   /** A draft brings a hidden conversation into the list. */
-  setConversationDraft: databaseMethod((database, conversationID: string, draftText: string) => {
-    const now = Date.now();
+  setConversationDraft: databaseMethod((database, conversationID: string, draftText: string, writtenAt?: number) => {
+    const time = Number(writtenAt) || Date.now();
     return run(
       database,
-      `UPDATE ${TABLE} SET draft_text = ?, draft_text_time = ${now},
-         latest_msg_send_time = CASE WHEN latest_msg_send_time = 0 THEN ${now} ELSE latest_msg_send_time END
+      `UPDATE ${TABLE} SET draft_text = ?, draft_text_time = ${time},
+         latest_msg_send_time = CASE WHEN latest_msg_send_time = 0 THEN ${time} ELSE latest_msg_send_time END
        ${sql`WHERE conversation_id = ${conversationID}`}`,
       [draftText],
     );

@@ -21,6 +21,8 @@ export interface ServerDraft {
   text: string;
   /** 0 when unknown */
   at: number;
+  /** when it was written, by the server; `at` may be when it was listed */
+  writtenAt?: number;
   /** the last text of this device's that the server has had, when it tells */
   arrived?: string;
 }

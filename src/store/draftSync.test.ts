@@ -150,6 +150,19 @@ test('a sent text goes from the other device too, although the first upload of t
   expect(draftLedger.get(CHAT)).toEqual({ l: '', s: '', t: 2000 });
 });
 
+test('an old draft keeps its time on a new device', async () => {
+  answers['/conversation/list_drafts'] = {
+    drafts: [{ conversationID: CHAT, text: 'later', updatedAt: 500 }],
+    serverTime: 9000,
+  };
+  await reconcileDraftsOnColdStart();
+  expect(sdk.setConversationDraft).toHaveBeenCalledWith({
+    conversationID: CHAT,
+    draftText: '{"text":"later"}',
+    draftTextTime: 500,
+  });
+});
+
 test('a shortened push is completed from the server', async () => {
   await push('beg', 2000, { truncated: true });
   expect(localDraftText(CHAT)).toBeUndefined();

@@ -68,13 +68,16 @@ function syncDraftOwner(): void {
 const readConversation = async (conversationID: string): Promise<ImConversation | undefined> =>
   (await IMSDK.getMultipleConversation([conversationID])).data?.find((item) => item.conversationID === conversationID);
 
-/** The chats list shows and orders drafts by the copy in the IM core's conversation. */
-async function mirrorDraftToSdk(conversationID: string): Promise<void> {
+/**
+ * The chats list shows and orders drafts by the copy in the IM core's conversation. `draftTextTime`: of a draft that was
+ * written elsewhere; without it the text is a new one.
+ */
+async function mirrorDraftToSdk(conversationID: string, draftTextTime?: number): Promise<void> {
   pendingMirrors.add(conversationID);
   try {
     if (!(await readConversation(conversationID))) return;
     const text = localDraftText(conversationID) ?? '';
-    await IMSDK.setConversationDraft({ conversationID, draftText: formatDraftText(text) });
+    await IMSDK.setConversationDraft({ conversationID, draftText: formatDraftText(text), draftTextTime });
     if ((localDraftText(conversationID) ?? '') === text) pendingMirrors.delete(conversationID);
   } catch (error) {
     warn('本地草稿字段镜像失败', conversationID, error);
@@ -109,7 +112,8 @@ async function fetchServerDraft(conversationID: string): Promise<ServerDraft | n
       arrivedAt?: number;
     }>('/conversation/get_draft', { conversationID, openRequestID: u?.id });
     const text = typeof data?.text === 'string' ? data.text : '';
-    return { text, at: data?.serverTime || data?.updatedAt || 0, arrived: data?.arrivedAt ? u?.text : undefined };
+    const { serverTime, updatedAt: writtenAt, arrivedAt } = data ?? {};
+    return { text, at: serverTime || writtenAt || 0, writtenAt, arrived: arrivedAt ? u?.text : undefined };
   } catch (error) {
     warn('get_draft 失败', conversationID, error);
     return null;
@@ -124,7 +128,9 @@ async function takeServerDraft(conversationID: string, draft: ServerDraft, sdkDr
   const isChanged = text !== (before ?? '');
   if (isChanged) emitDraftEvent('DRAFT_LEDGER_CHANGED', { conversationID, text });
   const isMirrorStale = sdkDraftText !== undefined && sdkDraftText !== text;
-  if (isChanged || isMirrorStale || pendingMirrors.has(conversationID)) await mirrorDraftToSdk(conversationID);
+  if (isChanged || isMirrorStale || pendingMirrors.has(conversationID)) {
+    await mirrorDraftToSdk(conversationID, text === draft.text ? draft.writtenAt : undefined);
+  }
   return isChanged;
 }
 
@@ -279,18 +285,24 @@ export async function applyDraftPush(push: DraftPush): Promise<void> {
 interface ListedDraft {
   conversationID?: unknown;
   text?: unknown;
+  updatedAt?: number;
 }
 
-async function listServerDrafts(): Promise<{ texts: Map<string, string>; serverTime: number }> {
+interface ListedText {
+  text: string;
+  writtenAt?: number;
+}
+
+async function listServerDrafts(): Promise<{ texts: Map<string, ListedText>; serverTime: number }> {
   const { data } = await businessApi.post<ListedDraft[] | { drafts?: ListedDraft[]; serverTime?: number }>(
     '/conversation/list_drafts',
     { conversationIDs: [], withServerTime: true },
   );
   const { drafts = [], serverTime = 0 } = Array.isArray(data) ? { drafts: data } : (data ?? {});
-  const texts = new Map<string, string>();
-  for (const { conversationID, text } of drafts) {
+  const texts = new Map<string, ListedText>();
+  for (const { conversationID, text, updatedAt } of drafts) {
     if (typeof conversationID === 'string' && conversationID) {
-      texts.set(conversationID, typeof text === 'string' ? text : '');
+      texts.set(conversationID, { text: typeof text === 'string' ? text : '', writtenAt: updatedAt });
     }
   }
   return { texts, serverTime };
@@ -310,7 +322,7 @@ export async function reconcileDraftsOnColdStart(): Promise<void> {
     const candidates = new Set([...texts.keys(), ...draftLedger.all().map(([id]) => id), ...withSdkDraft]);
     let applied = 0;
     for (const conversationID of candidates) {
-      const remote = { text: texts.get(conversationID) ?? '', at: serverTime };
+      const remote = { text: '', ...texts.get(conversationID), at: serverTime };
       const isChanged = await inTurn(conversationID, () =>
         hearOfServerDraft(conversationID, remote, sdkDrafts.get(conversationID)),
       );

@@ -34,7 +34,7 @@ test('a draft goes to the other devices of its writer and to nobody else', async
   expect((await as('ben')('/conversation/get_draft', { conversationID: direct })).data.text).toBe('');
   await restart();
   expect((await as('alice')('/conversation/list_drafts', { conversationIDs: [] })).data.drafts).toEqual([
-    { conversationID: direct, text: 'I will' },
+    { conversationID: direct, text: 'I will', updatedAt: expect.any(Number) },
   ]);
 });
 

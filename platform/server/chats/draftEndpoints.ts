@@ -107,8 +107,8 @@ export function addDraftEndpoints({ db, im }: Platform, { user }: Endpoints) {
     z.object({ conversationIDs: z.array(conversationField).default([]) }),
     ({ conversationIDs }, { userID }) => {
       if (conversationIDs.length > IDS_MAX) throw new Refusal(21104, 'Too many conversations at once');
-      const all = db.all<{ conversationID: string; text: string }>(
-        "select conversationID, text from drafts where userID = ? and text <> ''",
+      const all = db.all<Draft & { conversationID: string }>(
+        "select conversationID, text, updatedAt from drafts where userID = ? and text <> ''",
         userID,
       );
       const wanted = new Set(conversationIDs);
