@@ -127,8 +127,8 @@ test('a password that was changed ends the session and opens the next one', asyn
 });
 
 test('another phone is removed, and then the person signs out without a trace', async ({ browser }) => {
-  const own = await openPhone(browser, platform.url, 'chen');
-  const lost = await openPhone(browser, platform.url, 'chen');
+  const own = await openPhone(browser, platform.url, 'dana');
+  const lost = await openPhone(browser, platform.url, 'dana');
   const messages = expect.stringMatching(/sql/);
   const databases = () => lost.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
   await expect.poll(databases).toContainEqual(messages);
@@ -147,7 +147,7 @@ test('another phone is removed, and then the person signs out without a trace', 
   const isWiped = own.waitForEvent('load');
   await tap(own.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }));
   await isWiped;
-  await expect(own.getByTestId('login-account')).toHaveValue('chen');
+  await expect(own.getByTestId('login-account')).toHaveValue('dana');
   expect((await keptKeys(own)).filter((key) => /token|convSnap/i.test(key))).toEqual([]);
 });
 

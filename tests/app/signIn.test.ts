@@ -238,7 +238,7 @@ test('who signs in in one tab is signed in in the other, too', async ({ browser 
   const second = await first.context().newPage();
   await second.goto(platform.url);
   await expect(second.getByTestId('login-account')).toBeVisible();
-  await fillInRegistration(first, platform, { account: 'nora77', nickname: 'Nora Lind', phone: '13812345679' });
+  await fillInRegistration(first, platform, { account: 'nora77', nickname: 'Nora Lind', phone: '13812345680' });
   await tap(first.getByTestId('register-submit'));
   await expectSignedIn(first);
   await expectSignedIn(second);
