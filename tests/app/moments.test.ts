@@ -32,9 +32,9 @@ async function startPost(page: Page, text: string): Promise<void> {
 const submit = (page: Page) => tap(page.getByRole('button', { name: 'Post', exact: true }));
 
 async function comment(page: Page, on: string, text: string): Promise<void> {
-  await tap(post(page, on).getByRole('button', { name: 'Comment' }));
+  await tap(post(page, on).getByRole('button', { name: 'Comment', exact: true }));
   await page.getByPlaceholder('Add a comment…').fill(text);
-  await tap(page.getByRole('button', { name: 'Send' }));
+  await tap(page.getByRole('button', { name: 'Send', exact: true }));
   await expect(page.getByPlaceholder('Add a comment…')).toHaveCount(0);
 }
 
@@ -44,9 +44,9 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   const alice = await openPhone(browser, platform.url, 'alice');
   await openMoments(alice);
   await startPost(alice, 'First snow');
-  await tap(alice.getByRole('button', { name: 'Add photo' }));
+  await tap(alice.getByRole('button', { name: 'Add photo', exact: true }));
   const chooser = alice.waitForEvent('filechooser');
-  await tap(alice.getByRole('button', { name: 'Photos' }));
+  await tap(alice.getByRole('button', { name: 'Photos', exact: true }));
   await (await chooser).setFiles([picture('one'), picture('two')]);
   await expect(alice.locator('[data-vq-role="upload-cell"]')).toHaveCount(2);
 
@@ -59,15 +59,15 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   });
   await submit(alice);
   await expect(alice.getByText('Post failed — draft saved')).toBeVisible();
-  await tap(alice.getByRole('button', { name: 'Retry' }));
-  await expect(post(alice, 'First snow').getByRole('button', { name: 'Image' })).toHaveCount(2);
+  await tap(alice.getByRole('button', { name: 'Retry', exact: true }));
+  await expect(post(alice, 'First snow').getByRole('button', { name: 'Image', exact: true })).toHaveCount(2);
   expect(uploads).toHaveLength(3);
 
   const [ben, dana] = await Promise.all(['ben', 'dana'].map((name) => openPhone(browser, platform.url, name)));
   if (!ben || !dana) throw new Error('nobody came');
   await expect(dot(ben)).toBeVisible();
   await Promise.all([openMoments(ben), openMoments(dana)]);
-  await tap(post(ben, 'First snow').getByRole('button', { name: 'Like' }));
+  await tap(post(ben, 'First snow').getByRole('button', { name: 'Like', exact: true }));
   await comment(ben, 'First snow', 'Sledges out!');
   await expect(post(dana, 'First snow')).toHaveCount(0);
   await expect(post(alice, 'First snow')).toContainText('Sledges out!');
@@ -76,10 +76,10 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   await tap(alice.getByRole('button', { name: 'Ben Castor commented on your post' }).first());
   await tap(post(alice, 'First snow').getByRole('button', { name: 'Ben Castor: Sledges out!' }));
   await alice.getByPlaceholder('Reply to Ben Castor…').fill('At three');
-  await tap(alice.getByRole('button', { name: 'Send' }));
+  await tap(alice.getByRole('button', { name: 'Send', exact: true }));
   await expect(post(alice, 'First snow')).toContainText('Alice Moor replied to Ben Castor: At three');
 
-  await tap(post(alice, 'First snow').getByRole('button', { name: 'More' }));
+  await tap(post(alice, 'First snow').getByRole('button', { name: 'More', exact: true }));
   await tap(alice.getByRole('dialog').getByRole('button', { name: 'Delete' }));
   await tap(alice.getByRole('alertdialog').getByRole('button', { name: 'Delete' }));
   await expect(post(alice, 'First snow')).toHaveCount(0);
@@ -106,10 +106,10 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await expect(post(chen, 'Tea at four').getByText('Bring cups')).toHaveCount(1);
 
   // a tap beside the bar loses nothing
-  await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }));
+  await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment', exact: true }));
   await chen.getByPlaceholder('Add a comment…').fill('And a');
   await goBack(chen);
-  await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment' }));
+  await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment', exact: true }));
   await expect(chen.getByPlaceholder('Add a comment…')).toHaveValue('And a');
   await goBack(chen);
 
@@ -121,8 +121,8 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await startPost(chen, 'Never mind');
   await submit(chen);
   await isSent;
-  await tap(chen.getByRole('button', { name: 'Cancel' }));
-  await tap(chen.getByRole('button', { name: 'Discard' }));
+  await tap(chen.getByRole('button', { name: 'Cancel', exact: true }));
+  await tap(chen.getByRole('button', { name: 'Discard', exact: true }));
   await isWithdrawn;
   await reload(chen);
   await openMoments(chen);
