@@ -88,6 +88,36 @@ test('an open group chat follows what becomes of the own membership', async ({ p
   await expect(closed).toContainText('This group has been disbanded');
 });
 
+test('a tap opens the chat it was aimed at, though another one has just moved there', async ({ page }) => {
+  await openApp(page, chat.url, 'alice');
+  // below the pinned ones, which stay
+  const aimed = await rows(page).nth(3).getAttribute('data-conversation-id');
+  const lowest = await rows(page).last().getAttribute('data-conversation-id');
+  const isTapped = page.evaluate(
+    (aimedID) =>
+      new Promise<void>((resolve) => {
+        const row = document.querySelector(`[data-conversation-id="${aimedID}"]`);
+        const { x, y } = row?.getBoundingClientRect() ?? { x: 0, y: 0 };
+        const place = { bubbles: true, detail: 1, clientX: x + 100, clientY: y + 20 };
+        const watch = new MutationObserver(() => {
+          const there = document.elementFromPoint(place.clientX, place.clientY);
+          if (!there || row?.contains(there)) return;
+          watch.disconnect();
+          for (const type of ['pointerdown', 'pointerup']) there.dispatchEvent(new PointerEvent(type, place));
+          there.dispatchEvent(new MouseEvent('click', place));
+          resolve();
+        });
+        watch.observe(document.body, { subtree: true, childList: true, attributes: true });
+      }),
+    aimed,
+  );
+  const peer = lowest?.split('_').find((part) => /^2/.test(part) && part !== ALICE);
+  if (!peer) throw new Error('the lowest chat is with nobody');
+  say(peer, 'here I come');
+  await isTapped;
+  await expect(page).toHaveURL(new RegExp(`${aimed}`));
+});
+
 test('the chats that one has scrolled to stay in their places while another one moves to the top', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 420 });
   await openApp(page, chat.url, 'alice');
