@@ -15,6 +15,15 @@ test.afterAll(() => chat.stop());
 const say = (sendID: string, content: string) =>
   chat.im.post({ sendID, recvID: ALICE, contentType: 101, content: { content } });
 const rows = (page: Page) => page.locator('[data-vq-role="conversation-row"]');
+
+/** Who is furthest down among those whom one chats with alone: when they write, all others give way. */
+async function lowestPerson(page: Page): Promise<string> {
+  const ids = await rows(page).evaluateAll((list) => list.map((row) => row.getAttribute('data-conversation-id') ?? ''));
+  const people = ids.filter((id) => id.startsWith('si_')).map((id) => id.split('_').slice(1));
+  const person = people.map((pair) => pair.find((id) => /^2/.test(id) && id !== ALICE)).findLast(Boolean);
+  if (!person) throw new Error('no chat with a person');
+  return person;
+}
 const unreadSum = (page: Page) => page.getByTestId('tab-chats').locator('[data-vq-role="unread-badge"]');
 
 const choose = (page: Page, name: string, action: string) => holdAndChoose(chatRow(page, name), action);
@@ -92,7 +101,6 @@ test('a tap opens the chat it was aimed at, though another one has just moved th
   await openApp(page, chat.url, 'alice');
   // below the pinned ones, which stay
   const aimed = await rows(page).nth(3).getAttribute('data-conversation-id');
-  const lowest = await rows(page).last().getAttribute('data-conversation-id');
   const isTapped = page.evaluate(
     (aimedID) =>
       new Promise<void>((resolve) => {
@@ -100,7 +108,9 @@ test('a tap opens the chat it was aimed at, though another one has just moved th
         const { x, y } = row?.getBoundingClientRect() ?? { x: 0, y: 0 };
         const place = { bubbles: true, detail: 1, clientX: x + 100, clientY: y + 20 };
         const watch = new MutationObserver(() => {
-          const there = document.elementFromPoint(place.clientX, place.clientY);
+          const there = document
+            .elementFromPoint(place.clientX, place.clientY)
+            ?.closest('[data-testid="conversation-row"]');
           if (!there || row?.contains(there)) return;
           watch.disconnect();
           for (const type of ['pointerdown', 'pointerup']) there.dispatchEvent(new PointerEvent(type, place));
@@ -111,9 +121,7 @@ test('a tap opens the chat it was aimed at, though another one has just moved th
       }),
     aimed,
   );
-  const peer = lowest?.split('_').find((part) => /^2/.test(part) && part !== ALICE);
-  if (!peer) throw new Error('the lowest chat is with nobody');
-  say(peer, 'here I come');
+  say(await lowestPerson(page), 'here I come');
   await isTapped;
   await expect(page).toHaveURL(new RegExp(`${aimed}`));
 });
@@ -123,15 +131,10 @@ test('the chats that one has scrolled to stay in their places while another one 
   await openApp(page, chat.url, 'alice');
   const scroller = page.locator('[data-vq-role="chats-scroller"]');
   await scroller.evaluate((list) => list.scrollTo(0, 200));
-  const [read, lowest] = [rows(page).nth(4), rows(page).last()];
-  const id = await read.getAttribute('data-conversation-id');
+  const id = await rows(page).nth(4).getAttribute('data-conversation-id');
   const place = () => page.locator(`[data-vq-role="conversation-row"][data-conversation-id="${id}"]`).boundingBox();
   const before = await place();
-  const peer = (await lowest.getAttribute('data-conversation-id'))
-    ?.split('_')
-    .find((part) => /^2/.test(part) && part !== ALICE);
-  if (!peer) throw new Error('the lowest chat is with nobody');
-  say(peer, 'up we go');
+  say(await lowestPerson(page), 'up we go');
   await expect.poll(() => scroller.evaluate((list) => list.scrollTop)).toBeGreaterThan(250);
   expect(await place()).toEqual(before);
 });
