@@ -79,6 +79,17 @@ const NEVER_IMPORTED = ['localdb', 'sw'];
 
 const isInside = (folder: string, parent: string) => folder.startsWith(`${parent}/`);
 
+interface ForbiddenImports {
+  /** in the manner of .gitignore */
+  group: string[];
+  message: string;
+}
+
+const forbid = (includes: string[], patterns: ForbiddenImports[]) => ({
+  includes,
+  linter: { rules: { style: { noRestrictedImports: { level: 'error', options: { patterns } } } } },
+});
+
 function overrideFor(folder: string, position: number) {
   const forbidden = new Set([
     ...ORDER.slice(position + 1),
@@ -86,52 +97,30 @@ function overrideFor(folder: string, position: number) {
     ...NEVER_IMPORTED.filter((other) => other !== folder),
   ]);
   const subfolders = ORDER.filter((other) => isInside(other, folder));
-  return {
-    includes: [`src/${folder}/**`, ...subfolders.map((sub) => `!src/${sub}/**`)],
-    linter: {
-      rules: {
-        style: {
-          noRestrictedImports: {
-            level: 'error',
-            options: {
-              patterns: [
-                {
-                  group: [
-                    ...[...forbidden].map((other) => `@/${other}/**`),
-                    ...(ALLOWED_MODULES[folder] ?? []).map((module) => `!@/${module}`),
-                  ],
-                  message: `src/${folder} stands below this folder: move the shared piece down instead.`,
-                },
-                { group: ['../**'], message: 'Other folders are imported by "@/folder/module".' },
-              ],
-            },
-          },
-        },
+  return forbid(
+    [`src/${folder}/**`, ...subfolders.map((sub) => `!src/${sub}/**`)],
+    [
+      {
+        group: [
+          ...[...forbidden].map((other) => `@/${other}/**`),
+          ...(ALLOWED_MODULES[folder] ?? []).map((module) => `!@/${module}`),
+        ],
+        message: `src/${folder} stands below this folder: move the shared piece down instead.`,
       },
-    },
-  };
+      { group: ['../**'], message: 'Other folders are imported by "@/folder/module".' },
+    ],
+  );
 }
 
-const platformOverride = {
-  includes: ['platform/**', '!platform/**/*.test.ts', '!platform/**/test*.ts'],
-  linter: {
-    rules: {
-      style: {
-        noRestrictedImports: {
-          level: 'error',
-          options: {
-            patterns: [
-              {
-                group: ['@/**', ...SHARED_WITH_PLATFORM.map((module) => `!@/${module}`)],
-                message: 'The platform shares what touches no browser; `build/folderOrder.ts` lists it.',
-              },
-            ],
-          },
-        },
-      },
+const platformOverride = forbid(
+  ['platform/**', '!platform/**/*.test.ts', '!platform/**/test*.ts'],
+  [
+    {
+      group: ['@/**', ...SHARED_WITH_PLATFORM.map((module) => `!@/${module}`)],
+      message: 'The platform shares what touches no browser; `build/folderOrder.ts` lists it.',
     },
-  },
-};
+  ],
+);
 
 const configPath = new URL('../biome.json', import.meta.url);
 const config = JSON.parse(readFileSync(configPath, 'utf8'));
