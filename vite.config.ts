@@ -11,21 +11,23 @@ import { signInTexts } from './build/signInTexts.ts';
 /** Where `npm run dev` finds the local platform. */
 const PLATFORM = process.env.PLATFORM_URL ?? 'http://localhost:4180';
 
+/** Whoever runs `npm start` waits for an address, not for the build tool's timings. */
+const rolldownOptions = { checks: { bundlerTimings: false } };
+
 copySqlite();
 
 export default defineConfig({
   base: './',
   plugins: [react(), scriptSteps(), bootPages(), openSourceList(), signInTexts(), serviceWorker(), packedCopies()],
   resolve: { tsconfigPaths: true },
-  worker: { format: 'es', plugins: () => [leaveSqliteOut()] },
+  worker: { format: 'es', plugins: () => [leaveSqliteOut()], rolldownOptions },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },
   build: {
     target: 'es2022',
     outDir: 'dist',
     // the client of media servers is that large, and loaded with the first call only
     chunkSizeWarningLimit: 1000,
-    // whoever runs `npm start` waits for an address, not for the build tool's timings
-    rolldownOptions: { checks: { bundlerTimings: false } },
+    rolldownOptions,
   },
   server: {
     port: 5173,

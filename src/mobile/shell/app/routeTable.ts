@@ -1,4 +1,3 @@
-import { runWhenIdle } from '@/base/timers';
 import ChatsPage from '@/chat/list/ChatsPage';
 import type { RouteParams } from '@/mobile/shell/frame/pageContext';
 import type { PagePattern } from '@/mobile/shell/frame/pagePaths';
@@ -121,28 +120,24 @@ export function matchRoute(path: string): RouteMatch | null {
   return match && { page: match.target, params: match.params };
 }
 
-/** Loads the pages that are opened most, before they are; a failure shows when one is opened. */
-export function preloadTabChunks(): void {
-  for (const page of [chatPage, contactsPage, minePage]) page.load().catch(() => {});
+/** Before they are opened; a failure shows when one is. */
+function preload(pages: ScreenSource[]): void {
+  for (const page of pages) page.load().catch(() => {});
 }
 
-/** What a tap in those pages leads to, the most frequent first. */
-const OPENED_NEXT = [
-  chatInfoPage,
-  profilePage,
-  searchPage,
-  momentsPage,
-  walletPage,
-  pickerPage,
-  groupMembersPage,
-  momentsComposePage,
-  settingsPage,
-];
+/** The pages that are opened most. */
+export const preloadTabChunks = () => preload([chatPage, contactsPage, minePage]);
 
-/** Loads those pages too, each in an idle moment of its own: together they would hold up a tap. */
-export async function preloadNextPages(): Promise<void> {
-  for (const page of OPENED_NEXT) {
-    await new Promise<void>((resolve) => runWhenIdle(resolve));
-    await page.load().catch(() => {});
-  }
-}
+/** What a tap in those pages leads to: all of it comes in one script. */
+export const preloadNextPages = () =>
+  preload([
+    chatInfoPage,
+    profilePage,
+    searchPage,
+    momentsPage,
+    walletPage,
+    pickerPage,
+    groupMembersPage,
+    momentsComposePage,
+    settingsPage,
+  ]);
