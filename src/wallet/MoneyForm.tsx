@@ -20,8 +20,8 @@ import { useTexts } from '@/ui/useTexts';
 import './moneyForm.css';
 import { type MoneyRequest, type MoneySubmission, type PacketType, validateMoneyAmount } from './moneyRules';
 import { getWalletBalance, type WalletConfig } from './walletApi';
-import { knownWalletCurrency, requireWalletCurrency } from './walletCurrency';
-import { moneyLimits, parseAvailableCents } from './walletData';
+import { knownWalletCurrency, requireWalletCurrency, walletConfig } from './walletCurrency';
+import { parseAvailableCents } from './walletData';
 
 interface MoneyFormState {
   /** absent while it loads: until then nobody types an amount, which may be dollars taken for yen */
@@ -256,7 +256,7 @@ export function openMoneyForm(
       text: previous?.text ?? '',
       type: previous?.type ?? 'lucky',
       balance: undefined,
-      config: queries.getQueryData(moneyLimits.queryKey) ?? null,
+      config: queries.getQueryData(walletConfig.queryKey) ?? null,
     }));
     const sheet: MoneySheet = {
       request,
@@ -286,7 +286,7 @@ export function openMoneyForm(
     );
     void loadBalance(sheet);
     // what was known of the limits still stands
-    askNow(moneyLimits).then(
+    askNow(walletConfig).then(
       (config) => form.setState({ config }),
       () => {},
     );

@@ -34,7 +34,8 @@ import { submitWithdrawal } from './submitWithdrawal';
 import { useMoneyCurrency } from './useMoneyCurrency';
 import { WalletUnavailable } from './WalletEmpty';
 import type { PayoutAccount, WithdrawResult } from './walletApi';
-import { moneyLimits, useWalletBalance } from './walletData';
+import { walletConfig } from './walletCurrency';
+import { useWalletBalance } from './walletData';
 import { WALLET_BARS } from './walletPaths';
 import './walletWithdrawPage.css';
 
@@ -91,7 +92,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   const field = useRef<TextFieldHandle>(null);
   const [typed, setTyped] = useState('');
   const { balance, errorKey, refresh } = useWalletBalance();
-  const { data: config, isPending } = useAnswer(moneyLimits);
+  const { data: config, isPending } = useAnswer(walletConfig);
   const payeeState = usePayee();
   const [form] = useState(() => createPaymentForm('wd'));
   const [isSending, setIsSending] = useState(false);

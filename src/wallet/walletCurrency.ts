@@ -1,8 +1,17 @@
+import { queryOptions } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { createSingleFlight } from '@/base/singleFlight';
+import { fieldsOf } from '@/base/records';
 import { formatMoney } from '@/format/money';
-import { getWalletConfig } from './walletApi';
+import { askNow } from '@/store/queries';
+import { getWalletConfig, type WalletConfig } from './walletApi';
+
+/** The currency, and limits without which a form only checks how an amount is written. */
+export const walletConfig = queryOptions({
+  queryKey: ['wallet', 'config'],
+  queryFn: async (): Promise<WalletConfig> => fieldsOf(await getWalletConfig()),
+  staleTime: 300_000,
+});
 
 const RETRY_AFTER_MS = 60_000;
 
@@ -16,17 +25,15 @@ export const useWalletCurrency = create<WalletCurrency>()(() => ({ code: 'USD', 
 
 const currentCurrencyCode = () => useWalletCurrency.getState().code;
 
-const once = createSingleFlight();
 let failedAt = Number.NEGATIVE_INFINITY;
 
 async function load(): Promise<string> {
   try {
-    const code = (await getWalletConfig())?.currency || 'USD';
+    const code = (await askNow({ ...walletConfig, staleTime: 0 })).currency || 'USD';
     useWalletCurrency.setState({ code, loaded: true });
     return code;
   } catch (error) {
     failedAt = Date.now();
-    console.warn('[wallet] currency not loaded', error);
     throw error;
   }
 }
@@ -37,11 +44,11 @@ export function knownWalletCurrency(): string | undefined {
 }
 
 /** For whoever lets amounts be typed: fails rather than to take yen for dollars. */
-export const requireWalletCurrency = async (): Promise<string> => knownWalletCurrency() ?? once('currency', load);
+export const requireWalletCurrency = async (): Promise<string> => knownWalletCurrency() ?? load();
 
 /** Never fails: what is only shown is then written in dollars. */
 export const ensureWalletCurrency = async (): Promise<void> => void (await requireWalletCurrency().catch(() => {}));
-export const reloadWalletCurrency = async (): Promise<void> => void (await once('currency', load).catch(() => {}));
+export const reloadWalletCurrency = async (): Promise<void> => void (await load().catch(() => {}));
 
 /** The currency to write amounts in; whoever shows money first has it loaded. */
 export function useWalletCurrencyCode(): string {

@@ -9,12 +9,10 @@ import {
   type CoinNetworks,
   getPayoutAccounts,
   getWalletBalance,
-  getWalletConfig,
   getWalletTransactions,
   type PayoutAccount,
   type PayoutDetails,
   removePayoutAccount,
-  type WalletConfig,
 } from './walletApi';
 import { ensureWalletCurrency } from './walletCurrency';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
@@ -45,13 +43,6 @@ const parseBalance = (data: unknown): Balance => ({
 // Whatever has moved money may have changed all that is shown of the wallet; a lost connection is a reason of its own.
 subscribeWalletSignal(({ kind }) => {
   if (kind !== 'missed') askAgain(['wallet']);
-});
-
-/** Without them a form only checks how an amount is written. */
-export const moneyLimits = queryOptions({
-  queryKey: ['wallet', 'limits'],
-  queryFn: async (): Promise<WalletConfig> => fieldsOf(await getWalletConfig()),
-  staleTime: 300_000,
 });
 
 const walletBalance = queryOptions({
