@@ -238,7 +238,7 @@ export function DeviceVerifyPage() {
     else popAuthStep();
   };
   useBackHandler(BACK_PRIORITY.route + 1, goBack, previousView !== undefined);
-  const notice = <InlineNotice text={text} tone={tone} testId="verify-notice" />;
+  const notice = <InlineNotice text={text} isCountdown={lockSeconds > 0} tone={tone} testId="verify-notice" />;
 
   return (
     <AuthPage

@@ -144,7 +144,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
   const notice = lockSeconds > 0 ? t('forgot.locked', { v1: formatDuration(lockSeconds) }) : failure;
   return (
     <AuthPage variant="sub" title={t(`forgot.${step}.title`)} subtitle={t(`forgot.${step}.subtitle`)} onBack={goBack}>
-      <InlineNotice tone="danger" text={notice} testId="forgot-notice" />
+      <InlineNotice tone="danger" text={notice} isCountdown={lockSeconds > 0} testId="forgot-notice" />
       {identity ? (
         <NewPasswordForm busy={isBusy} onSubmit={(password) => void setPassword(password)} />
       ) : (

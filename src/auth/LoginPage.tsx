@@ -68,7 +68,7 @@ export function LoginPage() {
     <AuthPage variant="center" footer={<LoginLegalFooter />}>
       <AuthBrandHeader welcome={tm('welcome')} tagline={tm('splashTagline')} />
       <div className="vq-login__slot">
-        <InlineNotice id={NOTICE_ID} {...notice} />
+        <InlineNotice id={NOTICE_ID} {...notice} isCountdown={isLimited} />
       </div>
       <AuthForm className="vq-login__form" vqRole="login-form" onSubmit={submit}>
         <TextField

@@ -5,10 +5,13 @@ import './button.css';
 import { type Markers, markersOf } from './markers';
 import { useClosingItem } from './motion';
 import { Spinner } from './Spinner';
+import { useAnnounced } from './useAnnounced';
 import { useScrollTabStop } from './useScrollTabStop';
 
 interface InlineNoticeProps extends Markers {
   text: string;
+  /** the text changes every second */
+  isCountdown?: boolean;
   id?: string;
   /** absent: a plain line of red text */
   tone?: 'brand' | 'danger' | 'info' | 'warning';
@@ -22,12 +25,15 @@ interface InlineNoticeProps extends Markers {
 
 /* The outer elements are always there: a text that arrives later is announced. */
 
-function PlainNotice({ text, id, ...markers }: Pick<InlineNoticeProps, 'text' | 'id' | keyof Markers>) {
+type PlainNoticeProps = Pick<InlineNoticeProps, 'text' | 'isCountdown' | 'id' | keyof Markers>;
+
+function PlainNotice({ text, isCountdown, id, ...markers }: PlainNoticeProps) {
+  const live = useAnnounced('assertive', isCountdown);
   const { item, closing } = useClosingItem(text);
   const box = useRef<HTMLDivElement>(null);
   useScrollTabStop(box, item);
   return (
-    <div className="vq-notice" id={id} role="alert" aria-live="assertive" aria-atomic="true" {...markersOf(markers)}>
+    <div className="vq-notice" id={id} role="alert" aria-live={live} aria-atomic="true" {...markersOf(markers)}>
       {item && (
         <div ref={box} className="vq-notice__box" data-leaving={closing ? 'true' : undefined}>
           <CircleAlert className="vq-icon" />
@@ -39,8 +45,9 @@ function PlainNotice({ text, id, ...markers }: Pick<InlineNoticeProps, 'text' | 
 }
 
 function AlertBanner(props: InlineNoticeProps) {
-  const { text, id, tone = 'info', title, icon, action, onClose, closeLabel, ...markers } = props;
+  const { text, isCountdown, id, tone = 'info', title, icon, action, onClose, closeLabel, ...markers } = props;
   const isDanger = tone === 'danger';
+  const live = useAnnounced(isDanger ? 'assertive' : 'polite', isCountdown);
   const shownIcon = icon === undefined && tone !== 'brand' ? <CircleAlert className="vq-icon" /> : icon;
   const isActionOff = action?.busy || action?.disabled;
   return (
@@ -49,7 +56,7 @@ function AlertBanner(props: InlineNoticeProps) {
       id={id}
       data-tone={tone}
       role={isDanger ? 'alert' : 'status'}
-      aria-live={isDanger ? 'assertive' : 'polite'}
+      aria-live={live}
       aria-atomic="true"
       {...markersOf(markers)}
     >
@@ -87,6 +94,5 @@ function AlertBanner(props: InlineNoticeProps) {
 }
 
 export function InlineNotice(props: InlineNoticeProps) {
-  const { text, id, tone, vqId, testId } = props;
-  return tone ? <AlertBanner {...props} /> : <PlainNotice text={text} id={id} vqId={vqId} testId={testId} />;
+  return props.tone ? <AlertBanner {...props} /> : <PlainNotice {...props} />;
 }

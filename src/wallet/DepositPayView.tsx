@@ -54,6 +54,7 @@ function DeadlineNotice({ order, now, window }: { order: DepositOrder; now: numb
       tone="warning"
       icon={<Clock className="vq-icon" />}
       text={t('uirDepositPayCountdown', { v1: left })}
+      isCountdown
     />
   );
 }

@@ -1,6 +1,7 @@
 import { Delete } from 'lucide-react';
 import type { KeyboardEvent, Ref } from 'react';
 import { Spinner } from '@/ui/Spinner';
+import { useAnnounced } from '@/ui/useAnnounced';
 import { useTexts } from '@/ui/useTexts';
 import { PIN_LENGTH } from './pinRules';
 import './pinPad.css';
@@ -54,14 +55,17 @@ export function PinDots({ ref, filled, hasError, onDigit, onDelete }: PinDotsPro
 
 interface PinMessageProps {
   text: string;
+  /** the text changes every second */
+  isCountdown?: boolean;
   busy: boolean;
 }
 
 /** Under the dots: what runs, or what went wrong. */
-export function PinMessage({ text, busy }: PinMessageProps) {
+export function PinMessage({ text, isCountdown, busy }: PinMessageProps) {
   const t = useTexts();
+  const live = useAnnounced('polite', isCountdown && !busy);
   return (
-    <p className="vq-pin__msg" aria-live="polite" data-busy={busy ? 'true' : undefined} data-testid="paypwd-error">
+    <p className="vq-pin__msg" aria-live={live} data-busy={busy ? 'true' : undefined} data-testid="paypwd-error">
       {busy && <Spinner size="sm" tone="current" />}
       {busy ? t('payPwdVerifying') : text}
     </p>

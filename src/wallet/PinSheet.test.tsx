@@ -23,13 +23,19 @@ test('a locked PIN counts the time down and can be entered again after it', asyn
     for (const digit of '271828') fireEvent.click(screen.getByTestId(`paypwd-key-${digit}`));
   };
   const message = () => screen.getByTestId('paypwd-error').textContent;
+  /** whether a screen reader reads aloud what changes */
+  const isAnnounced = () => screen.getByTestId('paypwd-error').getAttribute('aria-live') !== 'off';
 
   expect(message()).toBe('payPwdLockedFor 12 seconds');
+  expect(isAnnounced()).toBe(true);
   enterPin();
-  act(() => void vi.advanceTimersByTime(3000));
+  act(() => void vi.advanceTimersByTime(999));
+  expect(isAnnounced()).toBe(false);
+  act(() => void vi.advanceTimersByTime(2001));
   expect(message()).toBe('payPwdLockedFor 9 seconds');
   act(() => void vi.advanceTimersByTime(9000));
   expect(message()).toBe('');
+  expect(isAnnounced()).toBe(true);
   expect(verifyPayPwd).not.toHaveBeenCalled();
 
   vi.mocked(verifyPayPwd).mockResolvedValue({ payTicket: 'ticket' });

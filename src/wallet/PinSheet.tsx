@@ -109,7 +109,7 @@ export function PinSheet({ spec, status, loading, onSettle }: PinSheetProps) {
         onDigit={digits.onDigit}
         onDelete={digits.onDelete}
       />
-      <PinMessage text={message} busy={busy} />
+      <PinMessage text={message} isCountdown={isLocked} busy={busy} />
       <div className="vq-pinsheet__forgot">
         <Button
           variant="text"
