@@ -1,8 +1,15 @@
 import { raceWithDefault } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { groupRoleFlags } from '@/store/capabilities';
 import { fetchAllGroupMembers } from '@/store/useGroupMembersStore';
+import { readOwnMember } from '@/store/useMembershipStore';
 import { selfUserID } from '@/store/useUserStore';
 import type { Mention } from './draftContext';
+
+/** Calls the whole group, in place of a member's ID. */
+export const EVERYONE_ID = 'AtAllTag';
+/** The other device may show another language. */
+const EVERYONE: readonly Mention[] = ['Everyone', '所有人'].map((name) => ({ userID: EVERYONE_ID, name }));
 
 /** A text does not wait longer to be sent. */
 const READ_WITHIN_MS = 1000;
@@ -31,17 +38,25 @@ export function membersNamed(calls: readonly string[], members: readonly Mention
   });
 }
 
+async function callableMembers(groupID: string): Promise<Mention[]> {
+  const members = await fetchAllGroupMembers(groupID);
+  const others = members.filter(({ userID }) => userID !== selfUserID());
+  return others.map(({ userID, nickname }) => ({ userID, name: nickname }));
+}
+
+/** Only owner and admins can call everybody. */
+const callableEveryone = async (groupID: string): Promise<readonly Mention[]> =>
+  groupRoleFlags((await readOwnMember(groupID))?.roleLevel).groupManager ? EVERYONE : [];
+
 /** Those whom a text calls although nobody has picked them here: it was begun on another device. */
 export async function membersCalledIn(text: string, groupID: string, picked: readonly Mention[]): Promise<Mention[]> {
   const calls = openCalls(text, picked);
   if (calls.length === 0) return [];
   try {
-    const members = await raceWithDefault(fetchAllGroupMembers(groupID), READ_WITHIN_MS, []);
-    const others = members.filter(({ userID }) => userID !== selfUserID());
-    return membersNamed(
-      calls,
-      others.map(({ userID, nickname }) => ({ userID, name: nickname })),
+    const named = await Promise.all(
+      [callableEveryone, callableMembers].map((read) => raceWithDefault(read(groupID), READ_WITHIN_MS, [])),
     );
+    return membersNamed(calls, named.flat());
   } catch (error) {
     diagLog(`messages: members not read for a mention ${describeError(error)}`, 'warn');
     return [];

@@ -89,8 +89,8 @@ test('who is called by name in a group hears of it, also when the text waited as
 
   const laptop = await signIn(browser, 'alice');
   await openChat(laptop, 'Sunday Hikers');
-  await composerInput(alice).fill('And cups, @陈知遥 ');
-  await expect(composerInput(laptop)).toHaveValue('And cups, @陈知遥 ');
+  await composerInput(alice).fill('And cups, @陈知遥, for @Everyone ');
+  await expect(composerInput(laptop)).toHaveValue('And cups, @陈知遥, for @Everyone ');
   await tap(sendButton(laptop));
-  await expect(bubble(laptop, 'And cups').locator('[data-vq-role="mention"]')).toHaveText('@陈知遥');
+  await expect(bubble(laptop, 'And cups').locator('[data-vq-role="mention"]')).toHaveText(['@陈知遥', '@Everyone']);
 });

@@ -2,6 +2,7 @@ import { AtSign, SearchX, UsersRound } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { listStatusOf } from '@/contacts/ApplicationRow';
+import { EVERYONE_ID } from '@/conversations/calledMembers';
 import type { Mention } from '@/conversations/draftContext';
 import { containsWords } from '@/format/searchFold';
 import { MemberRow } from '@/groups/MemberRow';
@@ -19,8 +20,6 @@ import { ListRow } from '@/ui/ListRow';
 import { SearchField } from '@/ui/SearchField';
 import { SkeletonList } from '@/ui/Skeleton';
 import './mentionMemberSheet.css';
-
-const EVERYONE_ID = 'AtAllTag';
 
 /** Everybody in the group, page after page: what is typed is looked for among all of them. */
 function useAllMembers(groupID: string) {
