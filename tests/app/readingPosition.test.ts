@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
-import { buttonOf, openChat, pageWaits, press, shownPage, tap } from './people';
+import { buttonOf, openChat, pageWaits, press, shownPage, tap, write } from './people';
 
 let chat: Awaited<ReturnType<typeof startLongChat>>;
 test.beforeAll(async () => {
@@ -153,6 +153,8 @@ test('it is there again after a look at an old message from the search', async (
   await pageWaits(page, 500);
   expect(await reading()).toEqual(before);
   await expect(page.getByRole('button', { name: /new message/ })).toBeHidden();
+  await write(page, 'Then tomorrow');
+  await expect(row(page, 'Then tomorrow')).toBeInViewport();
 });
 
 test('it stays while the keyboard opens and the text grows', async ({ page }) => {

@@ -96,12 +96,11 @@ describe('further up', () => {
     expect(shown(updateList(state, facts(rest)))).toBe('m12..m19');
   });
 
-  test('what is written here shows at once; what came from another device of the same person is nothing new', () => {
-    const list = messages(1, 100);
-    const written = updateList(reading, facts([...list, message(101, { sendID: SELF, status: 1 })]));
-    expect([shown(written), written.isAtBottom, written.goal]).toEqual(['m42..m101', true, NEWEST]);
-    const synced = updateList(reading, facts([...list, message(101, { sendID: SELF, status: 2 })]));
-    expect([synced.isAtBottom, synced.newCount]).toEqual([false, 0]);
+  // The page in which it is written goes there by itself; others may lie below it.
+  test('own messages are nothing new, on their way or not', () => {
+    const own = ([1, 2] as const).map((status) => message(100 + status, { sendID: SELF, status }));
+    const state = updateList(reading, facts([...messages(1, 100), ...own]));
+    expect([shown(state), state.newCount, state.goal]).toEqual(['m81..m100', 0, undefined]);
   });
 
   test('a message that is looked for comes with its neighbours, and the way back begins anew from afar', () => {

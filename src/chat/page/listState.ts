@@ -2,7 +2,7 @@
  * Which of the loaded messages are in the document, whether the list follows new ones, and where it has to go. The
  * stretch of rows grows while the reader comes near one of its ends, and shrinks again once the list rests.
  */
-import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
+import type { ImMessage } from '@/im/types';
 
 /** rows from `start` up to but without `end` */
 export interface RowRange {
@@ -156,8 +156,6 @@ function receiveMessages(state: ListState, facts: ListFacts, isHeld: boolean): L
   const known = indexOfMessage(messages, newestID);
   const arrived = messages.slice(known < 0 ? -1 : known + 1);
   const newCount = arrived.filter(({ sendID }) => sendID !== selfID).length;
-  const isWrittenHere = arrived.some(({ sendID, status }) => sendID === selfID && status !== MESSAGE_STATUS.sent);
-  if (isWrittenHere && !state.isWindow) return showNewest(next);
   if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount };
   if (isFollowing(state)) {
     const range = { start: next.range.start, end: messages.length };
