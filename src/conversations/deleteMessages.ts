@@ -4,6 +4,7 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
+import { countMessages } from '@/messages/messageMedia';
 import { removeStoredMessage } from '@/messages/useMessageStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { resolveMessageSeq } from './resolveMessageSeq';
@@ -42,10 +43,11 @@ export async function deleteMessagesWithConfirm(
   forEveryone: boolean,
 ): Promise<boolean> {
   if (messages.length === 0) return false;
-  const isOne = messages.length === 1;
+  const count = countMessages(messages);
+  const isOne = count === 1;
   const contentKeys = CONFIRM_KEYS[forEveryone ? 'both' : 'own'];
   const isConfirmed = await showConfirm({
-    title: isOne ? tMobile('uirChatDeleteTitle') : tMobile('uirChatDeleteTitlePlural', { v1: messages.length }),
+    title: isOne ? tMobile('uirChatDeleteTitle') : tMobile('uirChatDeleteTitlePlural', { v1: count }),
     content: tMobile(isOne ? contentKeys.one : contentKeys.several),
     okText: tMobile('delete'),
     danger: true,

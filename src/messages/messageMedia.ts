@@ -67,6 +67,9 @@ export function groupImageMessages(messages: readonly ImMessage[]): {
   return { list, groups };
 }
 
+/** As people count them: an album is one thing. */
+export const countMessages = (messages: readonly ImMessage[]): number => groupImageMessages(messages).list.length;
+
 // Stickers
 
 /** What a sticker message says in plain text, in every language. */

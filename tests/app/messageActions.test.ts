@@ -121,6 +121,11 @@ test('what was saved together opens as it did in its chat, a picture over the li
   const rows = alice.locator('[data-selectable="true"]');
   const withPart = (role: string) => rows.filter({ has: alice.locator(`[data-vq-role="${role}"]`) }).last();
   for (const part of ['imggroup', 'vbub', 'file-body']) await tap(withPart(part));
+  // an album is one thing to whoever ticks it
+  await expect(alice.getByRole('heading', { name: '4 selected' })).toBeVisible();
+  await tap(alice.getByRole('button', { name: 'Delete', exact: true }));
+  await expect(alice.getByRole('alertdialog')).toContainText('Delete 4 messages?');
+  await confirm(alice, 'Cancel');
   await tap(alice.getByRole('button', { name: 'Save', exact: true }));
   await toast(alice, 'Saved');
   await leaveChat(alice);

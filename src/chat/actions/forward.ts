@@ -11,7 +11,13 @@ import { IMSDK } from '@/im/imsdk';
 import { type ImMessage, MERGED_MESSAGES_MAX } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
-import { imageGroupIDOf, newImageGroupID, withImageGroupID, withoutImageGroup } from '@/messages/messageMedia';
+import {
+  countMessages,
+  imageGroupIDOf,
+  newImageGroupID,
+  withImageGroupID,
+  withoutImageGroup,
+} from '@/messages/messageMedia';
 import { renderMessagePreview, renderMessageSummary, summaryContext } from '@/messages/summary';
 import { withWholeHistory } from '@/messages/wholeHistory';
 import { publicNameOf } from '@/store/displayNames';
@@ -178,7 +184,8 @@ const targetOf = ({ id, kind }: PickerItem): ForwardTarget => (kind === 'group' 
 /** What the person is about to send, in one line. */
 function digestOf(messages: readonly [ImMessage, ...ImMessage[]], merge: boolean | undefined): string {
   if (merge) return `[${tMobile('uirChatMergeForwardCard')}]`;
-  if (messages.length > 1) return tMobile('uirForwardDigestCount', { v1: messages.length });
+  const count = countMessages(messages);
+  if (count > 1) return tMobile('uirForwardDigestCount', { v1: count });
   const [message] = messages;
   return renderMessageSummary(collectedOriginalOf(message) ?? message, summaryContext());
 }
