@@ -1,5 +1,5 @@
 import { History, Wallet } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { CRYPTO_DECIMALS, DEPOSIT_INT_DIGITS } from '@/format/currencies';
 import { formatMomentAge } from '@/format/dayLabels';
 import { exceedsLimit, formatCryptoAmount, formatMoney, parseCryptoAmount } from '@/format/money';
@@ -154,9 +154,12 @@ export default function WalletDepositPage() {
   const { status, channel } = offer;
   const [payment, setPayment] = useState<{ order: DepositOrder; address: string }>();
   const [done, setDone] = useState<DepositOrder>();
+  const scroller = useRef<HTMLElement>(null);
   useBarColors(WALLET_BARS);
 
   const takeOrder = (order: DepositOrder) => {
+    // what exactly to send stands at the top, and the form was scrolled to its button
+    scroller.current?.scrollTo(0, 0);
     if (order.status === DEPOSIT_STATUS.awaitingPayment) setPayment({ order, address: channel?.address ?? '' });
     else setDone(order);
   };
@@ -175,7 +178,11 @@ export default function WalletDepositPage() {
       ) : status === 'noChannel' ? (
         <WalletEmpty icon={<Wallet className="vq-icon" />} textKey="uirDepositNoChannel" testId="deposit-no-channel" />
       ) : (
-        <main className="vq-scroll vq-warm" data-testid={payment ? 'deposit-pay-page' : 'wallet-deposit'}>
+        <main
+          ref={scroller}
+          className="vq-scroll vq-warm"
+          data-testid={payment ? 'deposit-pay-page' : 'wallet-deposit'}
+        >
           {payment ? (
             <DepositPayView {...payment} onSubmitted={setDone} onRenew={() => setPayment(undefined)} />
           ) : status === 'ready' ? (
