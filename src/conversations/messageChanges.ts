@@ -27,7 +27,7 @@ async function rebuildPlaceholder(clientMsgID: string): Promise<SendOutcome> {
   updateStoredMessage({ clientMsgID, status: MESSAGE_STATUS.sending });
   try {
     await rebuild();
-    return { clientMsgID, status: 'sent' };
+    return { clientMsgID, status: 'pending' };
   } catch (error) {
     setLocalFailedRebuild(clientMsgID, rebuild);
     updateStoredMessage({ clientMsgID, status: MESSAGE_STATUS.failed });

@@ -198,8 +198,8 @@ test('a text that could not be built waits in the chat until it can', async () =
   expect(placeholder).toMatchObject({ status: 3, recvID: '2', textElem: { content: 'hello' } });
   expect((await resendChatMessage(FRIEND, placeholder)).status).toBe('failed');
   core.canBuild = true;
-  expect((await resendChatMessage(FRIEND, placeholder)).status).toBe('sent');
-  expect(shown()).toEqual(['m1:2']);
+  expect((await resendChatMessage(FRIEND, placeholder)).status).toBe('pending');
+  await vi.waitFor(() => expect(shown()).toEqual(['m1:2']));
   expect(await deleteFailedMessage(CHAT, placeholder)).toBe('deleted');
 });
 
@@ -220,21 +220,29 @@ function leaveTexts(...left: Partial<UnstoredText>[]): Record<string, string> {
   return storage;
 }
 
-test('what is written before the core has started goes out by itself, after what an earlier page has left', async () => {
+test('texts go out in the order in which they were written, and none waits for the answer to another', async () => {
   core.isLoggedIn = false;
-  const storage = leaveTexts({ input: { kind: 'text', text: 'first' } });
+  const release = holdSending();
+  const write = (text: string) => sendChatMessage(FRIEND, { kind: 'text', text });
+  const built = { clientMsgID: 'built', createTime: Date.now(), textElem: { content: 'built earlier' } } as ImMessage;
+  const storage = leaveTexts(
+    { input: { kind: 'text', text: 'left' }, sentAt: Date.now() - 2 },
+    { input: { kind: 'text', text: 'built earlier' }, sentAt: Date.now() - 1, message: built },
+  );
   const sendingLeft = sendLeftTexts();
-  const results = [
-    await sendChatMessage(FRIEND, hello),
-    await sendChatMessage(FRIEND, { kind: 'text', text: 'again' }),
-  ];
+  const results = [await write('before the start'), await write('again')];
   expect(listed().map(({ status }) => status)).toEqual([1, 1]);
   core.isLoggedIn = true;
+  results.push(await write('during the sync'));
   useConnectionStore.getState().onSyncFinish();
   await sendingLeft;
+  results.push(await write('after it'));
+  const sent = () => core.send.mock.calls.map(([{ message }]) => message.textElem.content);
+  await vi.waitFor(() => expect(sent()).toHaveLength(6));
+  expect(sent()).toEqual(['left', 'built earlier', 'before the start', 'again', 'during the sync', 'after it']);
+  release();
   for (const result of results) if (result.ok) await result.settled;
-  expect(core.send.mock.calls.map(([{ message }]) => message.textElem.content)).toEqual(['first', 'hello', 'again']);
-  expect(listed().map(({ status }) => status)).toEqual([2, 2, 2]);
+  await vi.waitFor(() => expect(listed().map(({ status }) => status)).toEqual([2, 2, 2, 2, 2, 2]));
   await vi.waitFor(() => expect(Object.keys(storage).join()).not.toContain('unstoredtexts'));
   vi.unstubAllGlobals();
 });

@@ -1,5 +1,6 @@
 import { isPageExitError } from '@/api/toast';
 import { createLanes } from '@/base/lane';
+import { raceWithDefault } from '@/base/timers';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { isMessageCreateFailed } from '@/im/guardCreateMessage';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
@@ -21,7 +22,7 @@ import { createMediaMessages, ImagesTooLargeError, type MediaInput } from './med
 import { resendChatMessage } from './messageChanges';
 import { echoMessage, findLocalMessage, type SendOutcome, sendPrepared } from './sendPrepared';
 import { type HeldMedia, holdMedia } from './unstoredMedia';
-import { type HeldText, holdText } from './unstoredTexts';
+import { type HeldText, holdText, isTextWaiting } from './unstoredTexts';
 
 export type SendInput = TextInput | MediaInput;
 
@@ -38,6 +39,9 @@ type SendResult =
   /** `restoreText` goes back into the input; a failed message stands in the chat for the text */
   | { ok: false; reason: 'createFailed'; restoreText?: string };
 
+/** A start that does not come to its end holds up nothing for longer. */
+const WAITS_FOR_EARLIER_MS = 20_000;
+
 const idempotency = createIdempotencyRegistry();
 
 const isEmpty = (input: SendInput) =>
@@ -48,7 +52,6 @@ const areAllSent = (outcomes: readonly SendOutcome[]) =>
 
 /** Sends a text that outlives the page, and the core's database too: that may not answer the next page. */
 export async function sendHeld(target: SendTarget, message: ImMessage, held: HeldText): Promise<SendOutcome> {
-  held.builtAs(message);
   const outcome = await sendPrepared(target, message);
   // A page that goes away counts what it was sending as failed: the next one has to see to it.
   const { conversationID } = target;
@@ -56,7 +59,7 @@ export async function sendHeld(target: SendTarget, message: ImMessage, held: Hel
   return outcome;
 }
 
-/** Ends when all that was written before the core had started is sent. */
+/** Ends when the core has all that was written before it had started. */
 let sendingEarlyTexts: Promise<unknown> = Promise.resolve();
 
 /** Sends what waits for the core once that has started, in the order of the calls. */
@@ -65,6 +68,14 @@ export function sendInOrderAfterStart<T>(send: () => Promise<T>): Promise<T> {
   sendingEarlyTexts = sending.catch(() => {});
   return sending;
 }
+
+const leaveInOrder = createLanes();
+
+/** Resolves when the core has what was written before in this chat. */
+const whenItsTurn = (conversationID: string): Promise<unknown> =>
+  leaveInOrder(conversationID, () =>
+    isTextWaiting(conversationID) ? raceWithDefault(sendingEarlyTexts, WAITS_FOR_EARLIER_MS, undefined) : undefined,
+  );
 
 /**
  * Shows a text that could not be built as a failed message, which a tap builds and sends.
@@ -88,8 +99,10 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
     const message = await createTextKindMessage(content);
     forgetLocalFailedPlaceholder(clientMsgID);
     removeStoredMessage(clientMsgID);
+    held.builtAs(message);
     echoMessage(conversationID, message);
-    await sendHeld(target, message, held);
+    // The next text only waits until the core has this one, not for the answer.
+    void sendHeld(target, message, held);
   });
   if (!isEarly) {
     held.release();
@@ -109,14 +122,18 @@ const readContent = (input: TextInput, { conversationID, groupID }: SendTarget):
     return textContentOf({ ...input, atUsers: [...atUsers, ...(await membersCalledIn(text, groupID, atUsers))] }, true);
   });
 
-async function sendText(target: SendTarget, input: TextInput): Promise<SendResult> {
-  const held = holdText(target, input);
+/** What an earlier page has `left` goes at once: all that is written now waits for it. */
+export async function sendText(target: SendTarget, input: TextInput, left?: HeldText): Promise<SendResult> {
+  const { conversationID } = target;
+  const held = left ?? holdText(target, input);
   const content = await readContent(input, target);
   try {
     const message = await createTextKindMessage(content);
-    echoMessage(target.conversationID, message);
-    const settled = sendHeld(target, message, held).then((outcome) => [outcome]);
-    return { ok: true, messages: [message], settled };
+    held.builtAs(message);
+    echoMessage(conversationID, message);
+    const send = () => sendHeld(target, message, held);
+    const sending = left ? send() : whenItsTurn(conversationID).then(send);
+    return { ok: true, messages: [message], settled: sending.then((outcome) => [outcome]) };
   } catch (error) {
     // The next page sends it.
     if (isPageExitError(error)) return { ok: true, messages: [], settled: new Promise(() => {}) };

@@ -3,9 +3,9 @@ import { useConnectionStore } from '@/store/useConnectionStore';
 import { addMentions, noteReply } from './draftContext';
 import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
 import { findLeftMessages } from './findLeftMessages';
-import { sendChatMessage, sendHeld, sendInOrderAfterStart } from './sendChatMessage';
+import { sendHeld, sendInOrderAfterStart, sendText } from './sendChatMessage';
 import { echoMessage, findLocalMessage } from './sendPrepared';
-import { forgetLeftText, holdText, leftTexts, type UnstoredText } from './unstoredTexts';
+import { forgetLeftText, holdLeftText, leftTexts, type UnstoredText } from './unstoredTexts';
 
 /** As long as the IM core sends by itself what a page has left on its way. */
 const SEND_WITHIN_MS = 5 * 60_000;
@@ -23,7 +23,8 @@ function giveBack(conversationID: string, texts: UnstoredText[]): void {
 }
 
 /** Gives whether the text is taken care of. */
-async function sendLeft({ target, input, message, sentAt }: UnstoredText): Promise<boolean> {
+async function sendLeft(left: UnstoredText): Promise<boolean> {
+  const { target, input, message, sentAt } = left;
   const { conversationID } = target;
   const isRecent = Date.now() - sentAt < SEND_WITHIN_MS;
   if (message) {
@@ -33,12 +34,16 @@ async function sendLeft({ target, input, message, sentAt }: UnstoredText): Promi
       ? await findLocalMessage(conversationID, clientMsgID)
       : (await findLeftMessages(conversationID, [clientMsgID], createTime))[0];
     // The core has sent it, or shows that it could not.
-    if (stored) return true;
+    if (stored) {
+      forgetLeftText(left);
+      return true;
+    }
   }
   if (!isRecent) return false;
-  if (!message) return (await sendChatMessage(target, input)).ok;
+  const held = holdLeftText(left);
+  if (!message) return (await sendText(target, input, held)).ok;
   echoMessage(conversationID, message);
-  void sendHeld(target, message, holdText(target, input));
+  void sendHeld(target, message, held);
   return true;
 }
 
@@ -47,8 +52,7 @@ async function sendAll(): Promise<void> {
   const unsent = new Map<string, UnstoredText[]>();
   for (const left of await leftTexts()) {
     const { conversationID } = left.target;
-    if (await sendLeft(left)) forgetLeftText(left);
-    else unsent.set(conversationID, [...(unsent.get(conversationID) ?? []), left]);
+    if (!(await sendLeft(left))) unsent.set(conversationID, [...(unsent.get(conversationID) ?? []), left]);
   }
   for (const [conversationID, texts] of unsent) {
     giveBack(conversationID, texts);

@@ -37,15 +37,19 @@ const forget = (id: string) => removeLocal(keyOf(id));
 
 const isUnstoredText = (value: unknown): value is UnstoredText => isRecord(value) && typeof value.id === 'string';
 
-/** Keeps a text beyond the page until the core does. */
-export function holdText(target: SendTarget, input: TextInput): HeldText {
-  const text: UnstoredText = { id: randomUuid(), pageID: PAGE_ID, sentAt: Date.now(), target, input };
+function hold(text: UnstoredText): HeldText {
   keep(text);
   return {
     builtAs: (message) => keep({ ...text, message }),
     release: () => forget(text.id),
   };
 }
+
+/** Keeps a text beyond the page until the core does. */
+export const holdText = (target: SendTarget, input: TextInput): HeldText =>
+  hold({ id: randomUuid(), pageID: PAGE_ID, sentAt: Date.now(), target, input });
+/** It keeps the time that it was written at, and so its place among the others if this page ends too. */
+export const holdLeftText = (left: UnstoredText): HeldText => hold({ ...left, pageID: PAGE_ID });
 
 /** The IM core's messages are about to be deleted: what it could not send waits here until this person is back. */
 export async function keepUnsentTexts(userID: string): Promise<void> {
@@ -86,8 +90,14 @@ export const countUnsentMessages = (): Promise<number> =>
     0,
   ).catch(() => 0);
 
-/** What has failed keeps only the time that it was written at. */
-const writtenAt = ({ message, sentAt }: UnstoredText) => message?.createTime ?? sentAt;
+/** Whether a text waits that an earlier page has left, or that could not be built yet. */
+export const isTextWaiting = (conversationID: string): boolean =>
+  readAll().some(
+    ({ target, pageID, message }) => target.conversationID === conversationID && (pageID !== PAGE_ID || !message),
+  );
+
+/** Of what has failed only its message tells. */
+const writtenAt = ({ message, sentAt }: UnstoredText) => sentAt || (message?.createTime ?? 0);
 
 /** What earlier pages have left, oldest first. */
 export const leftTexts = async (): Promise<UnstoredText[]> =>

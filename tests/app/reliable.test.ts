@@ -11,7 +11,7 @@ test.beforeAll(async () => {
 
 test.afterAll(() => platform?.stop());
 
-test('texts outlive a page that reloads right after "send", and arrive once', async ({ browser }) => {
+test('texts outlive a page that reloads right after "send", and arrive once and in order', async ({ browser }) => {
   const [alice, ben] = await Promise.all([
     openPhone(browser, platform.url, 'alice'),
     openPhone(browser, platform.url, 'ben'),
@@ -29,6 +29,7 @@ test('texts outlive a page that reloads right after "send", and arrive once', as
   await openChat(ben, 'Alice Moor');
   for (const page of [alice, ben]) {
     for (const text of texts) await expect(bubble(page, text)).toHaveCount(1);
+    await expect(bubble(page, 'sent and reloaded')).toContainText(texts);
   }
   await expect(composerInput(alice)).toHaveValue('');
 });
