@@ -5,7 +5,7 @@ import { useConnectionStore } from '@/store/useConnectionStore';
 import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
 import { createHistory, type History } from './history';
-import { core, holdReads, resetCore, storedMessage, storedRange } from './testCore';
+import { core, holdReads, IMSDK, resetCore, storedMessage, storedRange } from './testCore';
 
 const CHAT = 'si_1_2';
 const SELF = '1';
@@ -184,13 +184,23 @@ test('older pages follow each other to the beginning, one at a time', async () =
 
 test('a message that is looked for shows with all up to the newest, one far away among its neighbours', async () => {
   await open();
-  expect(await Promise.all(['m900', 'm900', 'm30'].map(history.locate))).toEqual([true, true, true]);
+  expect(await Promise.all(['m900', 'm900', 'm30'].map(history.locate))).toEqual(['found', 'found', 'found']);
   expect([...ends(), state().hasMoreOld, state().newerCursor]).toEqual(['m10', 'm50', 41, true, 'm50']);
-  expect(await history.locate('m995')).toBe(true);
+  expect(await history.locate('m995')).toBe('found');
   expect([...ends(), state().newerCursor]).toEqual(['m975', 'm1000', 26, '']);
-  expect(await history.locate('m900')).toBe(true);
+  expect(await history.locate('m900')).toBe('found');
   expect(ends()).toEqual(['m895', 'm1000', 106]);
-  expect(await history.locate('gone')).toBe(false);
+  expect(await history.locate('gone')).toBe('missing');
+});
+
+test('a message that cannot be read just now is not called missing', async () => {
+  await open();
+  core.isOnline = false;
+  expect(await history.locate('m30')).toBe('failed');
+  vi.spyOn(IMSDK, 'findMessageList').mockRejectedValueOnce({ errCode: 10005 });
+  expect(await history.locate('m31')).toBe('failed');
+  core.isOnline = true;
+  expect(await history.locate('m30')).toBe('found');
 });
 
 test('who writes further up comes back to the newest messages, and to those that came meanwhile', async () => {

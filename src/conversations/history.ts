@@ -26,6 +26,9 @@ import { readAround, readNewer, readOlder, readStoredMessage } from './readHisto
 const PAGE_SIZE = 40;
 const LOCATE_MAX_PAGES = 8;
 
+/** `failed`: what is stored cannot be read just now. */
+export type LocateOutcome = 'found' | 'missing' | 'failed';
+
 /** The messages of a conversation as one page shows them. None of its functions fails. */
 export interface History {
   store: StoreApi<HistoryState>;
@@ -37,8 +40,8 @@ export interface History {
   loadOlder(): Promise<boolean>;
   /** Reads on to the newest message, also from where some are missing. */
   loadNewer(): Promise<boolean>;
-  /** Brings a message into the list, with its neighbours; false when it is not to be found. */
-  locate(clientMsgID: string): Promise<boolean>;
+  /** Brings a message into the list, with its neighbours. */
+  locate(clientMsgID: string): Promise<LocateOutcome>;
   /** Moves the line above the first unread message. */
   markUnread(unread: UnreadFacts): void;
 }
@@ -162,25 +165,26 @@ export function createHistory(conversationID: string): History {
     if (!store.getState().newerCursor) await readOn();
   }
 
-  async function find(clientMsgID: string): Promise<boolean> {
+  async function find(clientMsgID: string): Promise<LocateOutcome> {
     const isFound = () => isListed(store.getState(), clientMsgID);
-    if (isFound()) return true;
+    if (isFound()) return 'found';
     try {
       let stored = await readStoredMessage(conversationID, clientMsgID);
       // An old message may not be on this device before it is paged to.
       if (!stored || isShortlyBefore(stored, store.getState())) {
-        for (let pages = 0; pages < LOCATE_MAX_PAGES && (await loadOlder()); pages += 1) if (isFound()) return true;
+        for (let pages = 0; pages < LOCATE_MAX_PAGES && (await loadOlder()); pages += 1) if (isFound()) return 'found';
         stored ??= await readStoredMessage(conversationID, clientMsgID);
       }
       const window = stored && (await readAround(conversationID, stored));
-      if (!window) return false;
+      if (!window) return 'missing';
       // It says by itself where it belongs, wherever the list has gone meanwhile.
       store.setState((state) => showWindow(state, window));
       await readLeftOut();
+      return isFound() ? 'found' : 'missing';
     } catch (error) {
       warn('定位消息失败', error);
+      return 'failed';
     }
-    return isFound();
   }
 
   return {

@@ -57,7 +57,7 @@ export async function readNewer(conversationID: string, startClientMsgID: string
   return data;
 }
 
-/** A message with its neighbours; nothing when it is gone, or none of them can be read. */
+/** A message with its neighbours; nothing when it is gone. Fails when none of them can be read. */
 export async function readAround(conversationID: string, message: ImMessage): Promise<HistoryWindow | undefined> {
   const { clientMsgID } = message;
   const unread: HistoryPage = { messageList: [], isEnd: false };
@@ -67,7 +67,10 @@ export async function readAround(conversationID: string, message: ImMessage): Pr
     readNewer(conversationID, clientMsgID, HISTORY_CONTEXT_COUNT).catch(() => unread),
   ]);
   if (!copy || copy.status === MESSAGE_STATUS.deleted) return undefined;
-  if (older.messageList.length + newer.messageList.length === 0) return undefined;
+  if (older.messageList.length + newer.messageList.length === 0) {
+    if (older === unread || newer === unread) throw new Error('no neighbour can be read');
+    return undefined;
+  }
   const messageList = [...older.messageList, copy, ...newer.messageList];
   return { messageList, hasMoreOld: !older.isEnd, hasMoreNew: !newer.isEnd };
 }

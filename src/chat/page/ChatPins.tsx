@@ -5,6 +5,7 @@ import { canUnpin } from '@/chat/actions/messageRules';
 import { PinnedBar, PinnedListLayer } from '@/chat/actions/PinnedBar';
 import { previousPinIndex } from '@/chat/actions/pinHelpers';
 import { type PinnedMessage, unpinWithToast } from '@/chat/actions/pins';
+import type { LocateOutcome } from '@/conversations/history';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
@@ -17,8 +18,8 @@ interface ChatPinsProps {
   onReload: () => void;
   /** what the chat has loaded */
   messages: readonly ImMessage[];
-  /** shows a message in its place; false when it cannot be found */
-  find: (clientMsgID: string) => Promise<boolean>;
+  /** shows a message in its place, or says that it failed */
+  find: (clientMsgID: string) => Promise<LocateOutcome>;
 }
 
 /** The pinned messages over a chat, and the list of them all. */
@@ -45,21 +46,22 @@ export function ChatPins({ menu, isFailed, onReload, messages, find }: ChatPinsP
   }
 
   const liveOf = (messageID: string) => messages.find(({ clientMsgID }) => clientMsgID === messageID);
-  const jumpTo = async (target: PinnedMessage): Promise<boolean> => {
+  const jumpTo = async (target: PinnedMessage): Promise<LocateOutcome> => {
     setLocating(true);
-    const isFound = await find(target.messageID);
+    const outcome = await find(target.messageID);
     setLocating(false);
-    return isFound;
+    return outcome;
   };
   const goOn = async () => {
     if (locating) return;
+    const outcome = await jumpTo(pin);
+    if (outcome === 'found') setChosen({ index: previousPinIndex(index, count), count });
     // Cleared, deleted for oneself or older than one's membership: the list has the text, and the others keep the pin.
-    if (await jumpTo(pin)) setChosen({ index: previousPinIndex(index, count), count });
-    else setIsListOpen(true);
+    if (outcome === 'missing') setIsListOpen(true);
   };
   const jumpFromList = async (target: PinnedMessage) => {
     setIsListOpen(false);
-    if (!(await jumpTo(target))) showToast(tMobile('quoteMsgNotInHistory'), 'info');
+    if ((await jumpTo(target)) === 'missing') showToast(tMobile('quoteMsgNotInHistory'), 'info');
   };
   const unpin = () =>
     void unpinWithToast(conversationID, pin.messageID, { confirmFirst: true, publicPin: pin.pinType === 1 });

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import type { LocateOutcome } from '@/conversations/history';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { showToast } from '@/ui/feedback';
@@ -12,16 +13,16 @@ interface LocateOptions {
   /** the list is on the screen, or another one is being loaded */
   isListed: boolean;
   /** brings a message into the list */
-  load: (clientMsgID: string) => Promise<boolean>;
+  load: (clientMsgID: string) => Promise<LocateOutcome>;
 }
 
 interface Locate {
   /** what the list has to show */
   sought?: SoughtMessage;
-  /** shows a message in the middle of the list, or says that it is not there */
+  /** shows a message in the middle of the list, or says why not */
   locate: (clientMsgID: string) => Promise<void>;
-  /** the same for who deals with a missing message: false */
-  find: (clientMsgID: string) => Promise<boolean>;
+  /** the same for who deals with a missing message */
+  find: (clientMsgID: string) => Promise<LocateOutcome>;
 }
 
 /** Finds messages of the chat, however far back they lie. */
@@ -41,15 +42,16 @@ export function useLocate({ messages, isListed, load }: LocateOptions): Locate {
 
   const find = useCallback(
     async (clientMsgID: string) => {
-      const isLoaded = await load(clientMsgID);
-      if (isLoaded) setSought((before) => ({ id: clientMsgID, count: (before?.count ?? 0) + 1 }));
-      return isLoaded;
+      const outcome = await load(clientMsgID);
+      if (outcome === 'found') setSought((before) => ({ id: clientMsgID, count: (before?.count ?? 0) + 1 }));
+      if (outcome === 'failed') showToast(tMobile('operationFailed'), 'error');
+      return outcome;
     },
     [load],
   );
   const locate = useCallback(
     async (clientMsgID: string) => {
-      if (clientMsgID && !(await find(clientMsgID))) tellMissing();
+      if (clientMsgID && (await find(clientMsgID)) === 'missing') tellMissing();
     },
     [find],
   );
