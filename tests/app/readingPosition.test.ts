@@ -1,4 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test';
+import { drag } from '../drag';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
 import { buttonOf, openChat, pageWaits, press, shownPage, tap, write } from './people';
@@ -72,17 +73,7 @@ const driftDuring = async (page: Page, happening: () => Promise<unknown>) =>
   Math.max(...(await movesDuring(page, happening)).map(Math.abs));
 
 /** A finger that pulls the messages down and lets go of them at rest. */
-async function pull(page: Page, px: number): Promise<void> {
-  const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] });
-  // together: on a busy machine a finger that waits in between presses long
-  await Promise.all([touch('touchStart', 200), touch('touchMove', 220)]);
-  for (let moved = 30; moved <= px; moved += 10) await touch('touchMove', 200 + moved);
-  await pageWaits(page, 200);
-  await touch('touchEnd');
-  await finger.detach();
-}
+const pull = (page: Page, px: number) => drag(page, { x: 195, y: 200 }, [0, px], { steps: px / 20, restMs: 200 });
 
 const countOf = (page: Page) => page.locator('[data-msg-id]').count();
 
@@ -273,9 +264,9 @@ test('a finger moves the rows by just as much as itself, while more of them arri
       const pulled = moves.slice(moves.findIndex((move) => move < 0));
       expect(Math.max(...pulled)).toBeLessThanOrEqual(1);
       const moved = pulled.reduce((sum, move) => sum - move, 0);
-      expect(moved).toBeLessThanOrEqual(400);
-      // the browser takes a few pixels to tell a pull from a tap, and a busy one misses some of the finger's moves
+      // a browser guesses a step ahead, and a busy one misses some of the finger's moves
       expect(moved).toBeGreaterThan(200);
+      expect(moved).toBeLessThanOrEqual(420);
     }
   } finally {
     clearInterval(writing);

@@ -1,4 +1,5 @@
-import { type CDPSession, expect, type Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
+import { drag } from '../../drag';
 import { test } from '../../test';
 import type { Kit } from './gallery';
 import { openGallery } from './openGallery';
@@ -83,46 +84,33 @@ test('a menu opened by a long press ignores the finger that opened it', async ({
   await expect(page.getByTestId('log')).toHaveText('press-one unread');
 });
 
-/** Moves a finger over the screen in steps and lifts it. */
-async function drag(finger: CDPSession, from: { x: number; y: number }, dx: number, dy: number) {
-  const steps = 8;
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
-  for (let step = 1; step <= steps; step++) {
-    const point = { x: from.x + (dx * step) / steps, y: from.y + (dy * step) / steps };
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [point] });
-  }
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-}
-
-test('a swipe reveals the actions of a row; a tap elsewhere only closes it', async ({ page, context }) => {
+test('a swipe reveals the actions of a row; a tap elsewhere only closes it', async ({ page }) => {
   await open(page, 'page=swipes');
-  const finger = await context.newCDPSession(page);
   const row = await page.getByTestId('one').boundingBox();
   if (!row) throw new Error('no row');
   const start = { x: row.x + row.width - 40, y: row.y + 30 };
   const pin = page.getByRole('button', { name: 'Pin' });
 
-  await drag(finger, start, -160, 0);
+  await drag(page, start, [-160, 0]);
   await expect(pin).toBeVisible();
   await page.getByTestId('two').tap();
   await expect(pin).toHaveCount(0);
   // at once, while the row still slides shut and the finger may land on one of its actions
-  await drag(finger, start, -160, 0);
+  await drag(page, start, [-160, 0]);
   await pin.tap();
   await expect(pin).toHaveCount(0);
   await page.getByTestId('two').tap();
   await expect(page.getByTestId('log')).toHaveText('pin-one tap-two');
 });
 
-test('a list pulled down far enough refreshes', async ({ page, context }) => {
+test('a list pulled down far enough refreshes', async ({ page }) => {
   await open(page, 'page=contacts');
   await expect(page.locator('.vq-ixl .vq-lrow').first()).toBeVisible();
-  const finger = await context.newCDPSession(page);
   const refreshes = () => page.evaluate(() => kit.refreshes);
-  await drag(finger, { x: 150, y: 200 }, 0, 120);
-  await drag(finger, { x: 150, y: 200 }, 150, 140);
+  await drag(page, { x: 150, y: 200 }, [0, 120]);
+  await drag(page, { x: 150, y: 200 }, [150, 140]);
   expect(await refreshes()).toBe(0);
-  await drag(finger, { x: 150, y: 200 }, 0, 140);
+  await drag(page, { x: 150, y: 200 }, [0, 140]);
   await expect.poll(refreshes).toBe(1);
   await expect(page.locator('[data-vq-ptr="root"]')).toHaveAttribute('data-phase', 'idle');
 });
