@@ -59,6 +59,7 @@ export const STORED_KEYS = {
     'vq.cameraCapture.trace',
     'vq.convSnap.v*',
     'vq.lastPayout',
+    'vq.walletFrozen',
     'vrel_chat_token',
     'vrel_device_bound_for',
     'vrel_device_bound_version',

@@ -1,5 +1,6 @@
 import { ArrowDown, ArrowUp, LockKeyhole, ReceiptText } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { readLocal, removeLocal, writeLocal } from '@/base/storage';
 import { currencyOf } from '@/format/currencies';
 import { formatMoney } from '@/format/money';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
@@ -22,6 +23,18 @@ import { type Balance, useWalletBalance } from './walletData';
 import { WALLET_BARS, WALLET_PATHS } from './walletPaths';
 import { wholeNumber } from './wholeNumber';
 
+const FROZEN_KEY = 'vq.walletFrozen';
+
+/** Whether money is frozen; before that is known, whether some was at the last visit: the rows below keep their place. */
+function useHasFrozen(balance: Balance | undefined): boolean {
+  const hasFrozen = balance ? balance.frozen > 0 : readLocal(FROZEN_KEY) === '1';
+  useEffect(() => {
+    if (hasFrozen) writeLocal(FROZEN_KEY, '1');
+    else removeLocal(FROZEN_KEY);
+  }, [hasFrozen]);
+  return hasFrozen;
+}
+
 /** Two sets of rings, as on a banknote. */
 const RINGS = [
   { cx: 262, cy: 44, radii: Array.from({ length: 11 }, (_, index) => 26 + index * 11) },
@@ -32,6 +45,8 @@ function BalanceCard({ balance, currency }: { balance: Balance | undefined; curr
   const t = useTexts();
   const { symbol } = currencyOf(currency);
   const available = (balance && formatMoney(balance.available, currency)) ?? '';
+  const frozen = balance ? formatMoney(balance.frozen, currency) : '';
+  const hasFrozen = useHasFrozen(balance);
   return (
     <section className="vq-balance" data-testid="wallet-balance-card">
       <svg className="vq-balance__rings" viewBox="0 0 358 168" preserveAspectRatio="xMaxYMid slice" aria-hidden="true">
@@ -48,9 +63,9 @@ function BalanceCard({ balance, currency }: { balance: Balance | undefined; curr
           <Skeleton shape="text" width={0.5} onBrand />
         </div>
       )}
-      {balance && balance.frozen > 0 && (
+      {hasFrozen && (
         <div className="vq-balance__frozen" data-testid="wallet-frozen">
-          <span className="vq-num">{`${t('walletFrozen')}\u00a0 ${formatMoney(balance.frozen, currency)}`}</span>
+          <span className="vq-num">{`${t('walletFrozen')}\u00a0 ${frozen}`}</span>
           <span>{t('uirWalletFrozenHint')}</span>
         </div>
       )}
@@ -88,6 +103,14 @@ export default function WalletPage() {
         <PullToRefresh onRefresh={refresh} scrollerClassName="vq-warm">
           <div className="vq-page__pad">
             <BalanceCard balance={balance} currency={currency} />
+            {errorKey && (
+              <InlineNotice
+                tone="danger"
+                text={t(errorKey)}
+                action={{ label: t('retry'), onPress: () => void refresh() }}
+                testId="wallet-balance-error"
+              />
+            )}
             <div className="vq-two">
               <Button
                 size="lg"
@@ -121,15 +144,6 @@ export default function WalletPage() {
                 onClick={() => open(WALLET_PATHS.payPwd)}
               />
             </ListSection>
-            {/* last: what is tapped does not move when it comes or goes */}
-            {errorKey && (
-              <InlineNotice
-                tone="danger"
-                text={t(errorKey)}
-                action={{ label: t('retry'), onPress: () => void refresh() }}
-                testId="wallet-balance-error"
-              />
-            )}
           </div>
         </PullToRefresh>
       )}
