@@ -3,7 +3,7 @@ import { createStore } from 'zustand';
 import { draftEvents } from '@/im/appEvents';
 import type { SendMessageArgument } from '@/im/sdkOperations';
 import type { ImMessage } from '@/im/types';
-import { newHistory } from '@/messages/historyState';
+import { newHistory, showNewest } from '@/messages/historyState';
 import { hearMessages } from '@/messages/useMessageStore';
 import { isReloadHeld } from '@/store/reloadHold';
 import { useConnectionStore } from '@/store/useConnectionStore';
@@ -245,6 +245,23 @@ test('texts go out in the order in which they were written, and none waits for t
   await vi.waitFor(() => expect(listed().map(({ status }) => status)).toEqual([2, 2, 2, 2, 2, 2]));
   await vi.waitFor(() => expect(Object.keys(storage).join()).not.toContain('unstoredtexts'));
   vi.unstubAllGlobals();
+});
+
+test('a sync that hangs holds up no text for long, and each stays in a chat that is opened meanwhile', async () => {
+  vi.useFakeTimers();
+  leaveTexts({ input: { kind: 'text', text: 'left' } });
+  useConnectionStore.getState().onSyncStart(false);
+  void sendLeftTexts();
+  for (const text of ['one', 'two', 'three']) await sendChatMessage(FRIEND, { kind: 'text', text });
+  const opened = () => showNewest(newHistory(CHAT), { messageList: [], isEnd: true }, []).messageList;
+  expect(opened().map(({ textElem }) => textElem?.content)).toEqual(['one', 'two', 'three']);
+  expect(core.send).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(core.send.mock.calls.map(([{ message }]) => message.textElem.content)).toEqual(['one', 'two', 'three']);
+  expect(opened()).toEqual([]);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  useConnectionStore.getState().onSyncFinish();
 });
 
 test('what could not be sent for long comes back as a draft in its order, without what has arrived', async () => {

@@ -72,10 +72,13 @@ export function sendInOrderAfterStart<T>(send: () => Promise<T>): Promise<T> {
 const leaveInOrder = createLanes();
 
 /** Resolves when the core has what was written before in this chat. */
-const whenItsTurn = (conversationID: string): Promise<unknown> =>
-  leaveInOrder(conversationID, () =>
-    isTextWaiting(conversationID) ? raceWithDefault(sendingEarlyTexts, WAITS_FOR_EARLIER_MS, undefined) : undefined,
-  );
+function whenItsTurn(conversationID: string): Promise<unknown> {
+  // The time of each runs from here on, not from the turn of the one before it.
+  const earlier = isTextWaiting(conversationID)
+    ? raceWithDefault(sendingEarlyTexts, WAITS_FOR_EARLIER_MS, undefined)
+    : undefined;
+  return leaveInOrder(conversationID, () => earlier);
+}
 
 /**
  * Shows a text that could not be built as a failed message, which a tap builds and sends.
@@ -131,7 +134,12 @@ export async function sendText(target: SendTarget, input: TextInput, left?: Held
     const message = await createTextKindMessage(content);
     held.builtAs(message);
     echoMessage(conversationID, message);
-    const send = () => sendHeld(target, message, held);
+    // A chat that is opened meanwhile does not find it in the core.
+    addLocalFailedPlaceholder(conversationID, message);
+    const send = () => {
+      forgetLocalFailedPlaceholder(message.clientMsgID);
+      return sendHeld(target, message, held);
+    };
     const sending = left ? send() : whenItsTurn(conversationID).then(send);
     return { ok: true, messages: [message], settled: sending.then((outcome) => [outcome]) };
   } catch (error) {
