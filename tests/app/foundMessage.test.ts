@@ -72,8 +72,8 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   page,
 }) => {
   const link = 'All of it stands on';
-  // a new device fetches what is old bit by bit
-  await expect.poll(() => hasStored(page, link)).toBe(true);
+  // A new device fetches the newest first. The text before the link tells that it is there: the quote holds a copy of it.
+  await expect.poll(() => hasStored(page, `#${EARLY}`)).toBe(true);
   await expectToLead(page, () => tap(page.locator('[data-vq-role="quote-block"]')), link);
 
   await holdAndChoose(shownPage(page).locator('.vq-msgtext').filter({ hasText: link }), 'Pin');
