@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { useMessageStore } from '@/messages/useMessageStore';
-import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import type { PagedStatus } from '@/ui/PagedFooter';
@@ -13,9 +12,6 @@ import {
   mergeMediaItems,
   NEWEST_MEDIA,
 } from './chatMediaItems';
-
-/** How soon an empty page shows what the device has got since. */
-const FOLLOW_MS = 2000;
 
 interface MediaPages {
   items: ChatMediaItem[];
@@ -63,24 +59,16 @@ export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery)
     if (mustGoOn) void loadMore();
   }, [mustGoOn, loadMore]);
 
-  const readNewest = useCallback(async () => {
-    try {
-      const newest = await fetchMediaItems({ conversationID, kind, isSaved }, NEWEST_MEDIA);
-      const { isLacking, hasMore } = newest;
-      setPages((before) => {
-        const items = mergeMediaItems(before.items, newest.items);
-        const isFirst = before.items.length === 0 && items.length > 0;
-        return isFirst
-          ? { items, isLacking, next: newest.next, paging: hasMore ? 'idle' : 'end' }
-          : { ...before, items, isLacking };
-      });
-    } catch (error) {
-      diagLog(`chatMedia: reading what has arrived failed ${describeError(error)}`, 'warn');
-    }
-  }, [conversationID, kind, isSaved]);
-
   // What arrives while the page is open stands at its top, and what is deleted goes.
   useEffect(() => {
+    const readNewest = async () => {
+      try {
+        const newest = await fetchMediaItems({ conversationID, kind, isSaved }, NEWEST_MEDIA);
+        setPages((before) => ({ ...before, items: mergeMediaItems(before.items, newest.items) }));
+      } catch (error) {
+        diagLog(`chatMedia: reading what has arrived failed ${describeError(error)}`, 'warn');
+      }
+    };
     const onActivity = () => void readNewest();
     window.addEventListener('vrelmoot:message-activity', onActivity);
     const stop = useMessageStore.subscribe(({ lastDeletedID }, before) => {
@@ -91,16 +79,9 @@ export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery)
       window.removeEventListener('vrelmoot:message-activity', onActivity);
       stop();
     };
-  }, [readNewest]);
+  }, [conversationID, kind, isSaved]);
 
   const status = statusOf(pages);
-  // Nobody tells of what a new device, or one that was offline, fetches bit by bit.
-  const isFollowing = usePageVisible() && status === 'empty';
-  useEffect(() => {
-    if (!isFollowing) return;
-    const timer = setInterval(() => void readNewest(), FOLLOW_MS);
-    return () => clearInterval(timer);
-  }, [isFollowing, readNewest]);
   useRetryOnReconnect(status === 'error', loadMore);
   return { status, items, isLacking, paging, loadMore };
 }
