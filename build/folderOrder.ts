@@ -63,7 +63,7 @@ const ALLOWED_MODULES: Record<string, string[]> = {
  */
 const SHARED_WITH_PLATFORM = [
   'format/**',
-  ...['durations', 'ids', 'indexedDb', 'lane', 'numbers', 'records', 'timers'].map((name) => `base/${name}`),
+  ...['durations', 'ids', 'indexedDb', 'lane', 'locks', 'numbers', 'records', 'timers'].map((name) => `base/${name}`),
   'localdb/**',
   ...['conversationIds', 'sdkConfig', 'sdkEvents', 'sdkOperations', 'types'].map((name) => `im/${name}`),
   ...['customTypes', 'forwardedHistory', 'messageMedia'].map((name) => `messages/${name}`),

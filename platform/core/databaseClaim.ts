@@ -1,29 +1,13 @@
 import { ANSWERS_WITHIN_MS, askObjectStore } from '@/base/indexedDb';
+import { takeLock, takeLockOfEndingPage } from '@/base/locks';
 import { raceWithDefault } from '@/base/timers';
 import { deletePageFile, PAGES_STORE } from '@/localdb/pageFile';
 import type { DatabaseClaim } from './environment';
 
-/** A page that reloads takes this long, at most, to let go of its file. */
-const RELOAD_MS = 2000;
 /** When there is another file to turn to. */
 const SILENT_AFTER_MS = 1000;
 
 const prefixOf = (slot: number) => (slot === 0 ? '' : `t${slot}-`);
-
-/** Holds a lock for as long as the claim lasts; null: another tab has it. Fails where the browser keeps nothing at all. */
-function lock(name: string, options: LockOptions): Promise<(() => void) | null> {
-  return new Promise((resolve, reject) => {
-    navigator.locks
-      .request(name, options, (granted) => {
-        if (!granted) {
-          resolve(null);
-          return;
-        }
-        return new Promise<void>((release) => resolve(release));
-      })
-      .catch((error: unknown) => (options.signal?.aborted ? resolve(null) : reject(error)));
-  });
-}
 
 const lockOf = (userID: string, slot: number) => `vrelmoot.localdb.${userID}.${slot}`;
 
@@ -63,11 +47,7 @@ const answerOf = (userID: string, prefix: string): Promise<unknown> =>
 export async function claimDatabase(userID: string): Promise<DatabaseClaim> {
   const unlocked: DatabaseClaim = { prefix: '', release() {} };
   if (!('locks' in navigator)) return unlocked;
-  const own = lockOf(userID, 0);
-  const first = await lock(own, { signal: AbortSignal.timeout(RELOAD_MS) })
-    // On a busy phone the time may be over before the lock that was granted is heard of.
-    .then((release) => release ?? lock(own, { ifAvailable: true }))
-    .catch(() => 'refused' as const);
+  const first = await takeLockOfEndingPage(lockOf(userID, 0)).catch(() => 'refused' as const);
   if (first === 'refused') return { ...unlocked, isBlocked: true };
 
   const asked: DatabaseClaim[] = [];
@@ -75,7 +55,7 @@ export async function claimDatabase(userID: string): Promise<DatabaseClaim> {
   const answers: Promise<DatabaseClaim>[] = [];
   let known: number[] | undefined;
   for (let slot = 0; ; slot += 1) {
-    const release = slot === 0 ? first : await lock(lockOf(userID, slot), { ifAvailable: true });
+    const release = slot === 0 ? first : await takeLock(lockOf(userID, slot), { ifAvailable: true });
     if (!release) continue;
     const claim = { prefix: prefixOf(slot), release };
     asked.push(claim);
@@ -102,7 +82,7 @@ export async function claimLeftDatabases(userID: string): Promise<DatabaseClaim[
   if (!('locks' in navigator)) return [];
   const claims: DatabaseClaim[] = [];
   for (const slot of await furtherSlots(userID)) {
-    const release = await lock(lockOf(userID, slot), { ifAvailable: true });
+    const release = await takeLock(lockOf(userID, slot), { ifAvailable: true });
     if (!release) continue;
     const prefix = prefixOf(slot);
     const isSilent = Symbol('silent');

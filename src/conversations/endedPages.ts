@@ -1,9 +1,8 @@
 import { randomUuid } from '@/base/ids';
+import { takeLockOfEndingPage } from '@/base/locks';
 
 /** Tells what this page has on its way from what others have. */
 export const PAGE_ID = randomUuid();
-/** A page that reloads takes this long, at most, to let go of its lock. */
-const RELOAD_MS = 2000;
 
 const locks: LockManager | undefined = globalThis.navigator?.locks;
 const lockOf = (pageID: string) => `vrelmoot.texts.${pageID}`;
@@ -11,13 +10,10 @@ const lockOf = (pageID: string) => `vrelmoot.texts.${pageID}`;
 locks?.request(lockOf(PAGE_ID), () => new Promise(() => {})).catch(() => {});
 
 async function isGone(pageID: string): Promise<boolean> {
-  try {
-    await locks?.request(lockOf(pageID), { signal: AbortSignal.timeout(RELOAD_MS) }, () => {});
-    return true;
-  } catch {
-    // On a busy phone the time may be over before the lock that was granted is heard of.
-    return (await locks?.request(lockOf(pageID), { ifAvailable: true }, Boolean).catch(() => false)) ?? false;
-  }
+  if (!locks) return true;
+  const release = await takeLockOfEndingPage(lockOf(pageID)).catch(() => null);
+  release?.();
+  return release !== null;
 }
 
 /** Of all that `read` gives, what earlier pages have left, oldest first; not what another window is about to send. */
