@@ -67,8 +67,15 @@ export function groupImageMessages(messages: readonly ImMessage[]): {
   return { list, groups };
 }
 
-/** As people count them: an album is one thing. */
-export const countMessages = (messages: readonly ImMessage[]): number => groupImageMessages(messages).list.length;
+/** As people count them: an album is one thing. `albums`: as they stand in the chat, where others may write in between. */
+export function countMessages(
+  messages: readonly ImMessage[],
+  albums: ReadonlyMap<string, readonly ImMessage[]> = groupImageMessages(messages).groups,
+): number {
+  const albumOf = new Map<string, string>();
+  for (const [album, pictures] of albums) for (const { clientMsgID } of pictures) albumOf.set(clientMsgID, album);
+  return new Set(messages.map(({ clientMsgID }) => albumOf.get(clientMsgID) ?? clientMsgID)).size;
+}
 
 // Stickers
 

@@ -8,6 +8,7 @@ import { isSelectableMessage } from '@/chat/actions/messageRules';
 import { deleteMessagesWithConfirm } from '@/conversations/deleteMessages';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { countMessages } from '@/messages/messageMedia';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { useReloadHold } from '@/store/reloadHold';
 import { IconButton } from '@/ui/IconButton';
@@ -51,11 +52,6 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
   );
   if (!selected) return { start };
 
-  /** An album is one thing to whoever ticks it. */
-  const count = [...imageGroups.values()].reduce(
-    (sum, album) => sum - Math.max(0, album.filter((picture) => selected.has(idOf(picture))).length - 1),
-    selected.size,
-  );
   const chosen = messages.filter(({ clientMsgID }) => selected.has(clientMsgID));
   const endAfter = async (action: Promise<boolean>) => {
     if (await action) end();
@@ -66,7 +62,7 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
     topBar: (
       <TopBar
         size="chat"
-        title={t('uirChatSelectedCount', { v1: count })}
+        title={t('uirChatSelectedCount', { v1: countMessages(chosen, imageGroups) })}
         right={
           <IconButton label={t('cancel')} onClick={end}>
             <X className="vq-icon" />
