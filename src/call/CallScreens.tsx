@@ -1,6 +1,7 @@
 import { Phone, SwitchCamera } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useHasLasted } from '@/base/useHasLasted';
 import { MOBILE_NS } from '@/i18n/i18n';
 import {
   CallActions,
@@ -21,22 +22,13 @@ import { CallVideo, useRoomVideos } from './CallVideo';
 import { DragFloat } from './DragFloat';
 import { useCallPreview } from './useCallStore';
 
-/** A call comes while somebody types: what they tap before they have seen it is meant for the keyboard. */
-function useHasBeenSeen(): boolean {
-  const [hasBeenSeen, setHasBeenSeen] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setHasBeenSeen(true), UNNOTICED_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  return hasBeenSeen;
-}
-
 function CallIncomingScreen(props: CallViewProps) {
   const { ui, onCommand } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { status, kind } = useCallStatusTexts(ui);
   const preview = useCallPreview();
-  const disabled = !useHasBeenSeen();
+  // A call comes while somebody types: what they tap before they have seen it is meant for the keyboard.
+  const disabled = !useHasLasted(true, UNNOTICED_MS);
   const background = preview && (
     <>
       <CallVideo stream={preview} mirror />

@@ -1,8 +1,7 @@
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useHasLasted } from '@/base/useHasLasted';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useConnectionStore } from '@/store/useConnectionStore';
-import { Spinner } from '@/ui/Spinner';
 import './connectionBar.css';
 
 /** A sync follows every return to the app. A short one is not worth a word. */
@@ -12,20 +11,11 @@ const SHOW_AFTER_MS = 1000;
 export function SyncHint() {
   const { t } = useTranslation(MOBILE_NS);
   const isSyncing = useConnectionStore(({ state }) => state === 'syncing');
-  const [isLong, setIsLong] = useState(false);
-  useEffect(() => {
-    if (!isSyncing) return;
-    const timer = setTimeout(() => setIsLong(true), SHOW_AFTER_MS);
-    return () => {
-      clearTimeout(timer);
-      setIsLong(false);
-    };
-  }, [isSyncing]);
+  const isLong = useHasLasted(isSyncing, SHOW_AFTER_MS);
   const progress = useConnectionStore(({ reinstall, syncProgress }) => (reinstall ? syncProgress : undefined));
-  if (!isSyncing || !isLong) return null;
+  if (!isLong) return null;
   return (
     <div className="vq-synchint" role="status" data-vq-role="sync-hint">
-      <Spinner size="sm" />
       <span className="vq-cut">
         {progress === undefined ? t('uirSyncReceiving') : t('uirSyncReceivingProgress', { v1: Math.round(progress) })}
       </span>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useHasLasted } from '@/base/useHasLasted';
 
 type Urgency = 'polite' | 'assertive';
 
@@ -6,15 +6,5 @@ type Urgency = 'polite' | 'assertive';
 const TAKEN_UP_MS = 500;
 
 /** The `aria-live` of a text: one that counts down is read aloud when it appears, not at every second. */
-export function useAnnounced(urgency: Urgency, isCountdown = false): Urgency | 'off' {
-  const [isTakenUp, setIsTakenUp] = useState(false);
-  useEffect(() => {
-    if (!isCountdown) return;
-    const timer = setTimeout(() => setIsTakenUp(true), TAKEN_UP_MS);
-    return () => {
-      clearTimeout(timer);
-      setIsTakenUp(false);
-    };
-  }, [isCountdown]);
-  return isCountdown && isTakenUp ? 'off' : urgency;
-}
+export const useAnnounced = (urgency: Urgency, isCountdown = false): Urgency | 'off' =>
+  useHasLasted(isCountdown, TAKEN_UP_MS) ? 'off' : urgency;

@@ -1,5 +1,6 @@
-import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
+import { lazy, Suspense, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useHasLasted } from '@/base/useHasLasted';
 import { useConversationByID } from '@/conversations/conversationId';
 import { conversationKind } from '@/conversations/conversationTexts';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -26,22 +27,6 @@ const ROLE_TIMEOUT_MS = 8000;
 const GroupPumpSection = lazy(async () => ({
   default: (await import('@/aiops/GroupPumpSection')).GroupPumpSection,
 }));
-
-/** Whether it has taken too long to find out what the user may do, and how to begin anew. */
-function useRoleTimeout(isWaiting: boolean): [isLate: boolean, restart: () => void] {
-  const [isLate, setIsLate] = useState(false);
-  const [attempt, setAttempt] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every attempt has the whole time
-  useEffect(() => {
-    if (!isWaiting) return;
-    const timer = setTimeout(() => setIsLate(true), ROLE_TIMEOUT_MS);
-    return () => {
-      clearTimeout(timer);
-      setIsLate(false);
-    };
-  }, [isWaiting, attempt]);
-  return [isLate, () => setAttempt((count) => count + 1)];
-}
 
 function ChatInfoSkeleton() {
   return (
@@ -92,12 +77,13 @@ export default function ChatInfoPage() {
   const groupID = conversationKind(conversation) === 'group' ? conversation?.groupID : undefined;
   const role = useSelfGroupRole(groupID);
   const isRoleMissing = groupID !== undefined && role === 'unknown';
-  const [isRoleLate, restartRoleTimeout] = useRoleTimeout(isRoleMissing);
+  const [attempt, setAttempt] = useState(0);
+  const isRoleLate = useHasLasted(isRoleMissing, ROLE_TIMEOUT_MS, attempt);
   const hasFailed = failed || isRoleLate;
 
   const retryAll = () => {
     retry();
-    restartRoleTimeout();
+    setAttempt(attempt + 1);
     if (groupID) void refreshSelfGroupRole(groupID);
   };
   useRetryOnReconnect(hasFailed, retryAll);
