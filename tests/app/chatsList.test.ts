@@ -1,7 +1,18 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, startLongChat } from './longChat';
-import { chatRow, composerInput, holdAndChoose, openApp, openChat, openPhone, pageWaits, reload, tap } from './people';
+import {
+  chatRow,
+  composerInput,
+  holdAndChoose,
+  openApp,
+  openChat,
+  openPhone,
+  pageWaits,
+  reload,
+  seeResting,
+  tap,
+} from './people';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -99,7 +110,8 @@ test('an open group chat follows what becomes of the own membership', async ({ p
 
 test('a tap opens the chat it was aimed at, though another one has just moved there', async ({ page }) => {
   await openApp(page, chat.url, 'alice');
-  // below the pinned ones, which stay
+  // below the pinned ones, which stay; a row that has only just come there is not what anybody aims at
+  await seeResting(rows(page).nth(3));
   const aimed = await rows(page).nth(3).getAttribute('data-conversation-id');
   const isTapped = page.evaluate(
     (aimedID) =>

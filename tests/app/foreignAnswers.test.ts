@@ -55,7 +55,8 @@ test('a sign-in page in the place of the app and its files does not stay', async
   await chatRow(page, 'Ben Castor').waitFor();
   gateway.mend();
   await reload(page);
-  await expect(chatRow(page, 'Ben Castor').locator('img[data-loaded]')).toBeVisible();
+  // a small copy may stay under the sharp one
+  await expect(chatRow(page, 'Ben Castor').locator('img[data-loaded]').last()).toBeVisible();
   await openChat(page, 'Ben Castor');
   const message = page.getByText('Do you still have the key to the shed?');
   await expect(message).toBeVisible();

@@ -6,7 +6,7 @@ import { DEMO_PASSWORD, type TestPlatform } from './platform';
 const AIMING_MS = 250;
 
 /** Nothing slides in or out, and the thing has stood in one place for as long as people take to aim. */
-async function seeResting(thing: Locator): Promise<void> {
+export async function seeResting(thing: Locator): Promise<void> {
   // what leaves the screen may hold a thing of the same name
   await thing.page().waitForFunction(() => !document.querySelector('[data-anim], [data-closing]'));
   const isStillThere = await thing.evaluate(async (element, aimingMs) => {
