@@ -21,7 +21,8 @@ const opened: string[] = [];
 let pages: { visible: boolean; conversationID: string }[] = [];
 
 vi.stubGlobal('SW_TEXT_PACKS', { en: packOf('en'), zh: packOf('zh') });
-vi.stubGlobal('navigator', { language: 'en-GB' });
+const setAppBadge = vi.fn();
+vi.stubGlobal('navigator', { language: 'en-GB', setAppBadge });
 vi.stubGlobal('caches', { open: async () => stateCache });
 const stored = new Map<string, string>();
 const stateCache = {
@@ -129,6 +130,14 @@ test('a notification shrinks with what was read elsewhere', async () => {
   expect(texts()).toEqual([['Ann', 'a']]);
   await retractNotification('c', 0, '');
   expect(shown).toEqual([]);
+});
+
+test('the badge of a push counts only while no page is visible', async () => {
+  pages = [{ visible: true, conversationID: 'c' }];
+  await push({ conversationID: 'c' }, { badge: 1 });
+  pages = [{ visible: false, conversationID: 'c' }];
+  await push({ conversationID: 'c' }, { badge: 2 });
+  expect(setAppBadge.mock.calls).toEqual([[2]]);
 });
 
 test('icon and addresses lead into the folder that the app lives in', async () => {

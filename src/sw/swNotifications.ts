@@ -153,8 +153,9 @@ async function showPush(event: PushEvent): Promise<void> {
   const data = payload.data ?? {};
   const texts = textsOf(await readLocale());
   const title = await titleOf(payload, data, texts);
-  await setBadge(payload.badge);
   const { isVisible, conversationIDs } = await probePages();
+  // A visible page keeps the badge itself, and may have read the message before this push came.
+  if (!isVisible) await setBadge(payload.badge);
   const tag = tagOf(data.conversationID);
   const mergedCount = (await closeByTag(tag)) + 1;
   const options: ShownOptions = {

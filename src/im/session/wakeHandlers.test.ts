@@ -27,10 +27,11 @@ let remove = () => {};
 let open = vi.fn();
 
 let serviceWorker: EventTarget;
+const clearAppBadge = vi.fn();
 
 async function start(userAgent: string) {
   serviceWorker = Object.assign(new EventTarget(), { startMessages: () => {} });
-  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true, serviceWorker });
+  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true, serviceWorker, clearAppBadge });
   const { installWakeHandlers } = await import('./wakeHandlers');
   const { useConnectionStore } = await import('@/store/useConnectionStore');
   const { holdReload } = await import('@/store/reloadHold');
@@ -62,6 +63,15 @@ afterEach(() => {
   remove();
   vi.useRealTimers();
   vi.unstubAllGlobals();
+});
+
+test.each([
+  ['in use', true, 1],
+  ['in the background', false, 0],
+])('the badge that pushes have left, after a start %s', async (_, hasFocus, times) => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
+  await start(ANDROID);
+  expect(clearAppBadge).toHaveBeenCalledTimes(times);
 });
 
 test('a short absence is reported, a long one looks at the connection, at most every five seconds', async () => {

@@ -172,6 +172,8 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     useConnectionStore.getState().onConnectFailed();
   });
   startKeepalive();
+  // The page was shown before anybody listened, and what was read elsewhere changes no count here.
+  clearBadgeWhenInUse();
 
   return () => {
     stopKeepalive();
