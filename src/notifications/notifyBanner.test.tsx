@@ -5,7 +5,6 @@ import { expect, test, vi } from 'vitest';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
 import { offerNotificationsAfterFirstMessage, useNotifyBanner } from './notifyBanner';
 
-vi.mock('@/api/webPush', () => ({ subscribeWebPush: vi.fn() }));
 vi.mock('./permission', () => ({ useNotificationPermission: () => ({ state: 'default', request: vi.fn() }) }));
 
 test('the question does not push the chats down while somebody looks at them', () => {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
-import { subscribeWebPush } from '@/api/webPush';
 import { readLocal, writeLocal } from '@/base/storage';
 import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { type NotificationPermissionState, useNotificationPermission } from './permission';
@@ -58,9 +57,7 @@ export function useNotifyBanner() {
     visible: shouldShowNotifyBanner({ permission: state, pending, dismissed: isNotifyBannerDismissed() }),
     allow: async () => {
       hide();
-      const answer = await request();
-      if (answer === 'granted') await subscribeWebPush();
-      if (answer === 'denied') setNotifyBannerDismissed('denied');
+      if ((await request()) === 'denied') setNotifyBannerDismissed('denied');
     },
     close: () => {
       setNotifyBannerDismissed('1');

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import { subscribeWebPush } from '@/api/webPush';
 import { onAppResume, onPageVisible } from '@/base/appLifecycle';
 import { VrelPush } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
@@ -117,13 +118,19 @@ export const getNotificationPermissionAdapter = (): NotificationPermissionAdapte
 
 let lastState: NotificationPermissionState | undefined;
 
+/** A login subscribes to pushes that are allowed by then; this sees to those allowed later, in the app or outside. */
+function note(next: NotificationPermissionState): void {
+  if (next === 'granted' && lastState !== undefined && lastState !== next) void subscribeWebPush();
+  lastState = next;
+}
+
 /** The state is undefined until it has been read for the first time. */
 export function useNotificationPermission() {
   const adapter = getNotificationPermissionAdapter();
   const [state, setState] = useState(lastState);
 
   const remember = useCallback((next: NotificationPermissionState) => {
-    lastState = next;
+    note(next);
     setState(next);
     return next;
   }, []);

@@ -1,6 +1,5 @@
 import { Bell, MessageSquareText, Vibrate } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { subscribeWebPush } from '@/api/webPush';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { useNotificationPermission } from '@/notifications/permission';
 import { saveOwnProfile, useUserStore } from '@/store/useUserStore';
@@ -22,10 +21,7 @@ function SystemRow() {
       throw new SwitchRefused();
     }
     const answer = await request();
-    if (answer === 'granted') {
-      void subscribeWebPush();
-      return;
-    }
+    if (answer === 'granted') return;
     if (answer === 'unsupported') showToast(tMobile('settingsNotif.unsupported'));
     throw new SwitchRefused();
   };
