@@ -12,13 +12,15 @@ const heard = vi.hoisted(() => ({
   pins: vi.fn(),
   moments: vi.fn(),
 }));
-const screen = vi.hoisted(() => ({ activeConversationID: 'si_100_200' }));
+const screen = vi.hoisted(() => ({ activeConversationID: 'si_100_200', isInUse: true }));
+const page = { visibilityState: 'visible' };
+vi.stubGlobal('document', page);
 vi.mock('@/im/imsdk', () => ({ IMSDK: {}, isNativeImRuntime: false }));
 vi.mock('@/messages/useMessageStore', () => ({
   pushStoredMessage: heard.listed,
   useMessageStore: { getState: () => screen },
 }));
-vi.mock('@/notifications/badges', () => ({ isPageInUse: () => true }));
+vi.mock('@/notifications/badges', () => ({ isPageInUse: () => screen.isInUse }));
 vi.mock('@/notifications/conversationNotifications', () => ({ showDesktopNotification: vi.fn() }));
 vi.mock('@/notifications/messageSound', () => ({ messageSoundPlayer: { play: heard.sound } }));
 vi.mock('@/store/draftSync', () => ({ applyDraftPush: heard.draft }));
@@ -52,7 +54,8 @@ const chat = (fields: Partial<ImConversation>) =>
 
 beforeEach(() => {
   vi.clearAllMocks();
-  screen.activeConversationID = 'si_100_200';
+  Object.assign(screen, { activeConversationID: 'si_100_200', isInUse: true });
+  page.visibilityState = 'visible';
   useUserStore.setState({ selfInfo: { userID: SELF, nickname: '', faceURL: '' } });
   useConversationStore.setState({ conversationList: [chat({})] });
   useTypingStore.setState({ typingMap: {} });
@@ -81,6 +84,15 @@ test('a message is listed in its chat, and heard unless that is on the screen', 
   handleIncomingMessage(message({}));
   expect(isListed()).toBe(true);
   expect(heard.sound).toHaveBeenCalledTimes(2);
+});
+
+test('a message is heard beside the window in use, also in the open chat, but not in a hidden one', () => {
+  screen.isInUse = false;
+  handleIncomingMessage(message({}));
+  expect(heard.sound).toHaveBeenCalledTimes(1);
+  page.visibilityState = 'hidden';
+  handleIncomingMessage(message({}));
+  expect(heard.sound).toHaveBeenCalledTimes(1);
 });
 
 test.each([

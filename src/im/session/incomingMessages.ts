@@ -114,8 +114,8 @@ function notifyNewMessage(message: ImMessage): void {
   if (isDesktopShell) {
     showDesktopNotification({ conversationID, message, showMessageDetail: appSettings.showMessageDetail });
   }
-  // In the background the pushes tell of it.
-  if (!isPageInUse()) return;
+  // The desktop shell's notifications tell of it, elsewhere the pushes; but these are silent while a page is visible.
+  if (isDesktopShell ? !isPageInUse() : document.visibilityState !== 'visible') return;
   if (selfInfo.allowBeep !== 0) messageSoundPlayer.play();
   if (selfInfo.allowVibration !== 0) vibrateOnMessage();
 }
