@@ -69,6 +69,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
   let inBackground = false;
   let clockAhead = 0;
   let self = userRecord({ userID: selfID });
+  const serverNow = () => env.now() + clockAhead;
 
   const lane = createLane();
   const database = await openUserDatabase(env, lane, selfID, isDamaged);
@@ -139,7 +140,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
       .takeOver()
       .catch((error) => env.logError('im: what a closed tab had not sent was not taken over', error));
   const chatActions = createChatActions({
-    ...{ db, lane, conversations, tables, openConversation, unsentFiles, request },
+    ...{ db, lane, conversations, tables, openConversation, unsentFiles, request, serverNow },
   });
 
   function uploadPicked({ uuid, name, file }: PickedFile, onProgress?: (sent: number, total: number) => void) {
@@ -196,7 +197,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
       self: () => self,
       platformID: () => credentials.platformID,
       now: env.now,
-      serverNow: () => env.now() + clockAhead,
+      serverNow,
       keepFiles: unsentFiles.hold,
     }),
     ...chatActions,

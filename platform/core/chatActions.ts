@@ -17,6 +17,7 @@ interface ChatActionParts {
   openConversation: OpenConversation;
   unsentFiles: UnsentFiles;
   request: Connection['request'];
+  serverNow(): number;
 }
 
 type ConversationSettings = { conversationID: string } & Partial<
@@ -24,7 +25,7 @@ type ConversationSettings = { conversationID: string } & Partial<
 >;
 
 export function createChatActions(parts: ChatActionParts) {
-  const { db, lane, conversations, tables, openConversation, unsentFiles, request } = parts;
+  const { db, lane, conversations, tables, openConversation, unsentFiles, request, serverNow } = parts;
 
   /** A database method that changes a conversation's row by itself. */
   const changeRow = (...change: DatabaseCall) =>
@@ -85,7 +86,7 @@ export function createChatActions(parts: ChatActionParts) {
       setConversation({ conversationID, recvMsgOpt: opt }),
     resetConversationGroupAtType: (conversationID: string) => setConversation({ conversationID, groupAtType: 0 }),
     setConversationDraft: (given: { conversationID: string; draftText: string; draftTextTime?: number }) => {
-      const { conversationID, draftText, draftTextTime = Date.now() } = given;
+      const { conversationID, draftText, draftTextTime = serverNow() } = given;
       return draftText
         ? changeRow('setConversationDraft', conversationID, draftText, draftTextTime)
         : changeRow('removeConversationDraft', conversationID, '');
