@@ -2,12 +2,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ImConversation } from '@/im/types';
 
-const sdk = vi.hoisted(() => ({ markConversationMessageAsRead: vi.fn(async (_: string) => {}) }));
+const sdk = vi.hoisted(() => ({
+  markConversationMessageAsRead: vi.fn(async (_: string) => {}),
+  setConversationRecvMessageOpt: vi.fn(async () => {}),
+  getMultipleConversation: vi.fn(),
+}));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 vi.mock('@/notifications/conversationNotifications', () => ({ updateConversationNotification: async () => {} }));
 
-import { useConversationStore } from '@/store/useConversationStore';
-import { toggleReadState } from './conversationActions';
+import { findConversation, useConversationStore } from '@/store/useConversationStore';
+import { setConversationMuted, toggleReadState } from './conversationActions';
 
 const { updateConversationList } = useConversationStore.getState();
 const chat = (unreadCount: number) =>
@@ -45,4 +49,12 @@ test('a message that comes while its chat is marked as read stays unread', async
   sdk.markConversationMessageAsRead.mockImplementationOnce(async () => updateConversationList([chat(1)], 'filter'));
   await toggleReadState(listed());
   expect(listed().unreadCount).toBe(1);
+});
+
+test('a chat that the list lacks shows its settings, though the core tells of no change there', async () => {
+  useConversationStore.getState().keepConversation({ ...chat(0), recvMsgOpt: 0 });
+  sdk.getMultipleConversation.mockResolvedValue({ data: [{ ...chat(0), recvMsgOpt: 2 }] });
+  await setConversationMuted('sg_1', true);
+  expect(findConversation('sg_1')?.recvMsgOpt).toBe(2);
+  expect(useConversationStore.getState().conversationList).toEqual([]);
 });

@@ -10,7 +10,7 @@ import { forgetUnreadMark, markAsUnread } from '@/store/unreadMarks';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { isGroupEnd, useMembershipStore } from '@/store/useMembershipStore';
 import { showConfirm, showToast } from '@/ui/feedback';
-import { reloadConversationList } from './conversationList';
+import { readUnlisted, reloadConversationList } from './conversationList';
 import { conversationKind, isConversationMuted } from './conversationTexts';
 import { draftTextOf, saveDraft } from './draftSaver';
 
@@ -19,6 +19,7 @@ import { draftTextOf, saveDraft } from './draftSaver';
 export async function setConversationPinned(conversationID: string, isPinned: boolean): Promise<void> {
   await IMSDK.pinConversation({ conversationID, isPinned });
   await reloadConversationList();
+  await readUnlisted(conversationID);
 }
 
 export const togglePinConversation = ({ conversationID }: ImConversation, isPinned: boolean): Promise<void> =>
@@ -29,6 +30,7 @@ export async function setConversationMuted(conversationID: string, muted: boolea
     conversationID,
     opt: muted ? RECEIVE_OPTION.silently : RECEIVE_OPTION.notify,
   });
+  await readUnlisted(conversationID);
 }
 
 export const toggleConversationMute = (conversation: ImConversation): Promise<void> =>

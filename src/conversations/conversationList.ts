@@ -15,6 +15,13 @@ export async function reloadConversationList(): Promise<void> {
   await useConversationStore.getState().getConversationListByReq();
 }
 
+/** Reads a chat that the list may lack: the core tells of no changes there. Never fails. */
+export async function readUnlisted(conversationID: string): Promise<void> {
+  const answer = await IMSDK.getMultipleConversation([conversationID]).catch(() => undefined);
+  const conversation = answer?.data[0];
+  if (conversation) useConversationStore.getState().keepConversation(conversation);
+}
+
 /** Gives whether there may be more. */
 export const loadMoreConversations = (): Promise<boolean> =>
   useConversationStore.getState().getConversationListByReq(true);

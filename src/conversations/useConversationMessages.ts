@@ -1,15 +1,15 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
 import { customPayloadData, customTypeOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
 import type { HistoryState } from '@/messages/historyState';
 import { dedupeByClientMsgID } from '@/messages/messageOrder';
 import { showConversation } from '@/messages/useMessageStore';
-import { findConversation, useConversationStore } from '@/store/useConversationStore';
+import { findConversation } from '@/store/useConversationStore';
 import { useSelfUserID } from '@/store/useUserStore';
 import { keepCurrent } from './catchUp';
+import { readUnlisted } from './conversationList';
 import { createHistory, type History } from './history';
 
 // One card for each payment
@@ -62,14 +62,6 @@ export interface ConversationMessages extends Omit<History, 'open'> {
   retry(): Promise<void>;
 }
 
-/** A chat that was opened by its address alone may not be in the list. */
-async function fetchUnlisted(conversationID: string): Promise<void> {
-  if (findConversation(conversationID)) return;
-  const answer = await IMSDK.getMultipleConversation([conversationID]).catch(() => undefined);
-  const conversation = answer?.data[0];
-  if (conversation) useConversationStore.getState().keepConversation(conversation);
-}
-
 /** The history of a page: opened when the page is first looked at, and kept current until it closes. */
 function useHistory(conversationID: string, isShown: boolean): History {
   const history = useMemo(() => createHistory(conversationID), [conversationID]);
@@ -79,7 +71,8 @@ function useHistory(conversationID: string, isShown: boolean): History {
   useEffect(() => {
     if (!isWanted || !selfID) return;
     void history.open();
-    void fetchUnlisted(conversationID);
+    // A chat that was opened by its address alone may not be in the list.
+    if (!findConversation(conversationID)) void readUnlisted(conversationID);
     return keepCurrent(history);
   }, [history, conversationID, isWanted, selfID]);
   useEffect(() => (isShown ? showConversation(conversationID) : undefined), [conversationID, isShown]);

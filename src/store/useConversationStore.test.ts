@@ -195,7 +195,8 @@ test('a failed load keeps the list, says so and does not end the paging', async 
 
 test('a chat that the list lacks is known while it is open, and by the list as soon as that has it', () => {
   store().keepConversation(chat('a'));
-  expect(findConversation('a')?.showName).toBe('a');
+  store().keepConversation(chat('a', { isPinned: true }));
+  expect(findConversation('a')).toMatchObject({ showName: 'a', isPinned: true });
   store().updateConversationList([chat('a', { showName: 'Ann' })], 'filter');
   expect(findConversation('a')?.showName).toBe('Ann');
   store().removeConversationsFromList(['a']);

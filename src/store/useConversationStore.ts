@@ -35,7 +35,7 @@ interface ConversationState extends ConversationFacts {
   reloadAfterSyncFailed(): Promise<void>;
   /** "filter" keeps the order of equal chats, "push" puts the changed ones first among them. */
   updateConversationList(changed: ImConversation[], mode: 'filter' | 'push'): void;
-  /** Keeps the record of a chat that is opened, in case the list lacks it. */
+  /** Keeps the newest record of a chat that is opened, in case the list lacks it. */
   keepConversation(conversation: ImConversation): void;
   removeConversationsFromList(conversationIDs: string[]): void;
 }
@@ -170,7 +170,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     keepConversation: (conversation) => {
       const { conversationID } = conversation;
-      if (findConversation(conversationID)) return;
+      if (get().conversationList.some((listed) => listed.conversationID === conversationID)) return;
       set(({ unlisted }) => ({ unlisted: { ...unlisted, [conversationID]: conversation } }));
     },
 
