@@ -29,7 +29,7 @@ const shownName = ({ remark, nickname }: ImFriend) => remark || nickname;
 
 /** Friends, blocked users and friend requests: what is stored and what the app reads. */
 export function createFriends({ selfID, db, conversations, emit }: FriendParts) {
-  // Both statements are posted together, so that no reader sees the row missing.
+  // What is written anew is posted together with its deletion, here and in a sync, so that no reader sees it missing.
   const putFriend = (friend: ImFriend) =>
     Promise.all([
       db.run('deleteFriend', friend.userID, selfID),
@@ -101,9 +101,10 @@ export function createFriends({ selfID, db, conversations, emit }: FriendParts) 
     sync: {
       async friends({ items, gone }: SyncAnswer<'friends'>, held: Set<string>) {
         const stored = await db.list<ImFriend>('getFriendInfoList', [...gone, ...items.map(({ userID }) => userID)]);
-        await Promise.all(stored.map(({ userID }) => db.run('deleteFriend', userID, selfID)));
         const rows = items.map((friend) => friendRecord({ ...friend, ownerUserID: selfID }));
-        if (rows.length > 0) await db.run('batchInsertFriend', rows);
+        const writes = stored.map(({ userID }) => db.run('deleteFriend', userID, selfID));
+        if (rows.length > 0) writes.push(db.run('batchInsertFriend', rows));
+        await Promise.all(writes);
         await renameChats(items, held);
       },
       async blacks({ items, gone }: SyncAnswer<'blacks'>) {

@@ -98,14 +98,16 @@ export function createGroups({ selfID, db, conversations, members, request, emit
     sync: {
       async groups({ items, gone }: SyncAnswer<'groups'>, held: Set<string>) {
         for (const groupID of gone) await forgetGroup(groupID);
+        // Before the groups: one that is listed without the own record counts as left.
+        await members.syncOwn(items);
         const groups = items.map(({ group }) => groupRecord(group));
         const stored = await db.list<ImGroup>(
           'getGroups',
           groups.map(({ groupID }) => groupID),
         );
-        await Promise.all(stored.map(({ groupID }) => db.run('deleteGroup', groupID)));
-        if (groups.length > 0) await db.run('batchInsertGroup', groups);
-        await members.syncOwn(items);
+        const writes = stored.map(({ groupID }) => db.run('deleteGroup', groupID));
+        if (groups.length > 0) writes.push(db.run('batchInsertGroup', groups));
+        await Promise.all(writes);
         await renameChats(groups, held);
       },
       groupRequests: putRequests,

@@ -132,15 +132,16 @@ export function createMembers({ selfID, db, request, emit, isSynced }: MemberPar
     },
     async syncOwn(groups: JoinedGroup[]) {
       const stored = new Set(await db.list<string>('getGroupMemberAllGroupIDs'));
-      const changed: JoinedGroup[] = [];
-      for (const joined of groups) {
-        const { groupID } = joined.group;
-        const isCurrent = stored.has(groupID) && (await heldVersion(groupID)) === joined.memberVer;
-        if (isCurrent) continue;
-        if (stored.has(groupID)) await forget(groupID);
-        changed.push(joined);
+      const added: ImGroupMember[] = [];
+      for (const { group, me, memberVer } of groups) {
+        const { groupID } = group;
+        if (!stored.has(groupID)) added.push(me);
+        else if ((await heldVersion(groupID)) !== memberVer) {
+          // Posted together: whoever finds no own record takes the group for left.
+          await Promise.all([forget(groupID), db.run('insertGroupMember', memberRecord(me))]);
+        }
       }
-      await insertAll(changed.map(({ me }) => me));
+      await insertAll(added);
     },
     async clear() {
       for (const groupID of await db.list<string>('getGroupMemberAllGroupIDs')) await forget(groupID);

@@ -254,6 +254,46 @@ test('deletions, edits, reads and people that changed while a device was away', 
   for (const device of [kim, leo]) device.end();
 });
 
+test('whoever reads while a device catches up misses no friend, and has left no group', async () => {
+  await makeFriends('fen', 'gia');
+  const fen = await createTestDevice(server, 'fen');
+  await fen.login();
+  const port = server.port();
+  const create = (groupName: string) =>
+    port.request('gia', 'createGroup', { groupInfo: { groupName }, memberUserIDs: ['fen'] });
+  const { groupID } = create('Choir');
+  await fen.seen('OnJoinedGroupAdded');
+  await fen.seen('OnSyncServerFinish');
+  fen.isOffline = true;
+  fen.cut();
+  await fen.seen('OnConnectFailed');
+  fen.events.length = 0;
+
+  port.putUser({ userID: 'gia', nickname: 'Georgia', faceURL: '' });
+  port.request('gia', 'setGroupMemberInfo', { groupID, userID: 'gia', nickname: 'Alto' });
+  create('Walks');
+  Object.assign(fen, { isOffline: false, databaseMs: 5 });
+  const page = { offset: 0, count: 9 };
+  const untilSynced = async (read: () => Promise<void>) => {
+    while (!fen.names().includes('OnSyncServerFinish')) await read();
+  };
+  const reading = Promise.all([
+    untilSynced(async () => expect(await fen.call('getFriendListPage', page)).toHaveLength(1)),
+    untilSynced(async () => {
+      const groups = await fen.call('getJoinedGroupListPage', page);
+      expect(groups.length).toBeGreaterThan(0);
+      for (const joined of groups) {
+        const own = { groupID: joined.groupID, userIDList: ['fen'] };
+        expect(await fen.call('getSpecifiedGroupMembersInfo', own)).toHaveLength(1);
+      }
+    }),
+  ]);
+  await fen.call('networkStatusChanged');
+  await reading;
+  expect(await fen.call('getJoinedGroupListPage', page)).toHaveLength(2);
+  fen.end();
+});
+
 test('a text outlives a page that closes before the server has answered anything', async () => {
   await makeFriends('wes', 'xia');
   const chat = 'si_wes_xia';
