@@ -32,6 +32,8 @@ export function addFriend(im: Im, userID: string, { toUserID, reqMsg }: { toUser
   if (isBlocked(im, toUserID, userID) || !im.host.allowsFriendRequests(toUserID)) {
     throw new ImError(CODE.takesNoRequests, 'takes no friend requests');
   }
+  // who is wanted as a friend is blocked no longer: he could neither accept nor write
+  removeBlack(im, userID, toUserID);
   // both want it: nobody has to answer any more
   if (requestOf(im, toUserID, userID)?.handleResult === 0) {
     befriend(im, userID, toUserID);
@@ -68,7 +70,9 @@ export function answerFriendRequest(
   }
   if (accepted && isBlocked(im, fromUserID, userID)) throw new ImError(CODE.takesNoRequests, 'has blocked you since');
   settleFriendRequest(im, fromUserID, userID, accepted, isBlocked(im, fromUserID, userID) ? '' : handleMsg);
-  if (accepted) befriend(im, userID, fromUserID);
+  if (!accepted) return;
+  removeBlack(im, userID, fromUserID);
+  befriend(im, userID, fromUserID);
 }
 
 export function settleFriendRequest(
