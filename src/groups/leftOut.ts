@@ -4,8 +4,8 @@ import { formatNameList, listedNameCount } from '@/format/names';
 import { i18n, tMobile } from '@/i18n/i18n';
 import { showToast } from '@/ui/feedback';
 
-/** No such account, blocked, no friends: the server refuses when it can add nobody at all. */
-const OUT_OF_REACH = new Set([1101, 1302, 1303]);
+/** Suspended or about to go, no such account, blocked, no friends: the server refuses when it can add nobody at all. */
+const OUT_OF_REACH = new Set([1002, 1101, 1302, 1303]);
 
 export const isOutOfReach = (error: unknown): boolean => OUT_OF_REACH.has(readErrCode(error) ?? 0);
 
