@@ -88,6 +88,7 @@ export interface ImPort {
   message(userID: string, conversationID: string, seq: number): ImMessage | null;
   /** The same also for those who have left the group, up to when they did. Refuses everybody else. */
   readableMessage(userID: string, conversationID: string, seq: number): ImMessage | null;
+  /** For one user also in a group that this one has left. Refuses somebody who never took part. */
   remove(conversationID: string, seqs: number[], forUser: string | 'all'): void;
   edit(conversationID: string, seq: number, text: string): void;
   /** May this user read the conversation: part of the pair, or in the group now? */

@@ -1,6 +1,7 @@
 import { connect } from '@platform/server/testConnection';
 import { PASSWORD, startTestPlatform } from '@platform/server/testing';
 import { expect, test } from 'vitest';
+import type { ImMessage } from '@/im/types';
 
 /** The demo people: alice owns the group of the hikers, where ben is admin and chen a member; dana is outside. */
 async function prepare() {
@@ -93,6 +94,23 @@ test('a deleted message goes for oneself; an operator deletes for everybody and 
   expect((await as('alice')('/user/edit_msg', edit(3))).errCode).toBe(1002);
   expect((await as('olive')('/user/edit_msg', edit(3))).errCode).toBe(1002);
   expect((await as('olive')('/user/edit_msg', edit(2))).errCode).toBe(0);
+});
+
+test('whoever was taken out of a group still deletes what they see of it, for themselves alone', async () => {
+  const { as, screen, people } = await prepare();
+  const [alice, chen] = [await screen('alice'), await screen('chen')];
+  const [{ group }] = (await alice.request('sync', { part: 'groups', since: 0, offset: 0 })).d.items;
+  const conversationID = `sg_${group.groupID}`;
+  await alice.request('kickGroupMember', { groupID: group.groupID, reason: '', userIDList: [people.chen.userID] });
+  const newest = async (by: typeof alice) =>
+    (await by.request('history', { conversationID, before: 1_000_000, count: 1 })).d.messages[0] as ImMessage;
+  const { seq } = await newest(chen);
+  const remove = async (name: string, more = {}) =>
+    (await as(name)('/user/delete_msg', { conversationID, seqs: [seq], ...more })).errCode;
+  expect([await remove('chen', { forEveryone: true }), await remove('dana'), await remove('chen')]).toEqual([
+    1002, 1002, 0,
+  ]);
+  expect([(await newest(chen)).status, (await newest(alice)).status]).toEqual([4, 2]);
 });
 
 test('whoever has been blocked changes nothing between the two, and does not hear what is read', async () => {

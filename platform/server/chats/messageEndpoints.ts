@@ -54,9 +54,10 @@ export function addMessageEndpoints(platform: Platform, { user, admin }: Endpoin
       forEveryone: z.boolean().optional(),
     }),
     ({ conversationID, seqs, forEveryone }, { userID, isAdmin }) => {
-      if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
+      // Whoever has left a group still has its chat.
       if (!(forEveryone ?? isAdmin)) return im.remove(conversationID, seqs, userID);
       if (!isAdmin) throw notAllowed('Only for operators');
+      if (!im.takesPart(userID, conversationID)) throw notAllowed('Not a conversation of yours');
       requireMayReach(userID, conversationID);
       removeForAll(platform, conversationID, seqs, userID);
     },

@@ -251,9 +251,10 @@ function withinBytes<T extends { bytes: number }>(rows: T[]): T[] {
   return end < 0 ? rows : rows.slice(0, Math.max(end, 1));
 }
 
-/** Deletes messages for one user, or for everybody in the conversation. */
+/** Deletes messages for everybody in the conversation, or for one user who takes or took part in it. */
 export function removeMessages(im: Im, conversationID: string, seqs: number[], forUser: string | 'all'): void {
-  const conversation = conversationRow(im, conversationID);
+  const conversation =
+    forUser === 'all' ? conversationRow(im, conversationID) : requireSide(im, forUser, conversationID).conversation;
   if (!conversation || seqs.length === 0) return;
   const ver = im.clock.tick();
   for (const seq of new Set(seqs)) {

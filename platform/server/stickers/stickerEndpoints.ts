@@ -40,7 +40,7 @@ export function addStickerEndpoints(platform: Platform, { user, upload }: Endpoi
     '/sticker/favorite/add',
     z.object({ conversationID: z.string().max(200), clientMsgID: z.string().max(100), seq: z.number().int().min(1) }),
     async ({ conversationID, clientMsgID, seq }, { userID }) => {
-      const message = im.message(userID, conversationID, seq);
+      const message = im.readableMessage(userID, conversationID, seq);
       const object = message?.clientMsgID === clientMsgID ? objectOf(db, pictureOf(message)) : null;
       if (!object?.mime.startsWith('image/')) throw new Refusal(21432, 'This message has no picture of ours');
       return addFavorite(db, userID, await stickerOf(platform, userID, objectFile(platform, object.key), object.key));

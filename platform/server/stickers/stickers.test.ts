@@ -75,7 +75,7 @@ test('a picture or sticker of a chat joins the favourites of whoever is in that 
   const words = fromChat(({ contentType }) => contentType === 101);
   expect((await as('ben')('/favorite/add', words)).errCode).toBe(21432);
   expect((await as('ben')('/favorite/add', { ...photo, clientMsgID: sticker.clientMsgID })).errCode).toBe(21432);
-  expect((await as('dana')('/favorite/add', photo)).errCode).toBe(21432);
+  expect((await as('dana')('/favorite/add', photo)).errCode).toBe(1002);
 });
 
 test('an uploaded picture is taken once, for what it is', async () => {
