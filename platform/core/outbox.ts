@@ -130,10 +130,10 @@ export function createOutbox(parts: OutboxParts): Outbox {
     if (isUnsent) await tables.update(conversationID, clientMsgID, { status: MESSAGE_STATUS.failed });
     await db.run('deleteSendingMessage', conversationID, clientMsgID);
     if (!isUnsent) return stored;
-    unsentFiles.storeFailed(message);
+    const failed = { ...message, status: MESSAGE_STATUS.failed };
+    unsentFiles.storeFailed(failed);
     // For the open chat: nobody waits for what an earlier page had begun to send.
-    if (!(await showUnsent({ ...message, status: MESSAGE_STATUS.failed })))
-      conversations.announceChanged([conversationID]);
+    if (!(await showUnsent(failed))) conversations.announceChanged([conversationID]);
     return null;
   }
 
@@ -311,7 +311,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
     async adopt(unsent) {
       for (const message of unsent) {
         const isStored = await tables.find(message.conversationID ?? '', message.clientMsgID);
-        if (!isStored) await writeDown({ ...message, status: MESSAGE_STATUS.sending });
+        if (!isStored) await writeDown(message);
       }
     },
     async resume(stored) {
@@ -330,7 +330,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
         const message = await tables.find(conversationID, clientMsgID);
         if (!message || message.seq > 0) {
           await db.run('deleteSendingMessage', conversationID, clientMsgID);
-        } else if (env.now() - message.createTime > RESUME_WITHIN_MS) {
+        } else if (message.status === MESSAGE_STATUS.failed || env.now() - message.createTime > RESUME_WITHIN_MS) {
+          // What had failed in another tab is sent by nobody but its writer.
           await fail(message);
         } else {
           // Nobody waits for it: its state tells how it went.

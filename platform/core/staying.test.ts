@@ -335,6 +335,29 @@ test.each(['insertSendingMessage', 'insertMessage'])(
   },
 );
 
+test('of what a closed tab has left, only what was on its way is sent: the rest waits for its writer', async () => {
+  for (const userID of ['ulf', 'vio']) server.port().putUser({ userID, nickname: userID, faceURL: '' });
+  const [ulf, tab] = [await createTestDevice(server, 'ulf'), await createTestDevice(server, 'ulf')];
+  await Promise.all([ulf.login(), tab.login()]);
+  await Promise.all([ulf.seen('OnSyncServerFinish'), tab.seen('OnSyncServerFinish')]);
+  await expect(say(tab, { recvID: 'vio' }, 'refused')).rejects.toMatchObject({ errCode: 1303 });
+  server.port().befriend('ulf', 'vio');
+  tab.isOffline = true;
+  tab.cut();
+  await tab.seen('OnConnectFailed');
+  expect(await sayInVain(tab, 'vio', 'on its way')).toMatchObject({ status: 1 });
+  tab.end();
+
+  ulf.leftDatabases.push(tab.database);
+  ulf.cut();
+  const left = async () => {
+    const texts = await wholeHistory(ulf, 'si_ulf_vio');
+    return Object.fromEntries(texts.map(({ textElem, status }) => [textElem?.content, status]));
+  };
+  await expect.poll(left).toEqual({ refused: 3, 'on its way': 2 });
+  ulf.end();
+});
+
 test('a text that was given up although it had arrived counts as sent after the next sync', async () => {
   await makeFriends('yan', 'zoe');
   const chat = 'si_yan_zoe';

@@ -110,6 +110,9 @@ export interface TestDevice {
   databaseMs: number;
   /** The database methods that were called so far. */
   databaseCalls: string[];
+  database: DatabaseMethods;
+  /** The databases of the same person's other tabs, which were closed. */
+  leftDatabases: DatabaseMethods[];
   /** The page is gone, with all that it had still to do. */
   end(): void;
   /** A new page on the same database. */
@@ -207,8 +210,16 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     },
     files,
     claimDatabase: async () => ({ prefix: '', release() {} }),
-    openSecondDatabase: () => ({ call: async () => ({ data: '', errCode: 0, errMsg: '' }), restart() {} }),
-    claimLeftDatabases: async () => [],
+    openSecondDatabase: () => ({
+      async call(method, params) {
+        const run = device.leftDatabases[0]?.[method];
+        if (!run) throw new Error(`no database method ${method}`);
+        return run(...structuredClone(params));
+      },
+      restart() {},
+    }),
+    claimLeftDatabases: async () =>
+      device.leftDatabases.map(() => ({ prefix: '', release: () => void device.leftDatabases.shift() })),
     deleteFilesOfOthers: async () => {},
     async upload({ uuid }) {
       if (device.isOffline) throw noConnection();
@@ -243,6 +254,8 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     databaseMs: 0,
     isFull: false,
     databaseCalls: [],
+    database: methods,
+    leftDatabases: [],
     call: ((name, ...args) => operate(name, ...args.slice(0, 1), '', ...args.slice(1))) as Call,
     login: (token = userID, signedIn = userID) =>
       operate('login', { userID: signedIn, token, platformID: 5, apiAddr: 'http://127.0.0.1', wsAddr: server.url() }),
