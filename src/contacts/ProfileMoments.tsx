@@ -23,9 +23,8 @@ interface ProfileMomentsProps {
 export function ProfileMoments({ userID, name, isSelf, isAlwaysShown, hint }: ProfileMomentsProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { phase, preview, retry } = useMomentPreview(userID);
-  const { pictures, text } = preview;
-  const isEmpty = pictures.length === 0 && !text;
-  if (!isAlwaysShown && isEmpty) {
+  const { hasPosts, pictures, text } = preview;
+  if (!isAlwaysShown && !hasPosts) {
     return (
       hint && (
         <p className="vq-tiles__hint" data-testid="profile-stranger-hint">
@@ -37,7 +36,7 @@ export function ProfileMoments({ userID, name, isSelf, isAlwaysShown, hint }: Pr
 
   const open = () => pushPage(`/moments/user/${encodeURIComponent(userID)}`);
   const emptyText = isSelf ? t('uirMomentsSelfEmptyTitle') : t('uirMomentsFriendEmptyTitle', { name });
-  const summary = text || (phase === 'success' && isEmpty ? emptyText : undefined);
+  const summary = text || (phase === 'success' && !hasPosts ? emptyText : undefined);
   return (
     <ListSection inset="text" testId="profile-moments">
       <EntryRow
@@ -47,14 +46,14 @@ export function ProfileMoments({ userID, name, isSelf, isAlwaysShown, hint }: Pr
         }
         onClick={open}
       />
-      {phase === 'pending' && isEmpty && (
+      {phase === 'pending' && !hasPosts && (
         <div className="vq-tiles" aria-hidden="true" data-testid="profile-moments-skeleton">
           {TILES.map((tile) => (
             <span key={tile} className="vq-skel vq-skel--rect" />
           ))}
         </div>
       )}
-      {phase === 'error' && isEmpty && (
+      {phase === 'error' && !hasPosts && (
         <EntryRow
           action
           centered

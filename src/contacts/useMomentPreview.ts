@@ -5,16 +5,20 @@ import { useAnswer } from '@/components/useAnswer';
 const PICTURES_MAX = 3;
 
 interface MomentPreview {
-  /** up to three pictures of the latest posts */
+  /** There may be some with nothing to show here: a video without words whose cover is missing. */
+  hasPosts: boolean;
+  /** up to three pictures of the latest posts, covers of videos included */
   pictures: string[];
   /** the latest post, when there are no pictures */
   text: string;
 }
 
-function previewOf(moments: readonly Moment[]): MomentPreview {
-  const pictures = moments.flatMap(({ images }) => images.map(({ url }) => url)).filter((url) => url.trim());
+export function previewOf(moments: readonly Moment[]): MomentPreview {
+  const pictures = moments
+    .flatMap(({ images, video }) => [...images.map(({ url }) => url), video?.coverURL ?? ''])
+    .filter((url) => url.trim());
   const text = pictures.length > 0 ? '' : (moments[0]?.content.trim() ?? '');
-  return { pictures: pictures.slice(0, PICTURES_MAX), text };
+  return { hasPosts: moments.length > 0, pictures: pictures.slice(0, PICTURES_MAX), text };
 }
 
 const latestMomentsOf = (userID: string) =>
@@ -23,7 +27,7 @@ const latestMomentsOf = (userID: string) =>
     queryFn: async () => previewOf((await fetchMomentList(0, '', userID)).data?.moments ?? []),
   });
 
-const NOTHING: MomentPreview = { pictures: [], text: '' };
+const NOTHING = previewOf([]);
 
 /** What somebody posted last; asked for anew whenever the page comes back. */
 export function useMomentPreview(userID: string) {
