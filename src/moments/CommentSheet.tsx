@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MomentAuthor } from '@/api/momentsApi';
 import { MOBILE_NS } from '@/i18n/i18n';
@@ -22,11 +22,16 @@ export interface CommentTarget {
   replyTo?: { commentID: string; author: MomentAuthor };
 }
 
+/** Two targets with the same key are one: what was begun there is found again. */
+const keyOf = ({ momentID, replyTo }: CommentTarget) => `${momentID}.${replyTo?.commentID ?? ''}`;
+
 /** What is being commented on; back ends it. */
 export function useCommentSheet() {
   const [target, setTarget] = useState<CommentTarget>();
-  const close = useCallback(() => setTarget(undefined), []);
-  useBackHandler(BACK_PRIORITY.route + 1, close, target !== undefined);
+  useBackHandler(BACK_PRIORITY.route + 1, () => setTarget(undefined), target !== undefined);
+  /** What was sent closes its own bar: the next comment may have been begun meanwhile. */
+  const close = (done: CommentTarget) =>
+    setTarget((current) => (current && keyOf(current) === keyOf(done) ? undefined : current));
   return { target, open: setTarget, close };
 }
 
@@ -50,7 +55,7 @@ function useAnsweredInSight({ momentID, replyTo }: CommentTarget) {
 
 interface CommentSheetProps {
   target: CommentTarget;
-  onClose: () => void;
+  onClose: (target: CommentTarget) => void;
 }
 
 function CommentBar({ target, onClose }: CommentSheetProps) {
@@ -59,7 +64,7 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   const { name } = useMomentAuthor(replyTo?.author);
   const bar = useAnsweredInSight(target);
   const field = useRef<TextFieldHandle>(null);
-  const draftKey = `${momentID}.${replyTo?.commentID ?? ''}`;
+  const draftKey = keyOf(target);
   const [keptText] = useState(() => unsentText(draftKey));
   const [isBlank, setIsBlank] = useState(keptText === '');
   const { busy, run } = useExclusive();
@@ -67,11 +72,14 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
   const send = async () => {
     const text = field.current?.getValue().trim();
     if (!text) return;
-    keepUnsentText(draftKey, '');
+    keepUnsentText(draftKey, text);
     const isSent = await momentsStore.addComment(momentID, withReplyMarker(text, replyTo?.commentID));
     const isGone = momentsStore.getState().byId[momentID] === undefined;
-    if (!isSent && !isGone) keepUnsentText(draftKey, text);
-    if (isSent || isGone) onClose();
+    // more may have been written by now
+    if (isGone || (isSent && unsentText(draftKey).trim() === text)) {
+      keepUnsentText(draftKey, '');
+      onClose(target);
+    }
     if (!isSent) showToast(t(isGone ? 'uirMomentsNotifyMomentGone' : 'uirMomentsCommentFailed'), 'error');
   };
 
@@ -112,5 +120,5 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
 /** The bar at the foot of a page in which a comment is written; every target keeps what was begun there. */
 export function CommentSheet({ target, onClose }: Partial<CommentSheetProps> & Pick<CommentSheetProps, 'onClose'>) {
   if (!target) return null;
-  return <CommentBar key={`${target.momentID} ${target.replyTo?.commentID}`} target={target} onClose={onClose} />;
+  return <CommentBar key={keyOf(target)} target={target} onClose={onClose} />;
 }
