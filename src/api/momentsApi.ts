@@ -83,7 +83,11 @@ export const withdrawMoment = (requestID: string) =>
 
 /** Newest first, from the one before `cursorID` on. */
 export const fetchMomentComments = (momentID: string, cursorID = '') =>
-  businessApi.post<{ comments?: MomentComment[]; hasMore?: boolean }>('/moment/comment/list', { momentID, cursorID });
+  businessApi.post<{ comments?: MomentComment[]; hasMore?: boolean }>(
+    '/moment/comment/list',
+    { momentID, cursorID },
+    { isRepeatable: true },
+  );
 
 export const addMomentComment = (momentID: string, content: string, requestID: string) =>
   businessApi.post<unknown>('/moment/comment/add', { momentID, content, requestID });

@@ -8,6 +8,7 @@ import { withChange, withComments, withoutMoment } from './momentsState';
 export function createCommentActions({ api, getState, update, sameUser, noteChange }: MomentsContext) {
   /** comments that are being loaded: only the latest load of a post counts */
   const loads = new Map<string, symbol>();
+  /** posts whose comments did not come */
   const missed = new Set<string>();
   /** the same comment sent again keeps its ID, so that it is not written twice */
   const requestIDs = new Map<string, string>();
@@ -25,8 +26,12 @@ export function createCommentActions({ api, getState, update, sameUser, noteChan
     } catch (error) {
       if (!isLatest()) return;
       warn('listComments', error);
-      missed.add(id);
-      if (api.isMomentGone(error)) update((state) => withoutMoment(state, id));
+      if (api.isMomentGone(error)) {
+        missed.delete(id);
+        update((state) => withoutMoment(state, id));
+      } else {
+        missed.add(id);
+      }
     } finally {
       if (isLatest()) loads.delete(id);
     }
@@ -85,11 +90,19 @@ export function createCommentActions({ api, getState, update, sameUser, noteChan
     ensureComments,
     addComment,
     deleteComment,
-    /** Which of these posts, as they come from the server, have other comments than those held here. */
-    changedAmong: (moments: readonly Moment[]) => {
+    /** Asks again for the comments that did not come. */
+    loadMissed: () => {
+      for (const id of missed) void ensureComments(id, true);
+    },
+    /**
+     * Which of these posts, as they come from the server, may have other comments than those held here. One that was
+     * deleted and written anew leaves their number as it was: whoever wants to see how things are gets all of them anew.
+     */
+    changedAmong: (moments: readonly Moment[], isWanted: boolean) => {
       const { byId, comments } = getState();
       const isChanged = ({ id, commentCount }: Moment) =>
-        missed.has(id) || (comments[id] !== undefined && byId[id]?.commentCount !== commentCount);
+        missed.has(id) ||
+        (comments[id] !== undefined && (byId[id]?.commentCount !== commentCount || (isWanted && commentCount > 0)));
       return moments.filter(isChanged);
     },
     reset: () => {

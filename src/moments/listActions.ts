@@ -13,8 +13,11 @@ const pageFacts = ({ nextCursorAt, nextCursorID, hasMore }: MomentPage): Partial
   cursorID: nextCursorID,
 });
 
-/** Takes in what the server answers to a question that is asked now; gives the IDs. */
-type Receiver = () => (moments: readonly Moment[]) => string[];
+/**
+ * Takes in what the server answers to a question that is asked now; gives the IDs. `isWanted`: the person asks, not the
+ * app by itself, which may do so several times a second.
+ */
+type Receiver = (isWanted: boolean) => (moments: readonly Moment[]) => string[];
 
 /** The feed, the posts of one person and those that the official account has pinned. */
 export function createListActions({ api, getState, update, sameUser }: MomentsContext, receiver: Receiver) {
@@ -23,9 +26,9 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
   const pages = new Map<string, Promise<void>>();
   let isChecking = false;
 
-  async function loadFirstPage(key: string): Promise<void> {
+  async function loadFirstPage(key: string, isWanted: boolean): Promise<void> {
     const isCurrent = sameUser();
-    const receive = receiver();
+    const receive = receiver(isWanted);
     const isRetry = getState().lists[key]?.phase === 'error';
     update((state) => withList(state, key, isRetry ? { phase: 'loading' } : {}));
     try {
@@ -45,10 +48,10 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     }
   }
 
-  function refreshList(key: string): Promise<void> {
+  function refreshList(key: string, isWanted = true): Promise<void> {
     const running = refreshes.get(key);
     if (running) return running;
-    const refresh = loadFirstPage(key).finally(() => {
+    const refresh = loadFirstPage(key, isWanted).finally(() => {
       if (refreshes.get(key) === refresh) refreshes.delete(key);
     });
     refreshes.set(key, refresh);
@@ -58,12 +61,12 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
   /** For news of this moment: a refresh that runs already may have missed them. */
   async function refreshListAnew(key: string): Promise<void> {
     await refreshes.get(key);
-    await refreshList(key);
+    await refreshList(key, false);
   }
 
   async function loadNextPage(key: string, { cursorAt, cursorID }: MomentList): Promise<void> {
     const isCurrent = sameUser();
-    const receive = receiver();
+    const receive = receiver(true);
     /** A refresh has begun the list anew: this page would leave a gap. */
     const isStale = () => !isCurrent() || getState().lists[key]?.cursorID !== cursorID;
     update((state) => withList(state, key, { more: 'loading' }));
@@ -96,7 +99,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
 
   async function refreshPinned(): Promise<void> {
     const isCurrent = sameUser();
-    const receive = receiver();
+    const receive = receiver(true);
     try {
       const moments: Moment[] = [];
       let cursor: [at: number, id: string] = [0, ''];

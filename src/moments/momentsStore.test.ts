@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Moment, MomentPage } from '@/api/momentsApi';
+import type { Moment, MomentComment, MomentPage } from '@/api/momentsApi';
 import { FEED_KEY } from './momentsState';
 import { createMomentsStore } from './momentsStore';
 
@@ -34,7 +34,7 @@ function prepare() {
     like: vi.fn<(id: string) => Promise<unknown>>(async () => ({})),
     unlike: vi.fn(async () => ({})),
     remove: vi.fn(async () => ({})),
-    listComments: vi.fn(async () => []),
+    listComments: vi.fn(async (): Promise<MomentComment[]> => []),
     addComment: vi.fn<(id: string, content: string, requestID: string) => Promise<unknown>>(async () => ({})),
     deleteComment: vi.fn(async () => ({})),
     isMomentGone: (error: unknown) => error === GONE,
@@ -150,6 +150,35 @@ test('a comment whose answer was lost is sent again under the same ID, a new one
   api.addComment.mockRejectedValueOnce({ errCode: 20303 });
   expect(await store.addComment('m9', 'No')).toBe(false);
   expect(api.addComment).toHaveBeenCalledTimes(7);
+});
+
+test('a comment that was deleted and written anew shows its new words to whoever refreshes', async () => {
+  const { api, store } = prepare();
+  const ben = { userID: 'ben', nickname: 'Ben', faceURL: '' };
+  const shown = () => store.getState().comments.m9?.map(({ content }) => content);
+  api.list.mockResolvedValue({ ...page([9]), moments: [moment(9, { commentCount: 1 })] });
+  await store.refreshList(FEED_KEY);
+  api.listComments.mockResolvedValueOnce([{ id: 'c1', author: ben, content: 'Snwo!' }]);
+  await store.ensureComments('m9');
+  api.listComments.mockResolvedValue([{ id: 'c2', author: ben, content: 'Snow!' }]);
+  // one of many notices, and the look at each minute
+  await store.refreshListAnew(FEED_KEY);
+  await store.checkNewPosts();
+  expect(api.listComments).toHaveBeenCalledTimes(1);
+  await store.refreshFeedAll();
+  await vi.waitFor(() => expect(shown()).toEqual(['Snow!']));
+});
+
+test('comments that did not come are asked for again, but not those of a post that is gone', async () => {
+  const { api, store } = prepare();
+  await store.refreshList(FEED_KEY);
+  api.listComments.mockRejectedValueOnce(new Error('offline'));
+  await store.ensureComments('m9');
+  api.listComments.mockRejectedValueOnce(GONE);
+  store.loadMissed();
+  await vi.waitFor(() => expect(store.getState().byId.m9).toBeUndefined());
+  store.loadMissed();
+  expect(api.listComments).toHaveBeenCalledTimes(2);
 });
 
 test.each<[string, MomentPage, boolean]>([

@@ -13,6 +13,7 @@ import {
 } from '@/api/momentsApi';
 import { newOperationID } from '@/base/ids';
 import { createFreshReads } from '@/base/singleFlight';
+import { onSynced } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { createCommentActions } from './commentActions';
@@ -49,10 +50,10 @@ export function createMomentsStore(server: MomentsApi) {
 
   const likes = createLikeActions(context);
   const comments = createCommentActions(context);
-  const lists = createListActions(context, () => {
+  const lists = createListActions(context, (isWanted) => {
     const isTapped = likes.tappedSince();
     return (moments) => {
-      const changed = comments.changedAmong(moments);
+      const changed = comments.changedAmong(moments, isWanted);
       update((state) => withReceived(state, moments, isTapped));
       for (const { id } of changed) void comments.ensureComments(id, true);
       return moments.map(({ id }) => id);
@@ -147,6 +148,8 @@ export const momentsStore = createMomentsStore({
   selfUserID,
   newRequestID: newOperationID,
 });
+
+onSynced(() => momentsStore.loadMissed());
 
 /** The post that a page above the feed wants to be looked for there. */
 let pendingFocusID = '';
