@@ -3,6 +3,7 @@ import { RECOVERY_LIFE_MS } from './account/challenges';
 import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
+import { SESSION_LIFE_MS } from './account/sessions';
 import { attempt, repeat } from './attempt';
 import { deleteLooseFiles } from './looseFiles';
 import { holdAllOldObjects } from './objects/heldObjects';
@@ -11,7 +12,6 @@ import type { Platform } from './platform';
 import { forgetLooseFiles } from './verification/verification';
 
 const EVERY_MS = 60_000;
-const KEEP_ENDED_SESSIONS_MS = 30 * DAY_MS;
 /** Much longer than any app remembers a payment that it heard nothing of. */
 const KEEP_MONEY_KEYS_MS = 90 * DAY_MS;
 
@@ -25,7 +25,7 @@ function forgetOldRows({ db }: Platform, now: number) {
   db.run('delete from depositQuotes where expiresAt < ?', now);
   db.run('delete from moneyKeys where createdAt < ?', now - KEEP_MONEY_KEYS_MS);
   // an ended session still tells a device that was offline why it ended
-  db.run('delete from sessions where max(endedAt, expiresAt * (endedAt = 0)) < ?', now - KEEP_ENDED_SESSIONS_MS);
+  db.run('delete from sessions where max(endedAt, expiresAt * (endedAt = 0)) < ?', now - SESSION_LIFE_MS);
   // sessions that ran out unused have told nobody of their end
   db.run(
     `delete from pushSubscriptions where sessionID not in

@@ -255,6 +255,9 @@ test('an account waits for its deletion, comes back on demand, and is gone when 
   await platform.restart();
   expect(JSON.stringify(db.get('select * from users where userID = ?', userID))).not.toContain('leaver');
   expect((await signIn('leaver')).errCode).toBe(20001);
+  // a device that was off hears why, and keeps no chats
+  const told = { errCode: 1506, data: { reason: 'account_deletion' } };
+  expect(await call('/account/devices', {}, back.data.chatToken)).toMatchObject(told);
   const other = await register('witness');
   expect((await call('/user/find/full', { userIDs: [userID] }, other.token)).data.users).toEqual([]);
   expect((await call('/account/check_username', { account: 'leaver' })).data.available).toBe(true);
@@ -273,7 +276,7 @@ test('whatever is stored for a person goes with the account, or is known to stay
      and (columns.name != 'userID' or sqlite_master.name like 'im\\_%' escape '\\')`,
   );
   db.close();
-  const known = [...PERSONAL_TABLES, ...KEPT_WALLET_TABLES, 'users'];
+  const known = [...PERSONAL_TABLES, ...KEPT_WALLET_TABLES, 'users', 'sessions'];
   expect(tables.map(({ name }) => name).sort()).toEqual(known.sort());
   // A column with another ID: does it name a thing, or a person?
   const things =

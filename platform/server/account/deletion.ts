@@ -80,7 +80,6 @@ export const PERSONAL_TABLES = [
   'devices',
   'security',
   'answerUses',
-  'sessions',
   'challenges',
   'recoveries',
   'spentSecrets',
@@ -149,6 +148,13 @@ export function deleteAccount(platform: Platform, userID: string, withMessages =
     for (const table of PERSONAL_TABLES) {
       db.run(`delete from ${table} where userID = ?`, userID);
     }
+    // a device that was off all the time still has to hear that the chats in it are to go
+    db.run(
+      `update sessions set deviceID = '', ip = '', createdAt = 0, lastSeenAt = 0, endedAt = ?,
+       endReason = 'account_deletion' where userID = ?`,
+      Date.now(),
+      userID,
+    );
   });
 }
 

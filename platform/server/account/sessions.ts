@@ -6,7 +6,8 @@ import { DAY_MS } from '@/base/durations';
 import { deviceHandle, newID, newToken, tokenHash } from './secrets';
 import type { UserRow } from './users';
 
-const LIFE_MS = 90 * DAY_MS;
+/** Unused for so long a session runs out; one that has ended tells a device for as long why it did. */
+export const SESSION_LIFE_MS = 90 * DAY_MS;
 /** How often a session in use is written down as used. */
 const RENEW_MS = 30_000;
 
@@ -85,7 +86,12 @@ function find(db: Db, kind: 'chatHash' | 'imHash', token: string) {
 export function markSeen(db: Db, sessionID: string, now = Date.now()) {
   const session = db.get<Session>(`select ${COLUMNS} from sessions where sessionID = ? and endedAt = 0`, sessionID);
   if (!session || now - session.lastSeenAt < RENEW_MS) return;
-  db.run('update sessions set lastSeenAt = ?, expiresAt = ? where sessionID = ?', now, now + LIFE_MS, sessionID);
+  db.run(
+    'update sessions set lastSeenAt = ?, expiresAt = ? where sessionID = ?',
+    now,
+    now + SESSION_LIFE_MS,
+    sessionID,
+  );
   db.run(
     'update devices set lastActiveAt = ? where userID = ? and deviceID = ?',
     now,
@@ -148,7 +154,7 @@ export function openSession(db: Db, session: Pick<Session, 'userID' | 'deviceID'
     session.ip,
     now,
     now,
-    now + LIFE_MS,
+    now + SESSION_LIFE_MS,
   );
   return { chatToken, imToken };
 }
