@@ -2,22 +2,25 @@ import { readLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { getUserID } from './credentials';
 import { bindDevice } from './deviceApi';
-import { devicePayload } from './deviceIdentity';
+import { devicePayload, getLocalDeviceId } from './deviceIdentity';
 
 const BOUND_USER_KEY = 'vrel_device_bound_for';
 const BOUND_VERSION_KEY = 'vrel_device_bound_version';
 
+/** A phone shell that was slow at the first start gives this installation another ID at the next. */
+const installationOf = (version: string) => `${version} ${getLocalDeviceId()}`;
+
 export function setDeviceBound(userID: string, version: string): void {
   writeLocal(BOUND_USER_KEY, userID);
-  writeLocal(BOUND_VERSION_KEY, version);
+  writeLocal(BOUND_VERSION_KEY, installationOf(version));
 }
 
 const isDeviceBound = (userID: string, version: string): boolean =>
-  userID !== '' && readLocal(BOUND_USER_KEY) === userID && readLocal(BOUND_VERSION_KEY) === version;
+  userID !== '' && readLocal(BOUND_USER_KEY) === userID && readLocal(BOUND_VERSION_KEY) === installationOf(version);
 
 let binding = false;
 
-/** Once per user and app version; a failure is made up for at the next start. */
+/** Once per user, app version and device ID; a failure is made up for at the next start. */
 export async function bindDeviceAtStart(): Promise<void> {
   if (binding) return;
   binding = true;

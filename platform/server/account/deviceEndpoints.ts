@@ -16,7 +16,7 @@ import {
 } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { findSpent, noteSpent } from './repeats';
-import { deviceHandle } from './secrets';
+import { deviceHandle, isDeviceHandle } from './secrets';
 import { noteAnswerUse, requireAnswer } from './security';
 import { endSessions, imSession } from './sessions';
 import { enter } from './signIn';
@@ -120,8 +120,10 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
     '/account/device/remove',
     z.object({ deviceID: z.string().max(64) }),
     ({ deviceID }, { userID, session }) => {
-      if (deviceID === session.deviceID || deviceID === deviceHandle(userID, session.deviceID)) {
-        db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', userID, session.deviceID);
+      const { deviceID: ownID } = session;
+      // others are named by their handles: any other ID is one that this device was given after its sign-in
+      if (deviceID === ownID || deviceID === deviceHandle(userID, ownID) || !isDeviceHandle(deviceID)) {
+        db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', userID, ownID);
         endSessions(platform, [session], '');
         return {};
       }

@@ -180,6 +180,18 @@ test('with no device signed in the security answer opens the door; signing out k
   expect((await signIn('alone')).errCode).toBe(0);
 });
 
+test('an installation that is given another ID stays trusted under it, and can sign out before that', async () => {
+  const { register, signIn, call } = await startTestPlatform(ENFORCED);
+  const { token, data } = await register('renamed');
+  const bind = { deviceID: 'id-from-the-shell', imToken: data.imToken };
+  expect((await call('/account/device/bind', bind, token)).errCode).toBe(0);
+  const again = await signIn('renamed', bind.deviceID);
+  expect(again.errCode).toBe(0);
+  const { chatToken } = again.data;
+  expect((await call('/account/device/remove', { deviceID: 'id-that-came-late' }, chatToken)).errCode).toBe(0);
+  expect((await call('/account/devices', {}, chatToken)).errCode).toBe(1506);
+});
+
 test('a recovery lets the device in when its time has come, unless the password changed', async () => {
   const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, recoveryWaitMs: 2000 });
   await register('locked');

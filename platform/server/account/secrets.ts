@@ -47,6 +47,8 @@ export const tokenHash = (token: string) => createHash('sha256').update(token).d
 export const deviceHandle = (userID: string, deviceID: string) =>
   createHash('sha256').update(`${userID} ${deviceID}`).digest('hex').slice(0, 32);
 
+export const isDeviceHandle = (text: string) => /^[0-9a-f]{32}$/.test(text);
+
 export const newID = () => randomBytes(12).toString('hex');
 export const newCode = (digits: number) => String(randomInt(10 ** digits)).padStart(digits, '0');
 
