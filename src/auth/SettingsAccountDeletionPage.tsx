@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { serverNow } from '@/base/serverClock';
 import { formatRoundedDuration } from '@/format/duration';
@@ -17,7 +17,7 @@ import { DeletionRequirements } from './DeletionRequirements';
 import { DeletionSubmittedView, type SubmittedProps } from './DeletionSubmittedView';
 import { useProtectionCountdown } from './deviceProtection';
 import { useKnownProtection } from './deviceTrust';
-import { endSessionLocally } from './session';
+import { endSessionLocally, forgetUnansweredEnd } from './session';
 import { useDeletionPrecheck } from './useDeletionPrecheck';
 
 const DELETED_KEYS = ['Profile', 'Relations', 'Moments', 'Conversations', 'Verification'];
@@ -96,6 +96,7 @@ export default function SettingsAccountDeletionPage() {
   const { busy, run } = useExclusive();
   const isEnded = useRef(false);
   useBarColors({ bottom: '--vrel-bg-page' });
+  useEffect(() => forgetUnansweredEnd, []);
 
   const result = state.phase === 'ready' ? state.result : undefined;
   const isFresh = protectedNow || isCalledFresh;
