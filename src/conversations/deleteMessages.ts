@@ -4,10 +4,21 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { tMobile } from '@/i18n/i18n';
 import { IMSDK } from '@/im/imsdk';
 import type { ImMessage } from '@/im/types';
+import { forgetLocalFailedPlaceholder, isLocalFailedID, takeLocalFailedRebuild } from '@/messages/localFailed';
 import { countMessages } from '@/messages/messageMedia';
 import { removeStoredMessage } from '@/messages/useMessageStore';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { resolveMessageSeq } from './resolveMessageSeq';
+import { noteDeletedMedia } from './unstoredMedia';
+import { forgetDeletedText } from './unstoredTexts';
+
+/** What the core has not stored waits in other places to be sent, by this page or by the next one. */
+function dropUnsent(clientMsgID: string): void {
+  forgetLocalFailedPlaceholder(clientMsgID);
+  takeLocalFailedRebuild(clientMsgID);
+  forgetDeletedText(clientMsgID);
+  noteDeletedMedia(clientMsgID);
+}
 
 /** Deletes by the server's numbers, and locally what never reached it. Fails as the server or the core fails. */
 export async function messageDeletePath(
@@ -18,6 +29,8 @@ export async function messageDeletePath(
   const seqs: number[] = [];
   const localOnly: ImMessage[] = [];
   for (const message of messages) {
+    // The core has never heard of it.
+    if (isLocalFailedID(message.clientMsgID)) continue;
     const result = await resolveMessageSeq(conversationID, message);
     if (result.status === 'syncing') return 'syncing';
     if (result.status === 'ok') seqs.push(result.seq);
@@ -25,7 +38,10 @@ export async function messageDeletePath(
   }
   if (seqs.length > 0) await deleteMessagesOnServer(conversationID, seqs, forEveryone);
   for (const { clientMsgID } of localOnly) await IMSDK.deleteMessage({ conversationID, clientMsgID });
-  for (const { clientMsgID } of messages) removeStoredMessage(clientMsgID);
+  for (const { clientMsgID } of messages) {
+    dropUnsent(clientMsgID);
+    removeStoredMessage(clientMsgID);
+  }
   return 'done';
 }
 

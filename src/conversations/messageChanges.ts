@@ -2,13 +2,8 @@ import { editMessageOnServer } from '@/api/messageApi';
 import { createTurns } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
-import {
-  forgetLocalFailedPlaceholder,
-  isLocalFailedID,
-  setLocalFailedRebuild,
-  takeLocalFailedRebuild,
-} from '@/messages/localFailed';
-import { removeStoredMessage, updateStoredMessage } from '@/messages/useMessageStore';
+import { isLocalFailedID, setLocalFailedRebuild, takeLocalFailedRebuild } from '@/messages/localFailed';
+import { updateStoredMessage } from '@/messages/useMessageStore';
 import type { SendTarget } from './buildMessages';
 import { messageDeletePath } from './deleteMessages';
 import { createInflightSet } from './idempotency';
@@ -72,13 +67,6 @@ export async function resendChatMessage(target: SendTarget, message: ImMessage):
 }
 
 export async function deleteFailedMessage(conversationID: string, message: ImMessage): Promise<'deleted' | 'failed'> {
-  const { clientMsgID } = message;
-  if (isLocalFailedID(clientMsgID)) {
-    forgetLocalFailedPlaceholder(clientMsgID);
-    takeLocalFailedRebuild(clientMsgID);
-    removeStoredMessage(clientMsgID);
-    return 'deleted';
-  }
   try {
     return (await messageDeletePath(conversationID, [message])) === 'done' ? 'deleted' : 'failed';
   } catch (error) {

@@ -46,6 +46,7 @@ vi.mock('@/im/imsdk', () => {
       createSoundMessageByFile: ({ duration }: { duration: number }) =>
         build({ contentType: 103, soundElem: { duration } as ImMessage['soundElem'] }),
       sendMessage: core.send,
+      deleteMessage: async () => ({}),
       findMessageList: async () => ({ data: { findResultItems: [{ messageList: core.stored }] } }),
       insertSingleMessageToLocalStorage: async ({ message }: { message: ImMessage }) =>
         core.hints.push(message.customElem?.data ?? ''),
@@ -262,6 +263,28 @@ test('a sync that hangs holds up no text for long, and each stays in a chat that
   vi.useRealTimers();
   vi.unstubAllGlobals();
   useConnectionStore.getState().onSyncFinish();
+});
+
+test('a deleted text is sent by nobody, whether the core could not build, send or store it', async () => {
+  const storage = leaveTexts();
+  const left = () => Object.keys(storage).filter((key) => key.includes('unstoredtexts'));
+  useConnectionStore.setState({ firstSyncSettled: false });
+  core.isLoggedIn = false;
+  await sendChatMessage(FRIEND, hello);
+  const [placeholder] = listed() as [ImMessage];
+  expect([shown(), left().length]).toEqual([[`${placeholder.clientMsgID}:1`], 1]);
+  expect(await deleteFailedMessage(CHAT, placeholder)).toBe('deleted');
+  expect([shown(), left()]).toEqual([[], []]);
+
+  core.isLoggedIn = true;
+  useConnectionStore.getState().onSyncFinish();
+  core.send.mockImplementation(refuse(90004));
+  await sendAndSettle(FRIEND, hello);
+  expect([shown(), left().length]).toEqual([['m1:3'], 1]);
+  core.stored = [{ clientMsgID: 'm1', status: 3, seq: 0 }];
+  expect(await deleteFailedMessage(CHAT, listed()[0] as ImMessage)).toBe('deleted');
+  expect([left(), core.send.mock.calls.length]).toEqual([[], 1]);
+  vi.unstubAllGlobals();
 });
 
 test('what could not be sent for long comes back as a draft in its order, without what has arrived', async () => {

@@ -80,6 +80,11 @@ function whenItsTurn(conversationID: string): Promise<unknown> {
   return leaveInOrder(conversationID, () => earlier);
 }
 
+/** Sends what stood in the chat until its turn came. */
+async function unlessDeleted({ clientMsgID }: ImMessage, send: () => Promise<SendOutcome>): Promise<SendOutcome> {
+  return forgetLocalFailedPlaceholder(clientMsgID) ? send() : { clientMsgID, status: 'failed' };
+}
+
 /**
  * Shows a text that could not be built as a failed message, which a tap builds and sends.
  * When the core has only not started yet, it is on its way and goes out by itself.
@@ -111,6 +116,7 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
     held.release();
     return { ok: false, reason: 'createFailed', restoreText: content.text };
   }
+  held.standsAs(clientMsgID);
   const settled = sendInOrderAfterStart(() => resendChatMessage(target, placeholder));
   return { ok: true, messages: [placeholder], settled: settled.then((outcome) => [outcome]) };
 }
@@ -136,10 +142,7 @@ export async function sendText(target: SendTarget, input: TextInput, left?: Held
     echoMessage(conversationID, message);
     // A chat that is opened meanwhile does not find it in the core.
     addLocalFailedPlaceholder(conversationID, message);
-    const send = () => {
-      forgetLocalFailedPlaceholder(message.clientMsgID);
-      return sendHeld(target, message, held);
-    };
+    const send = () => unlessDeleted(message, () => sendHeld(target, message, held));
     const sending = left ? send() : whenItsTurn(conversationID).then(send);
     return { ok: true, messages: [message], settled: sending.then((outcome) => [outcome]) };
   } catch (error) {

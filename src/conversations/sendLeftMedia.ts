@@ -14,10 +14,12 @@ const SEND_WITHIN_MS = DAY_MS;
 async function sendMissing(left: UnstoredMedia, held: HeldMedia): Promise<void> {
   const { input, target } = left;
   const built = builtOf(left);
-  const stored = await Promise.all(
-    built.map(({ clientMsgID }) => findLocalMessage(target.conversationID, clientMsgID)),
+  const isDone = await Promise.all(
+    built.map(async ({ clientMsgID, isDeleted }) =>
+      Boolean(isDeleted || (await findLocalMessage(target.conversationID, clientMsgID))),
+    ),
   );
-  const isMissing = (_: unknown, index: number) => !stored[index];
+  const isMissing = (_: unknown, index: number) => !isDone[index];
   if (built.length > 0 && !built.some(isMissing)) return held.release();
 
   const rest = input.kind === 'image' ? { ...input, files: input.files.filter(isMissing) } : input;
@@ -28,7 +30,9 @@ async function sendMissing(left: UnstoredMedia, held: HeldMedia): Promise<void> 
     ex: places[index]?.ex ?? message.ex,
   }));
   const made = messages.values();
-  held.builtAs(built.length > 0 ? built.map((known, index) => stored[index] ?? made.next().value ?? known) : messages);
+  held.builtAs(
+    built.length > 0 ? built.map((known, index) => (isDone[index] ? known : (made.next().value ?? known))) : messages,
+  );
   await sendHeldMedia(target, messages, held).released;
 }
 

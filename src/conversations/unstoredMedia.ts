@@ -1,7 +1,7 @@
 import { getUserID } from '@/api/credentials';
 import { randomUuid } from '@/base/ids';
 import { createBriefStore } from '@/base/indexedDb';
-import { readLocalList, removeLocal, writeLocal } from '@/base/storage';
+import { localKeysLike, readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { UNSENT_FILES_DATABASE } from '@/im/sdkConfig';
 import type { ImMessage } from '@/im/types';
@@ -19,7 +19,9 @@ export interface UnstoredMedia {
   input: MediaInput;
 }
 
-type BuiltMessage = Pick<ImMessage, 'clientMsgID' | 'ex'>;
+interface BuiltMessage extends Pick<ImMessage, 'clientMsgID' | 'ex'> {
+  isDeleted?: boolean;
+}
 
 export interface HeldMedia {
   /** The core is about to get them. */
@@ -40,7 +42,8 @@ function handleOf(id: string, kept: Promise<unknown>): HeldMedia {
   const key = [owner(), id];
   return {
     builtAs: (messages) => {
-      writeLocal(builtKey(id), JSON.stringify(messages.map(({ clientMsgID, ex }) => ({ clientMsgID, ex }))));
+      const built = messages.map(({ clientMsgID, ex, isDeleted }) => ({ clientMsgID, ex, isDeleted }));
+      writeLocal(builtKey(id), JSON.stringify(built));
     },
     async release() {
       await kept;
@@ -65,3 +68,14 @@ export const leftMedia = (): Promise<UnstoredMedia[]> => leftByEndedPages(readAl
 export const holdLeftMedia = ({ id }: UnstoredMedia): HeldMedia => handleOf(id, Promise.resolve());
 /** The messages that were made of them, if the page came so far. */
 export const builtOf = ({ id }: UnstoredMedia) => readLocalList(builtKey(id)) as BuiltMessage[];
+
+/** Its sender has deleted the message: the next page makes no new one of the file. */
+export function noteDeletedMedia(clientMsgID: string): void {
+  for (const key of localKeysLike(builtKey('*'))) {
+    const built = readLocalList(key) as BuiltMessage[];
+    const deleted = built.find((message) => message.clientMsgID === clientMsgID);
+    if (!deleted) continue;
+    deleted.isDeleted = true;
+    writeLocal(key, JSON.stringify(built));
+  }
+}

@@ -21,9 +21,12 @@ export interface UnstoredText {
   input: TextInput;
   /** as the core has built it; sent again it stays one message */
   message?: ImMessage;
+  /** what stands in the chat for it while it is not built */
+  placeholderID?: string;
 }
 
 export interface HeldText {
+  standsAs(placeholderID: string): void;
   builtAs(message: ImMessage): void;
   /** The core has it, or the person. */
   release(): void;
@@ -40,6 +43,7 @@ const isUnstoredText = (value: unknown): value is UnstoredText => isRecord(value
 function hold(text: UnstoredText): HeldText {
   keep(text);
   return {
+    standsAs: (placeholderID) => keep({ ...text, placeholderID }),
     builtAs: (message) => keep({ ...text, message }),
     release: () => forget(text.id),
   };
@@ -103,3 +107,10 @@ const writtenAt = ({ message, sentAt }: UnstoredText) => sentAt || (message?.cre
 export const leftTexts = async (): Promise<UnstoredText[]> =>
   (await leftByEndedPages(() => readAll())).sort((a, b) => writtenAt(a) - writtenAt(b));
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);
+
+/** Its writer has deleted what stood in the chat. */
+export function forgetDeletedText(clientMsgID: string): void {
+  for (const { id, placeholderID, message } of readAll()) {
+    if (clientMsgID === placeholderID || clientMsgID === message?.clientMsgID) forget(id);
+  }
+}

@@ -15,12 +15,16 @@ export function addLocalFailedPlaceholder(conversationID: string, message: ImMes
   if (conversationID) placeholders.set(conversationID, [...(placeholders.get(conversationID) ?? []), message]);
 }
 
-export function forgetLocalFailedPlaceholder(clientMsgID: string): void {
+/** Gives whether it was still there. */
+export function forgetLocalFailedPlaceholder(clientMsgID: string): boolean {
+  let wasThere = false;
   for (const [conversationID, list] of placeholders) {
     const rest = list.filter((message) => message.clientMsgID !== clientMsgID);
+    wasThere ||= rest.length < list.length;
     if (rest.length > 0) placeholders.set(conversationID, rest);
     else placeholders.delete(conversationID);
   }
+  return wasThere;
 }
 
 export function localFailedPlaceholdersNotIn(conversationID: string, list: readonly ImMessage[]): ImMessage[] {
