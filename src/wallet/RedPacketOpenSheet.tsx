@@ -75,8 +75,9 @@ function usePacketOpening({ packetID, onLeave }: RedPacketOpenSheetProps) {
       } catch (error) {
         console.warn('[red-packet] not opened', packetID, error);
         const renewed = await load();
-        // its page says by itself that it ran out
-        if (renewed?.packet.status !== 'expired') showToast(t(walletErrorKey(error)), 'error');
+        // its page says by itself that it ran out, or what one has of it when only the answer got lost
+        const hasShare = (renewed?.selfAmountCents ?? -1) >= 0;
+        if (renewed?.packet.status !== 'expired' && !hasShare) showToast(t(walletErrorKey(error)), 'error');
         return leave.current(renewed ?? detail);
       }
       const [renewed] = await Promise.all([load(), revealed]);
