@@ -82,7 +82,7 @@ function Estimate({ state, input }: { state: DepositState; input: DepositInput }
 
 interface DepositFormProps {
   offer: ReturnType<typeof useDepositChannels>;
-  onOrder: (order: DepositOrder) => void;
+  onOrder: (order: DepositOrder, address: string) => void;
 }
 
 function DepositForm({ offer, onOrder }: DepositFormProps) {
@@ -134,8 +134,8 @@ function DepositForm({ offer, onOrder }: DepositFormProps) {
           <Button
             size="lg"
             block
-            loading={flow.state.phase === 'submitting'}
-            disabled={!flow.canSubmit && flow.state.phase !== 'submitting'}
+            loading={flow.busy}
+            disabled={!flow.canSubmit && !flow.busy}
             onClick={flow.create}
             testId="deposit-submit"
           >
@@ -151,16 +151,16 @@ function DepositForm({ offer, onOrder }: DepositFormProps) {
 export default function WalletDepositPage() {
   const t = useTexts();
   const offer = useDepositChannels();
-  const { status, channel } = offer;
+  const { status } = offer;
   const [payment, setPayment] = useState<{ order: DepositOrder; address: string }>();
   const [done, setDone] = useState<DepositOrder>();
   const scroller = useRef<HTMLElement>(null);
   useBarColors(WALLET_BARS);
 
-  const takeOrder = (order: DepositOrder) => {
+  const takeOrder = (order: DepositOrder, address: string) => {
     // what exactly to send stands at the top, and the form was scrolled to its button
     scroller.current?.scrollTo(0, 0);
-    if (order.status === DEPOSIT_STATUS.awaitingPayment) setPayment({ order, address: channel?.address ?? '' });
+    if (order.status === DEPOSIT_STATUS.awaitingPayment) setPayment({ order, address });
     else setDone(order);
   };
   const history = (

@@ -5,6 +5,7 @@ import { useLatest } from '@/base/useLatest';
 import { formatCryptoAmount, formatMoney } from '@/format/money';
 import { tMobile } from '@/i18n/i18n';
 import { showConfirm } from '@/ui/feedback';
+import { useExclusive } from '@/ui/useExclusive';
 import { coinNetworkText } from './CoinNetworkPicker';
 import {
   canSubmitDeposit,
@@ -40,12 +41,13 @@ interface DepositFlowOptions {
   channel: DepositChannel | undefined;
   input: DepositInput;
   refetchChannels: () => void;
-  onOrder: (order: DepositOrder) => void;
+  /** receives the order and where its coins go */
+  onOrder: (order: DepositOrder, address: string) => void;
 }
 
 /** Runs the machine of the deposit form: its timer, its requests and its question. */
 export function useDepositFlow(options: DepositFlowOptions) {
-  const { channel, input } = options;
+  const { input } = options;
   const [state, setState] = useState(INITIAL_DEPOSIT);
   const [submitError, setSubmitError] = useState('');
   const latest = useLatest(options);
@@ -54,6 +56,8 @@ export function useDepositFlow(options: DepositFlowOptions) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const settledWaiters = useRef<(() => void)[]>([]);
   const isClosed = useRef(false);
+  /** What is ordered: the form may say something else before the answer comes. */
+  const confirmed = useRef<{ place: DepositChannel; wanted: DepositInput }>(undefined);
 
   const dispatch = useCallback((event: DepositEvent) => {
     const run = async (effect: DepositEffect): Promise<void> => {
@@ -78,18 +82,19 @@ export function useDepositFlow(options: DepositFlowOptions) {
           return;
         }
         case 'submitOrder': {
-          const { channel: place, input: wanted } = latest.current;
-          if (!place) return;
+          if (!confirmed.current) return;
+          const { place, wanted } = confirmed.current;
           try {
             const order = await placeDepositOrder({
               channelID: place.channelID,
               amountUnits: wanted.amountUnits ?? '0',
-              quoteID: effect.quoteID,
+              // the one for a second try may be for what is chosen by now
+              quoteID: quoteMatches(machine.current.quote, wanted) ? effect.quoteID : '',
               idempotencyKey: key.current,
             });
             if (isClosed.current) return;
             dispatch({ type: 'submitSucceeded' });
-            latest.current.onOrder(order);
+            latest.current.onOrder(order, place.address);
           } catch (error) {
             if (isClosed.current) return;
             const code = readErrCode(error) ?? 0;
@@ -149,13 +154,11 @@ export function useDepositFlow(options: DepositFlowOptions) {
     }
   };
 
-  const confirm = (place: DepositChannel) => {
-    const { coin, network, amountUnits } = latest.current.input;
+  const confirm = (place: DepositChannel, wanted: DepositInput) => {
+    const { coin, network, amountUnits } = wanted;
     const { quote } = machine.current;
     const estimate =
-      quoteMatches(quote, latest.current.input) && hasEstimate(quote)
-        ? formatMoney(quote.estMinor, quote.currency)
-        : undefined;
+      quoteMatches(quote, wanted) && hasEstimate(quote) ? formatMoney(quote.estMinor, quote.currency) : undefined;
     const rows = [
       { label: tMobile('uirDepositNetworkLabel'), value: coinNetworkText(coin, network) },
       { label: tMobile('uirDepositAmountLabel'), value: formatCryptoAmount(amountUnits, coin) ?? '—' },
@@ -169,19 +172,27 @@ export function useDepositFlow(options: DepositFlowOptions) {
     });
   };
 
-  const isAsking = useRef(false);
-  const create = async () => {
-    if (!channel || isAsking.current || !canSubmitDeposit(machine.current, latest.current.input)) return;
-    isAsking.current = true;
-    await freshenQuote();
-    dispatch({ type: 'enterConfirming' });
-    const isConfirmed = !isClosed.current && (await confirm(channel));
-    dispatch({ type: 'leaveConfirming' });
-    isAsking.current = false;
-    if (!isConfirmed) return;
-    setSubmitError('');
-    dispatch({ type: 'submit', input: latest.current.input });
-  };
+  const { busy: isCreating, run: runAlone } = useExclusive();
+  const create = () =>
+    runAlone(async () => {
+      await freshenQuote();
+      const { channel: place, input: wanted } = latest.current;
+      if (isClosed.current || !place || !canSubmitDeposit(machine.current, wanted)) return;
+      dispatch({ type: 'enterConfirming' });
+      const isConfirmed = await confirm(place, wanted);
+      dispatch({ type: 'leaveConfirming' });
+      if (!isConfirmed) return;
+      confirmed.current = { place, wanted };
+      setSubmitError('');
+      dispatch({ type: 'submit', input: wanted });
+    });
 
-  return { state, submitError, canSubmit: canSubmitDeposit(state, input), create: () => void create() };
+  return {
+    state,
+    submitError,
+    canSubmit: canSubmitDeposit(state, input),
+    /** the question is about to come, or the order is on its way */
+    busy: (isCreating && state.phase !== 'confirming') || state.phase === 'submitting',
+    create: () => void create(),
+  };
 }
