@@ -221,7 +221,7 @@ function leaveTexts(...left: Partial<UnstoredText>[]): Record<string, string> {
   return storage;
 }
 
-test('texts go out in the order in which they were written, and none waits for the answer to another', async () => {
+test('messages go out in the order in which they were written, and none waits for the answer to another', async () => {
   core.isLoggedIn = false;
   const release = holdSending();
   const write = (text: string) => sendChatMessage(FRIEND, { kind: 'text', text });
@@ -235,15 +235,19 @@ test('texts go out in the order in which they were written, and none waits for t
   expect(listed().map(({ status }) => status)).toEqual([1, 1]);
   core.isLoggedIn = true;
   results.push(await write('during the sync'));
+  results.push(
+    await sendChatMessage(FRIEND, { kind: 'voice', file: new File([''], 'voice'), duration: 1, levels: [] }),
+  );
   useConnectionStore.getState().onSyncFinish();
   await sendingLeft;
   results.push(await write('after it'));
-  const sent = () => core.send.mock.calls.map(([{ message }]) => message.textElem.content);
-  await vi.waitFor(() => expect(sent()).toHaveLength(6));
-  expect(sent()).toEqual(['left', 'built earlier', 'before the start', 'again', 'during the sync', 'after it']);
+  const sent = () => core.send.mock.calls.map(([{ message }]) => message.textElem?.content ?? 'a voice');
+  const written = ['left', 'built earlier', 'before the start', 'again', 'during the sync', 'a voice', 'after it'];
+  await vi.waitFor(() => expect(sent()).toHaveLength(written.length));
+  expect(sent()).toEqual(written);
   release();
   for (const result of results) if (result.ok) await result.settled;
-  await vi.waitFor(() => expect(listed().map(({ status }) => status)).toEqual([2, 2, 2, 2, 2, 2]));
+  await vi.waitFor(() => expect(listed().map(({ status }) => status)).toEqual(written.map(() => 2)));
   await vi.waitFor(() => expect(Object.keys(storage).join()).not.toContain('unstoredtexts'));
   vi.unstubAllGlobals();
 });
@@ -310,6 +314,7 @@ test('the time of an upload does not run out, and the page waits for it', async 
   const result = await sendChatMessage(FRIEND, { kind: 'voice', file, duration: 0.4, levels: [1] });
   const [voice] = listed() as [ImMessage];
   expect(voice).toMatchObject({ soundElem: { duration: 1 }, ex: expect.stringContaining('voiceWaveform') });
+  await vi.waitFor(() => expect(core.send).toHaveBeenCalled());
   const now = vi.spyOn(Date, 'now').mockReturnValue(9e12);
   expect([sendingSinceOf(voice), isReloadHeld()]).toEqual([9e12, true]);
   now.mockRestore();

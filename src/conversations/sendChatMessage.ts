@@ -80,7 +80,13 @@ function whenItsTurn(conversationID: string): Promise<unknown> {
   return leaveInOrder(conversationID, () => earlier);
 }
 
-/** Sends what stood in the chat until its turn came. */
+/** A chat that is opened before its turn comes does not find it in the core. */
+function listUntilSent(conversationID: string, message: ImMessage): void {
+  echoMessage(conversationID, message);
+  addLocalFailedPlaceholder(conversationID, message);
+}
+
+/** Sends what was listed until its turn came. */
 async function unlessDeleted({ clientMsgID }: ImMessage, send: () => Promise<SendOutcome>): Promise<SendOutcome> {
   return forgetLocalFailedPlaceholder(clientMsgID) ? send() : { clientMsgID, status: 'failed' };
 }
@@ -139,9 +145,7 @@ export async function sendText(target: SendTarget, input: TextInput, left?: Held
   try {
     const message = await createTextKindMessage(content);
     held.builtAs(message);
-    echoMessage(conversationID, message);
-    // A chat that is opened meanwhile does not find it in the core.
-    addLocalFailedPlaceholder(conversationID, message);
+    listUntilSent(conversationID, message);
     const send = () => unlessDeleted(message, () => sendHeld(target, message, held));
     const sending = left ? send() : whenItsTurn(conversationID).then(send);
     return { ok: true, messages: [message], settled: sending.then((outcome) => [outcome]) };
@@ -152,16 +156,21 @@ export async function sendText(target: SendTarget, input: TextInput, left?: Held
   }
 }
 
-/** Hands them to the core all at once, so that none goes with the page: it sends them one after the other. */
+/**
+ * Hands them to the core all at once in their turn, so that none goes with the page: it sends them one after the other.
+ */
 export function sendHeldMedia(
   target: SendTarget,
   messages: readonly ImMessage[],
   held: HeldMedia,
 ): { settled: Promise<SendOutcome[]>; released: Promise<void> } {
   const { conversationID } = target;
-  for (const message of messages) echoMessage(conversationID, message);
-  const settled = Promise.all(messages.map((message) => sendPrepared(target, message)));
+  for (const message of messages) listUntilSent(conversationID, message);
+  const turn = whenItsTurn(conversationID);
+  const send = (message: ImMessage) => unlessDeleted(message, () => sendPrepared(target, message));
+  const settled = turn.then(() => Promise.all(messages.map(send)));
   const release = async () => {
+    await turn;
     const stored = await Promise.all(messages.map(({ clientMsgID }) => findLocalMessage(conversationID, clientMsgID)));
     // A page that goes away counts what it was sending as failed: the next one has to see to it.
     if (stored.every(Boolean) || areAllSent(await settled)) await held.release();

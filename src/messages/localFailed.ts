@@ -1,8 +1,8 @@
 import type { ImMessage } from '@/im/types';
 
 /**
- * Texts that the IM core does not have. Those that it could not even build stand in the chat as failed messages until
- * they are built and sent, or deleted.
+ * Messages that the IM core does not have. Texts that it could not even build stand in the chat as failed ones until they
+ * are built and sent, or deleted.
  */
 export const LOCAL_FAILED_PREFIX = 'local-failed-';
 
