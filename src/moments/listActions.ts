@@ -173,17 +173,18 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     }
   }
 
+  function isInFeed(id: string): boolean {
+    const { lists, pinned } = getState();
+    return lists[FEED_KEY]?.ids.includes(id) || pinned.ids.includes(id);
+  }
+
   /** Loads the feed as far as the post; gives false when it is gone, or too far down. */
   async function loadUpTo(id: string): Promise<boolean> {
     await refreshes.get(FEED_KEY);
     await pages.get(FEED_KEY);
-    const isLoaded = () => {
-      const { lists, pinned } = getState();
-      return lists[FEED_KEY]?.ids.includes(id) || pinned.ids.includes(id);
-    };
     // it may be newer than what is shown: posted from another device, for example
-    if (!isLoaded()) await refreshList(FEED_KEY);
-    for (let loaded = 0; !isLoaded(); loaded += 1) {
+    if (!isInFeed(id)) await refreshList(FEED_KEY);
+    for (let loaded = 0; !isInFeed(id); loaded += 1) {
       if (loaded === LOCATE_MAX_PAGES || getState().lists[FEED_KEY]?.more !== 'idle') return false;
       await loadMore(FEED_KEY);
     }
@@ -205,6 +206,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     loadMore,
     retryMore,
     checkNewPosts,
+    isInFeed,
     loadUpTo,
     authorFarDown,
     reset: () => {

@@ -24,8 +24,6 @@ export interface MomentsState {
   pinned: { ids: readonly string[]; expanded: boolean; isSettled: boolean };
   /** the feed has posts that are not shown yet */
   newPosts: boolean;
-  /** the post that was looked for */
-  focusID: string;
 }
 
 export const EMPTY_LIST: MomentList = {
@@ -43,7 +41,6 @@ export const NO_MOMENTS: MomentsState = {
   lists: {},
   pinned: { ids: [], expanded: false, isSettled: false },
   newPosts: false,
-  focusID: '',
 };
 
 export const FEED_KEY = 'feed';

@@ -212,14 +212,15 @@ test('a post is looked for four pages down, and no further', async () => {
   const { api, store } = prepare();
   api.list.mockImplementation(async (at) => (at === 0 ? page([99]) : page([at - 1])));
   await store.refreshList(FEED_KEY);
-  expect(await store.locate('m95')).toBe(true);
-  expect(store.getState().focusID).toBe('m95');
-  expect(await store.locate('m90')).toBe(false);
+  const onFound = vi.fn();
+  expect(await store.locate('m95', onFound)).toBe(true);
+  expect(await store.locate('m90', onFound)).toBe(false);
+  expect(onFound).toHaveBeenCalledTimes(1);
   expect(store.getState().lists[FEED_KEY]?.ids).toHaveLength(5);
 
   // written on another device while this one shows the feed
   api.list.mockResolvedValueOnce(page([100, 99]));
-  expect(await store.locate('m100')).toBe(true);
+  expect(await store.locate('m100', onFound)).toBe(true);
 });
 
 test('nothing of the former user comes back after a change of the user', async () => {

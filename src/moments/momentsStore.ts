@@ -81,10 +81,10 @@ export function createMomentsStore(server: MomentsApi) {
     if (isCurrent()) update((state) => withoutMoment(state, id));
   }
 
-  /** Gives false when the post is gone, or too far down. */
-  async function locate(id: string): Promise<boolean> {
+  /** Gives false when the post is gone, or too far down. `onFound` does not wait for what was said about it. */
+  async function locate(id: string, onFound: () => void): Promise<boolean> {
     if (!(await lists.loadUpTo(id))) return false;
-    update((state) => ({ ...state, focusID: id }));
+    onFound();
     // Whoever comes from a notification wants to see what it was about, a like included; and the post may be gone by now.
     const author = getState().byId[id]?.author.userID;
     await Promise.all([comments.ensureComments(id, true), author && lists.refreshList(userListKey(author))]);
@@ -114,7 +114,6 @@ export function createMomentsStore(server: MomentsApi) {
       noteChange();
       update((state) => withoutAuthor(state, userID));
     },
-    clearFocus: () => update((state) => ({ ...state, focusID: '' })),
     reset: () => {
       epoch += 1;
       for (const part of [lists, likes, comments]) part.reset();

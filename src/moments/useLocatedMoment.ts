@@ -1,6 +1,5 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useStore } from 'zustand';
 import { NETWORK_TEXT_KEY } from '@/api/errorText';
 import { isMomentNotFound } from '@/api/momentsApi';
 import { readCssTime } from '@/base/cssValues';
@@ -14,10 +13,10 @@ import { momentsStore, takePendingMomentFocus } from './momentsStore';
 
 const HIGHLIGHT_MS = 1500;
 
-/** In the feed, or among its author's posts when it is far down; gives the key of the text that says why not. */
-async function openPost(id: string): Promise<string | undefined> {
+/** In the feed (`onFound`), or among its author's posts when it is far down; gives the key of the text that says why not. */
+async function openPost(id: string, onFound: () => void): Promise<string | undefined> {
   const isStillOnTop = noteTopPage();
-  if (await momentsStore.locate(id)) return undefined;
+  if (await momentsStore.locate(id, onFound)) return undefined;
   const { offline, more } = momentsStore.getState().lists[FEED_KEY] ?? EMPTY_LIST;
   if (offline || more === 'error') return NETWORK_TEXT_KEY;
   try {
@@ -35,29 +34,33 @@ export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isRead
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
   const askedByPath = useRef(useRouteQuery().get('focus') ?? '');
-  const focusID = useStore(momentsStore, (state) => state.focusID);
+  // of this page alone: whoever leaves it while the post is looked for, or marked, finds the next one at its top
+  const [focusID, setFocusID] = useState('');
 
   useEffect(() => {
     if (!active || !isReady) return;
     const id = takePendingMomentFocus() || askedByPath.current;
     askedByPath.current = '';
     if (!id) return;
-    void openPost(id).then((failure) => failure && showToast(t(failure), 'error'));
+    void openPost(id, () => setFocusID(id)).then((failure) => failure && showToast(t(failure), 'error'));
   }, [active, isReady, t]);
 
   useEffect(() => {
     if (!focusID) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let cancelLook = () => {};
-    // further posts are drawn little by little
+    const end = () => setFocusID('');
     const look = () => {
       const card = scroller.current?.querySelector(`[data-moment-id="${CSS.escape(focusID)}"]`);
-      if (!card) {
+      if (card) {
+        card.scrollIntoView({ block: 'center' });
+        timer = setTimeout(end, readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
+      } else if (momentsStore.isInFeed(focusID)) {
+        // further posts are drawn little by little
         cancelLook = afterFrames(1, look);
-        return;
+      } else {
+        end();
       }
-      card.scrollIntoView({ block: 'center' });
-      timer = setTimeout(() => momentsStore.clearFocus(), readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
     };
     look();
     return () => {
