@@ -109,7 +109,7 @@ export const readMomentNotifications = (before?: number) =>
 export const fetchMomentNotifySummary = () => businessApi.post<MomentNotifySummary>('/moment/notify/summary', {});
 
 export const fetchComposeDefaults = () =>
-  businessApi.post<{ aiCommentDefaultOn?: boolean }>('/manager/compose_defaults', {});
+  businessApi.post<{ aiCommentDefaultOn?: boolean }>('/manager/compose_defaults', {}, { isRepeatable: true });
 
 /** Deleted, or by somebody who is no friend any more. */
 export const isMomentNotFound = (error: unknown) => [20303, 20304].includes(readErrCode(error) ?? 0);

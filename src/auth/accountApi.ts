@@ -85,7 +85,11 @@ export async function isUsernameAvailable(account: string): Promise<boolean | un
 
 export async function loadSecurityQuestions(): Promise<readonly SecurityQuestion[]> {
   try {
-    const { data } = await businessApi.post<{ questions?: SecurityQuestion[] }>('/account/security_questions', {});
+    const { data } = await businessApi.post<{ questions?: SecurityQuestion[] }>(
+      '/account/security_questions',
+      {},
+      { isRepeatable: true },
+    );
     return data?.questions?.length ? data.questions : DEFAULT_SECURITY_QUESTIONS;
   } catch {
     return DEFAULT_SECURITY_QUESTIONS;

@@ -8,6 +8,6 @@ export const isShortHistory = ({ mergeElem }: ImMessage): boolean => Boolean(mer
 export async function withWholeHistory(message: ImMessage): Promise<ImMessage> {
   if (!isShortHistory(message)) return message;
   const { conversationID, seq } = message;
-  const { data } = await businessApi.post<ImMessage>('/msg/get', { conversationID, seq });
+  const { data } = await businessApi.post<ImMessage>('/msg/get', { conversationID, seq }, { isRepeatable: true });
   return { ...message, mergeElem: data.mergeElem };
 }

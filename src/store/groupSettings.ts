@@ -41,7 +41,9 @@ export async function refreshGroupInfo(groupID: string): Promise<void> {
 
 async function fetchGroupExtra(groupID: string): Promise<void> {
   try {
-    const { data } = await read(() => businessApi.post<{ disallowLeave?: boolean }>('/group/extra/get', { groupID }));
+    const { data } = await read(() =>
+      businessApi.post<{ disallowLeave?: boolean }>('/group/extra/get', { groupID }, { isRepeatable: true }),
+    );
     if (data?.disallowLeave !== undefined) storeDisallowLeave(groupID, Boolean(data.disallowLeave));
   } catch (error) {
     diagLog(`group extra fetch failed: ${describeError(error)}`, 'warn');
