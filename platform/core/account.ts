@@ -82,7 +82,8 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
     isDamageTold = true;
   });
   const conversations = createConversations(db, emit);
-  const tables = createMessageTables(db);
+  const unsentFiles = createUnsentFiles(env, database.name);
+  const tables = createMessageTables(db, unsentFiles.forget);
   const incoming = createIncoming({ selfID, db, conversations, tables, emit });
   const connection = createConnection(env, lane, () => credentials.wsAddr, {
     hello: () => ({
@@ -125,7 +126,6 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
   });
   const history = createHistory({ db, lane, conversations, tables, request });
   const openConversation = createOpenConversation({ self: () => self, db, lane, conversations, request });
-  const unsentFiles = createUnsentFiles(env, database.name);
   const outbox = createOutbox({
     ...{ selfID, env, db, lane, conversations, tables, connection, openConversation, unsentFiles },
     upload: (picked) => uploadPicked(picked),

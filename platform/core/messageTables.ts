@@ -44,7 +44,8 @@ function serverChanges(stored: StoredRow, incoming: MessageRow): Partial<Message
   return differs ? changes : {};
 }
 
-export function createMessageTables(db: LocalDatabase): MessageTables {
+/** `arrived` hears of stored messages that the server has, also of those that were taken for unsent. */
+export function createMessageTables(db: LocalDatabase, arrived = (_clientMsgID: string) => {}): MessageTables {
   const update = (conversationID: string, clientMsgID: string, changes: Partial<StoredRow>) =>
     db.run('updateMessage', conversationID, clientMsgID, changes);
 
@@ -58,7 +59,9 @@ export function createMessageTables(db: LocalDatabase): MessageTables {
       incoming.delete(row.clientMsgID);
       // IDs are made by the senders: nobody replaces somebody else's message by reusing one.
       const changes = next && next.sendID === row.sendID ? serverChanges(row, next) : {};
-      if (Object.keys(changes).length > 0) writes.push(update(conversationID, row.clientMsgID, changes));
+      if (Object.keys(changes).length === 0) continue;
+      writes.push(update(conversationID, row.clientMsgID, changes));
+      arrived(row.clientMsgID);
     }
     const rows = [...incoming.values()];
     for (let start = 0; start < rows.length; start += ROWS_PER_INSERT) {

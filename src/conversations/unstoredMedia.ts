@@ -63,6 +63,9 @@ export function holdMedia(target: SendTarget, input: MediaInput): HeldMedia {
 const readAll = (): Promise<UnstoredMedia[]> =>
   withFiles('readonly', (files) => files.getAll(IDBKeyRange.bound([owner()], [owner(), []])));
 
+/** How many messages of all tabs stand beside their databases: what failed in the last days, and media on their way. */
+export const countKeptMessages = (): Promise<number> => withFiles('readonly', (files) => files.count());
+
 /** What earlier pages have left, oldest first. */
 export const leftMedia = (): Promise<UnstoredMedia[]> => leftByEndedPages(readAll);
 export const holdLeftMedia = ({ id }: UnstoredMedia): HeldMedia => handleOf(id, Promise.resolve());

@@ -7,6 +7,7 @@ import { IMSDK } from '@/im/imsdk';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { SendTarget, TextInput } from './buildMessages';
 import { leftByEndedPages, PAGE_ID } from './endedPages';
+import { countKeptMessages } from './unstoredMedia';
 
 /** A core that does not answer keeps nobody from signing out. */
 const COUNTED_WITHIN_MS = 1000;
@@ -86,13 +87,13 @@ const readAll = (userID = getUserID()): UnstoredText[] =>
     .map((key): unknown => parseRecord(readLocal(key)))
     .filter(isUnstoredText);
 
-/** How many messages would be lost with what this device has stored. */
-export const countUnsentMessages = (): Promise<number> =>
-  raceWithDefault(
-    IMSDK.getUnsentMessages().then(({ data }) => data.length),
-    COUNTED_WITHIN_MS,
-    0,
-  ).catch(() => 0);
+const countInTime = (counting: Promise<number>) => raceWithDefault(counting, COUNTED_WITHIN_MS, 0).catch(() => 0);
+
+/** How many messages would be lost with what this device has stored. The core knows those of its own tab only. */
+export async function countUnsentMessages(): Promise<number> {
+  const ofThisTab = IMSDK.getUnsentMessages().then(({ data }) => data.length);
+  return Math.max(...(await Promise.all([ofThisTab, countKeptMessages()].map(countInTime))));
+}
 
 /** Whether a text waits that an earlier page has left, or that could not be built yet. */
 export const isTextWaiting = (conversationID: string): boolean =>
