@@ -108,6 +108,28 @@ test('who calls during a call hears that one is busy', async () => {
   expect(shown()).toBe('ringingOut ben');
 });
 
+test('who has dropped out of a call and calls again is no disturbance', async () => {
+  const invite = (inviter: string) => {
+    const room = newRoom();
+    calls.receiveCallSignals([signal('invite', room, { inviter })]);
+    return room;
+  };
+  invite('ben');
+  calls.dispatchCallCommand({ type: 'accept' });
+  calls.dispatchCallCommand({ type: 'peerJoined' });
+  // from another device, while the two talk
+  const another = invite('ben');
+  calls.dispatchCallCommand({ type: 'peerLeft' });
+  const disturbing = invite('chen');
+  expect(shown()).toBe('active ben');
+
+  const again = invite('ben');
+  expect(shown()).toBe('ringingIn ben');
+  expect(useCallStore.getState().ui?.callId).toBe(again);
+  await settled();
+  expect(server.sent.filter((sent) => sent.startsWith('busy'))).toEqual([`busy ${another}`, `busy ${disturbing}`]);
+});
+
 test('a call that the server has ended rings no longer at the caller', async () => {
   calls.startOutgoingCall(ben, 'audio');
   await settled();

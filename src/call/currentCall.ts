@@ -52,6 +52,13 @@ let ringingInvite: CallInvitation | null = null;
 
 const isBusy = () => current?.busy === true;
 
+/** Whoever calls again has given up the call in which they are still being waited for. */
+function endCallGivenUpBy({ inviterUserID }: CallInvitation): void {
+  if (current?.state.ui.peer.userID !== inviterUserID) return;
+  const { ui, peerDown } = current.state;
+  if (peerDown || ui.phase === 'connecting') current.dispatch({ type: 'peerHangUp' });
+}
+
 /** Whether the person who is being called turns out to be calling too. */
 function isCalledByCallee(): Promise<boolean> {
   return new Promise((resolve) => {
@@ -200,6 +207,7 @@ export function receiveCallSignals(received: ImMessage[], at = Date.now()): void
   if (isEnabled) for (const invite of busy) replyBusy(invite);
   if (!ringable) return;
 
+  endCallGivenUpBy(ringable);
   const invited = { invite: ringable, peer: callPeerFromMessages(ringable, messages), at };
   const ui = current?.state.ui;
   if (!isEnabled || (ui?.phase === 'dialing' && ui.peer.userID === ringable.inviterUserID)) {
@@ -236,6 +244,7 @@ function takeOver(invite: CallInvitation, caller: string): boolean {
     dismissNativeIncoming(roomID, true);
     return false;
   }
+  endCallGivenUpBy(invite);
   if (isBusy()) {
     turnAway(invite);
     dismissNativeIncoming(roomID, false);
