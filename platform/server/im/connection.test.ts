@@ -73,7 +73,7 @@ test('malformed frames and arguments get their code and change nothing', async (
   expect(items).toMatchObject([{ isPinned: false }]);
 });
 
-test('a call waits two minutes for devices that are away, unless it was answered', async () => {
+test('a call waits two minutes for devices that are away or begin anew, unless it was answered', async () => {
   const call = (from: string, to: string, customType: number, roomID: string) => {
     const data = { roomID, inviterUserID: 'alice', inviteeUserIDList: ['ben'], mediaType: 'audio' };
     const customElem = { data: JSON.stringify({ customType, data }), extension: '', description: '' };
@@ -88,7 +88,7 @@ test('a call waits two minutes for devices that are away, unless it was answered
   call('ben', 'alice', 201, 'second');
 
   const ben = await server.connect('ben');
-  const signals = await ben.ask('sync', { part: 'signals', since: 0, offset: 0 });
+  const signals = await ben.ask('sync', { part: 'signals', since: ben.welcome?.ver ?? 0, offset: 0 });
   expect(signals.items).toMatchObject([{ clientMsgID: 'first 200', sendID: 'alice', seq: 0 }]);
   const chats = await ben.ask('sync', { part: 'conversations', since: 0, offset: 0 });
   expect(chats.items).toMatchObject([{ maxSeq: 1, unreadCount: 0 }]);

@@ -165,13 +165,12 @@ const PARTS: { [P in SyncPart]: PartReader<P> } = {
     );
   },
 
-  // a signal is one event: whoever has seen its clock value has it
-  signals: (im, { userID, since, offset }) =>
+  // also what was heard already: a page that was reloaded while it rang has to ring again
+  signals: (im, { userID, offset }) =>
     pageOf(
       im.db.all<{ message: string }>(
-        `select message from im_signals where userID = ? and ver > ? and expireTime > ? order by ver limit ${PAGE} offset ?`,
+        `select message from im_signals where userID = ? and expireTime > ? order by ver limit ${PAGE} offset ?`,
         userID,
-        since,
         im.now(),
         offset,
       ),
