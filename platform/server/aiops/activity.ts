@@ -1,7 +1,7 @@
 import { newID } from '@platform/server/account/secrets';
 import { findUser, findUsers } from '@platform/server/account/users';
 import { removeForAll } from '@platform/server/chats/removeForAll';
-import { badRequest } from '@platform/server/http/refusal';
+import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import { deleteComment } from '@platform/server/moments/momentTalk';
 import type { Platform } from '@platform/server/platform';
 import type { AiActivityItem } from '@/api/aiOpsApi';
@@ -143,11 +143,13 @@ export function listActivity(platform: Platform, operatorID: string, query: Acti
 
 /** Takes it away where it was said; the log keeps it. */
 export function deleteActivity(platform: Platform, operatorID: string, id: string): void {
-  const { db } = platform;
+  const { db, im } = platform;
   const row = db.get<ActivityRow>('select * from aiActivity where id = ? and userID = ?', id, operatorID);
   if (!row) throw badRequest('Nothing in your log');
   // a repeat of a request whose answer was lost
   if (row.deletedAt > 0) return;
+  // what was said in the operator's own name is taken back like any other message of theirs
+  if (row.speakerID === operatorID && im.mayReach(operatorID, row.targetID)) throw notAllowed('Not for the others now');
   db.transact(() => {
     if (row.commentID) deleteComment(platform, row.commentID, row.speakerID);
     else if (row.seq > 0) removeForAll(platform, row.conversationID, [row.seq], row.speakerID);

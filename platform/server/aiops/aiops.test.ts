@@ -32,7 +32,7 @@ async function prepare() {
   const database = () => openDatabase(join(platform.dataDir, 'platform.sqlite'));
   const log = async (name: Name, query: object = {}): Promise<AiActivityItem[]> =>
     (await as(name)('/manager/ai/activity/list', query)).data.items;
-  return { ...platform, as, idOf, write, database, log };
+  return { ...platform, people, as, idOf, write, database, log };
 }
 
 const heardFrom = (screen: Awaited<ReturnType<typeof connect>>, senderID: string) =>
@@ -131,6 +131,39 @@ test('a friend gets one answer in the operator’s name, two operators never ans
   const [latest] = await log('olive');
   await as('olive')('/manager/ai/activity/delete', { id: latest?.id });
   expect((await log('olive'))[0]).toMatchObject({ id: latest?.id, deletedAt: expect.any(Number) });
+});
+
+test('the AI leaves alone whom its operator has blocked or answered by a game, and nothing is taken back over a block', async () => {
+  const { as, idOf, write, database, log, url, people } = await prepare();
+  const [olive, alice, ben] = [idOf('olive'), idOf('alice'), idOf('ben')];
+  const config = { proactiveEnabled: false, mode: 'exclude', userList: [] };
+  await as('olive')('/manager/ai_config/save', { ...config, enabled: false });
+  for (const name of ['alice', 'ben'] as const) await write(name, olive, 'Are you there?');
+  const screen = await connect(url(), people.olive.imToken);
+  await screen.request('addBlack', { toUserID: alice });
+  const game = { conversationID: pairConversationID(olive, ben), gameType: 'dice', requestID: 'answer' };
+  expect((await as('olive')('/msg/send_game', game)).errCode).toBe(0);
+
+  await as('olive')('/manager/ai_config/save', { ...config, enabled: true });
+  const db = database();
+  // answers that were waiting since before
+  for (const person of [alice, ben]) {
+    db.run(
+      `insert into aiErrands (userID, kind, speakerID, targetID, seq, dueAt)
+       select ?1, 'answer', ?1, ?2, max(seq), 1 from im_messages where conversationID = ?3 and sendID = ?2`,
+      olive,
+      person,
+      pairConversationID(olive, person),
+    );
+  }
+  const since = Date.now();
+  const dana = await write('dana', olive, 'Good morning');
+  await heardFrom(dana, olive);
+  const said = (await log('olive', { kinds: ['private_reply'] })).filter(({ createdAt }) => createdAt >= since);
+  expect(said.map(({ target }) => target.id)).toEqual([idOf('dana')]);
+
+  await dana.request('addBlack', { toUserID: olive });
+  expect((await as('olive')('/manager/ai/activity/delete', { id: said[0]?.id })).errCode).toBe(1002);
 });
 
 test('the accounts in a boosted group talk about its topic until all AI is paused', async () => {

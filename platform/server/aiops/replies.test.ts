@@ -31,7 +31,7 @@ test('the AI writes first only to whoever wrote before, and in their language', 
     mutualFriendsOf: () => ['newcomer', 'ben'],
     lastFrom: (_, writerID) =>
       writerID === 'ben' ? ({ sendTime: now - 9 * DAY_MS, textElem: { content: 'See you soon' } } as never) : null,
-    mayPost: () => 0,
+    mayReach: () => 0,
     group: () => null,
     post: (message) => {
       posts.push(message);

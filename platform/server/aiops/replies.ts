@@ -31,20 +31,23 @@ function isInScope(operator: UserRow, { mode, userList = [] }: Partial<AiReplyCo
   return userList.includes(person.userID) === (mode === 'include');
 }
 
-/** Who answers this person in the name of `speakerID` now; null when nobody may. */
+/**
+ * Who answers this person in the name of `speakerID` now; null when nobody may. People can write to somebody whom they
+ * have blocked, the AI does not do it for them.
+ */
 function speakerTo(platform: Platform, speakerID: string, personID: string): Speaker | null {
   const { db, im } = platform;
   const [speaker, person] = [findUser(db, speakerID), findUser(db, personID)];
   if (!speaker || person?.kind !== 'person') return null;
   if (speaker.kind === 'ai') {
     const account = findAiAccount(db, speakerID);
-    if (!account?.isActive || !mayAiSpeak(platform, account.ownerID) || im.mayPost(speakerID, personID)) return null;
+    if (!account?.isActive || !mayAiSpeak(platform, account.ownerID) || im.mayReach(speakerID, personID)) return null;
     return { operatorID: account.ownerID, voice: accountVoice(account) };
   }
   if (!isAiOperator(db, speakerID)) return null;
   const { isPaused, replyConfig } = aiSettingsOf(db, speakerID);
   if (isPaused || !replyConfig?.enabled || !isInScope(speaker, replyConfig, person)) return null;
-  return im.mayPost(speakerID, personID)
+  return im.mayReach(speakerID, personID)
     ? null
     : { operatorID: speakerID, voice: operatorVoice(speakerID, replyConfig) };
 }
@@ -62,7 +65,6 @@ const wordsOf = ({ textElem, atTextElem, quoteElem }: ImMessage): string =>
 export function hearMessage(platform: Platform, message: ImMessage): void {
   const { db, settings, now } = platform;
   const { sendID, recvID, groupID, contentType, seq } = message;
-  if (contentType === CHAT_CONTENT_TYPES.custom) return;
   if (groupID) {
     const words = wordsOf(message);
     const language = languageOf(words);
@@ -80,6 +82,7 @@ export function hearMessage(platform: Platform, message: ImMessage): void {
   // whoever writes in person needs nobody to answer for them
   const waiting = "from aiErrands where kind = 'answer' and speakerID = ? and targetID = ?";
   db.run(`delete ${waiting}`, sendID, recvID);
+  if (contentType === CHAT_CONTENT_TYPES.custom) return;
   const speaker = speakerTo(platform, recvID, sendID);
   if (!speaker) return;
   db.transact(() => {
@@ -110,6 +113,8 @@ export function answerPerson(platform: Platform, speakerID: string, personID: st
   const conversationID = pairConversationID(speakerID, personID);
   const message = platform.im.message(speakerID, conversationID, seq);
   if (!speaker || !message) return;
+  // a game, money or a call answers too, and is written by the server
+  if ((platform.im.lastFrom(personID, speakerID, WRITTEN)?.seq ?? 0) > seq) return;
   const said = lastSaid(platform, personID).map(({ text }) => text);
   const text = answerOf(speaker.voice, wordsOf(message), countAnswers(platform, speakerID, personID), said);
   // What has come after it waits for the operator.
