@@ -10,20 +10,24 @@ import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { useTexts } from '@/ui/useTexts';
 import { DepositDone, DepositPayView, NewDepositButton } from './DepositPayView';
-import { type DepositOrder, fetchDepositChannels, fetchDepositOrder, isAwaitingPayment } from './depositOrders';
+import { type DepositOrder, depositOrderPhase, fetchDepositChannels, fetchDepositOrder } from './depositOrders';
 import { WalletEmpty } from './WalletEmpty';
 import { walletErrorKey } from './walletErrors';
 import { WALLET_BARS, WALLET_PATHS } from './walletPaths';
 
 type Loaded =
   | { status: 'loading' | 'closed' }
+  | { status: 'done'; order: DepositOrder }
   | { status: 'error'; errorKey: string }
   | { status: 'ready'; order: DepositOrder; address: string };
 
 async function loadPayment(orderID: string): Promise<Loaded> {
   try {
     const order = await fetchDepositOrder(orderID);
-    if (!isAwaitingPayment(order, Date.now())) return { status: 'closed' };
+    const phase = depositOrderPhase(order, Date.now());
+    if (phase === 'expired') return { status: 'closed' };
+    // who has paid must not read that they have to pay again
+    if (phase !== 'awaitingPayment') return { status: 'done', order };
     const { list } = await fetchDepositChannels();
     const address = list.find(({ channelID }) => channelID === order.channelID)?.address;
     if (!address) return { status: 'error', errorKey: 'errCodeWalletDepositChannelNotFound' };
@@ -37,12 +41,11 @@ const renew = () => {
   if (!returnToPage(WALLET_PATHS.deposit)) pushPage(WALLET_PATHS.deposit);
 };
 
-/** An order from the history that still waits for its payment. */
+/** An order from the history: how to pay it, or what became of it. */
 export default function DepositPayPage() {
   const t = useTexts();
   const { orderID } = useRouteParams();
   const [loaded, setLoaded] = useState<Loaded>({ status: 'loading' });
-  const [submitted, setSubmitted] = useState<DepositOrder>();
   const [loads] = useState(createGenerationCounter);
   useBarColors(WALLET_BARS);
 
@@ -61,8 +64,8 @@ export default function DepositPayPage() {
   return (
     <>
       <TopBar back title={t('walletDeposit')} />
-      {submitted ? (
-        <DepositDone order={submitted} />
+      {loaded.status === 'done' ? (
+        <DepositDone order={loaded.order} />
       ) : loaded.status === 'closed' ? (
         <WalletEmpty
           icon={<Clock className="vq-icon" />}
@@ -73,7 +76,12 @@ export default function DepositPayPage() {
       ) : (
         <main className="vq-scroll vq-warm" data-testid="deposit-pay-route">
           {loaded.status === 'ready' ? (
-            <DepositPayView order={loaded.order} address={loaded.address} onSubmitted={setSubmitted} onRenew={renew} />
+            <DepositPayView
+              order={loaded.order}
+              address={loaded.address}
+              onSubmitted={(order) => setLoaded({ status: 'done', order })}
+              onRenew={renew}
+            />
           ) : (
             <AsyncView
               status={loaded.status}

@@ -19,6 +19,7 @@ import { copyWithToast } from '@/ui/copyWithToast';
 import { CoinNetworkBadge, coinNetworkText } from './CoinNetworkPicker';
 import { DepositAddress } from './DepositAddress';
 import {
+  DEPOSIT_STATUS,
   type DepositOrder,
   depositPayWindow,
   isValidTxHash,
@@ -27,6 +28,7 @@ import {
   TX_HASH_MAX,
 } from './depositOrders';
 import './depositPayView.css';
+import { reasonText } from './reviewReasons';
 import { WALLET_ERR, walletErrorKey } from './walletErrors';
 import { wholeNumber } from './wholeNumber';
 
@@ -175,17 +177,24 @@ export function DepositPayView({ order, address, onSubmitted, onRenew }: Deposit
   );
 }
 
-/** The end of a deposit for now: the rest is up to the review. */
+/** Those that are known already, by status. */
+const OUTCOMES: Partial<Record<number, { tone: 'success' | 'danger'; titleKey: string }>> = {
+  [DEPOSIT_STATUS.credited]: { tone: 'success', titleKey: 'uirDepositStatusCredited' },
+  [DEPOSIT_STATUS.rejected]: { tone: 'danger', titleKey: 'uirDepositStatusRejected' },
+};
+
+/** What became of a deposit after its hash was handed in: as a rule the rest is up to the review. */
 export function DepositDone({ order }: { order: DepositOrder }) {
   const t = useTexts();
-  const { coin, network, amountUnits } = order;
+  const { coin, network, amountUnits, status, reviewRemark } = order;
+  const outcome = OUTCOMES[status];
   return (
     <div className="vq-warm vq-moneydone" data-testid="deposit-result">
       <ResultPage
-        tone="success"
-        title={t('uirDepositSubmittedTitle')}
+        tone={outcome?.tone ?? 'success'}
+        title={t(outcome?.titleKey ?? 'uirDepositSubmittedTitle')}
         notice={order.replayed === true && t('uirDepositReplayed')}
-        description={t('uirDepositSubmittedHint')}
+        description={outcome ? reasonText(reviewRemark, t) : t('uirDepositSubmittedHint')}
         primary={{ label: t('done'), onClick: popPage }}
       >
         <KeyValueRow label={t('uirDepositNetworkLabel')} value={coinNetworkText(coin, network)} />

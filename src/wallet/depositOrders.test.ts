@@ -1,12 +1,17 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { queries } from '@/store/queries';
 import {
   byOwnClock,
   type DepositOrder,
   depositOrderPhase,
   depositPayWindow,
   isValidTxHash,
+  submitDepositHash,
   toDepositUnitsNumber,
 } from './depositOrders';
+import { submitDepositTx } from './walletApi';
+
+vi.mock('./walletApi');
 
 const awaiting = { status: 4, payDeadlineAt: 100, submitDeadlineAt: 200 } as DepositOrder;
 
@@ -34,4 +39,12 @@ test('amounts that a number cannot hold are never sent', () => {
 
 test('a hash counts without the blanks around it', () => {
   expect([` ${'a'.repeat(128)} `, 'a'.repeat(129), '  '].map(isValidTxHash)).toEqual([true, false, false]);
+});
+
+test('the history is out of date once a hash was handed in, also when no answer came', async () => {
+  const history = ['wallet', 'deposit-orders'];
+  queries.setQueryData(history, 'awaiting payment');
+  vi.mocked(submitDepositTx).mockRejectedValue(new Error('Network Error'));
+  await expect(submitDepositHash({ orderID: 'o', txHash: 'h' })).rejects.toThrow('Network Error');
+  expect(queries.getQueryState(history)?.isInvalidated).toBe(true);
 });

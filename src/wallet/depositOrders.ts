@@ -1,4 +1,5 @@
 import { fieldsOf } from '@/base/records';
+import { sendChange } from '@/store/queries';
 import {
   type CoinNetworks,
   createDepositOrder,
@@ -83,12 +84,9 @@ export function depositOrderPhase({ status, submitDeadlineAt = 0 }: DepositOrder
   return status === DEPOSIT_STATUS.rejected ? 'rejected' : 'pending';
 }
 
-export const isAwaitingPayment = (order: DepositOrder, now: number) =>
-  depositOrderPhase(order, now) === 'awaitingPayment';
-
 /** "late": the time to pay is over, but a payment that was made can still be named. */
 export function depositPayWindow(order: DepositOrder, now: number): 'paying' | 'late' | 'closed' {
-  if (!isAwaitingPayment(order, now)) return 'closed';
+  if (depositOrderPhase(order, now) !== 'awaitingPayment') return 'closed';
   return now > (order.payDeadlineAt ?? 0) ? 'late' : 'paying';
 }
 
@@ -137,6 +135,10 @@ interface WantedDeposit {
 export const fetchDepositQuote = async ({ coin, network, amountUnits }: WantedDeposit) =>
   (await getDepositQuote({ coin, network, amountUnits: toDepositUnitsNumber(amountUnits) })) as DepositQuote;
 
+/** Whatever becomes of the request, the history is asked for again. */
+const changeOrders = <Reply>(of: string, wish: unknown, send: () => Promise<Reply>) =>
+  sendChange(['wallet', 'deposit-orders', of], wish, send);
+
 interface NewOrder {
   channelID: string;
   amountUnits: string;
@@ -146,12 +148,13 @@ interface NewOrder {
 }
 
 export async function placeDepositOrder({ amountUnits, ...order }: NewOrder): Promise<DepositOrder> {
-  const placed = await createDepositOrder({ ...order, amountUnits: toDepositUnitsNumber(amountUnits) });
+  const wanted = { ...order, amountUnits: toDepositUnitsNumber(amountUnits) };
+  const placed = await changeOrders(order.idempotencyKey, wanted, () => createDepositOrder(wanted));
   return byOwnClock(placed, placed.serverTime, Date.now());
 }
 
 export async function submitDepositHash({ orderID, txHash }: { orderID: string; txHash: string }) {
-  const order = await submitDepositTx(orderID, txHash);
+  const order = await changeOrders(orderID, txHash, () => submitDepositTx(orderID, txHash));
   return byOwnClock<DepositOrder>(order, order.serverTime, Date.now());
 }
 

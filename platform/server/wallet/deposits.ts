@@ -238,6 +238,7 @@ function createOrder(platform: Platform, userID: string, channel: DepositChannel
   // a double tap selects all of it
   const hash = `TEST${newReadableCode(12)}`;
   db.run('insert into testPayments (hash, userID, orderID) values (?, ?, ?)', hash, userID, orderID);
+  tellWalletChanged(platform, [userID], orderID, 'deposit');
   const amount = formatCryptoAmount(amountUnits, channel.coin);
   const locales = {
     en: {
@@ -282,6 +283,7 @@ export function submitHash(platform: Platform, userID: string, orderID: string, 
       platform.now() + settings.depositReviewMs,
       orderID,
     );
+    tellWalletChanged(platform, [userID], orderID, 'deposit');
     return { ...orderFacts(db, requireOrder(db, userID, orderID)), replayed: false };
   });
 }
