@@ -53,8 +53,10 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
   if (!selected) return { start };
 
   const chosen = messages.filter(({ clientMsgID }) => selected.has(clientMsgID));
+  /** Others may have been chosen while these were on their way. */
+  const endThis = () => setSelected((current) => (current === selected ? undefined : current));
   const endAfter = async (action: Promise<boolean>) => {
-    if (await action) end();
+    if (await action) endThis();
   };
   return {
     start,
@@ -76,7 +78,7 @@ export function useMessageSelection({ conversationID, messages, imageGroups, pri
         forwardability={selectionForwardability(chosen, privileged)}
         onForward={() => void endAfter(forwardWithPicker(chosen))}
         onMergeForward={() => void endAfter(forwardWithPicker(chosen, { merge: true }))}
-        onCollect={() => void collectWithToast(chosen).then(end)}
+        onCollect={() => void collectWithToast(chosen).then(endThis)}
         onDelete={() => void endAfter(deleteMessagesWithConfirm(conversationID, chosen, privileged))}
       />
     ),
