@@ -4,6 +4,7 @@ import { peerOf } from './conversationIds';
 import { lastSeqOf, requireSide, type SideRow, stateWriter } from './conversations';
 import { type Im, tell } from './im';
 import { tellConversation } from './membership';
+import { atTypeLeft } from './messages';
 import { refusalToReach } from './reach';
 
 type Argument<M extends keyof ImRequests> = ImRequests[M]['p'];
@@ -12,13 +13,15 @@ export function markRead(im: Im, userID: string, argument: Argument<'markConvers
   const { conversation, side } = requireSide(im, userID, argument.conversationID);
   const { conversationID } = conversation;
   const hasReadSeq = Math.max(side.hasReadSeq, Math.min(argument.seq, lastSeqOf(conversation, side)));
-  if (hasReadSeq === side.hasReadSeq && side.groupAtType === 0) return;
+  const groupAtType = atTypeLeft(im, { ...side, hasReadSeq });
+  if (hasReadSeq === side.hasReadSeq && groupAtType === side.groupAtType) return;
   const ver = im.clock.tick();
   const toldReadSeq = toldReadSeqOf(im, side);
   im.db.run(
-    `update im_user_conversations set hasReadSeq = ?, groupAtType = 0, toldReadSeq = ?, ver = ?
+    `update im_user_conversations set hasReadSeq = ?, groupAtType = ?, toldReadSeq = ?, ver = ?
      where userID = ? and conversationID = ?`,
     hasReadSeq,
+    groupAtType,
     toldReadSeq,
     ver,
     userID,

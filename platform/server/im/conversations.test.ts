@@ -81,7 +81,18 @@ test('being named shows until the group is read; only managers name everybody', 
   expect(stateOf('ben', `sg_${groupID}`)?.latestMsg?.atTextElem?.isAtSelf).toBe(true);
   port.remove(`sg_${groupID}`, [last.seq], 'all');
   expect(atTypes(), 'a message that is gone names nobody').toEqual([0, 0, 1]);
-  port.request('chen', 'markConversationMessageAsRead', { conversationID: `sg_${groupID}`, seq: last.seq });
+  const read = (userID: string, seq: number) =>
+    port.request(userID, 'markConversationMessageAsRead', { conversationID: `sg_${groupID}`, seq });
+  read('chen', last.seq);
+  expect(atTypes()).toEqual([0, 0, 0]);
+
+  port.request('alice', 'setGroupInfo', { groupID, notification: 'Sunday at ten' });
+  const { seq } = name('alice', ['chen']);
+  read('ben', last.seq);
+  read('chen', last.seq);
+  expect(atTypes(), 'what was read before they were called').toEqual([0, 4, 1]);
+  read('ben', seq);
+  read('chen', seq);
   expect(atTypes()).toEqual([0, 0, 0]);
 });
 

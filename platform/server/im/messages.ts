@@ -131,26 +131,48 @@ function markMentioned(im: Im, row: MessageRow, ver: number): void {
   }
 }
 
+/** The messages after `seq` that call somebody. */
+const callsAfter = (im: Im, conversationID: string, seq: number) =>
+  im.db
+    .all<Pick<MessageRow, 'seq' | 'sendID' | 'content'>>(
+      'select seq, sendID, content from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4',
+      conversationID,
+      seq,
+      CHAT_CONTENT_TYPES.atText,
+    )
+    .map(({ content, ...row }) => ({ ...row, called: calledBy(content) }));
+
+/** How those of them that this user has not read name him. */
+const mentionIn = (calls: ReturnType<typeof callsAfter>, { userID, hasReadSeq }: SideRow): number =>
+  calls
+    .filter(({ seq, sendID }) => seq > hasReadSeq && sendID !== userID)
+    .reduce((sum, { called }) => sum | mentionOf(called, userID), 0);
+
 /** Whom only a message has named that is gone now, nobody calls any more. */
 function recountMentions(im: Im, conversationID: string, ver: number): void {
   const sides = sideRows(im, conversationID).filter(
     ({ groupAtType }) => groupAtType !== 0 && groupAtType !== ANNOUNCED,
   );
   if (sides.length === 0) return;
-  const unread = im.db
-    .all<Pick<MessageRow, 'seq' | 'sendID' | 'content'>>(
-      'select seq, sendID, content from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4',
-      conversationID,
-      Math.min(...sides.map(({ hasReadSeq }) => hasReadSeq)),
-      CHAT_CONTENT_TYPES.atText,
-    )
-    .map(({ content, ...row }) => ({ ...row, called: calledBy(content) }));
+  const calls = callsAfter(im, conversationID, Math.min(...sides.map(({ hasReadSeq }) => hasReadSeq)));
   for (const side of sides) {
-    const mention = unread
-      .filter(({ seq, sendID }) => seq > side.hasReadSeq && sendID !== side.userID)
-      .reduce((sum, { called }) => sum | mentionOf(called, side.userID), 0);
+    const mention = mentionIn(calls, side);
     if (mention !== side.groupAtType) setAtType(im, side, mention, ver);
   }
+}
+
+/** What is left of a side's `groupAtType`: a device that was away tells late how far its user had read. */
+export function atTypeLeft(im: Im, side: SideRow): number {
+  const { conversationID, groupAtType, hasReadSeq } = side;
+  if (groupAtType === 0) return 0;
+  if (groupAtType !== ANNOUNCED) return mentionIn(callsAfter(im, conversationID, hasReadSeq), side);
+  const announcement = im.db.get(
+    'select 1 from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4',
+    conversationID,
+    hasReadSeq,
+    NOTICE_TYPE.announcement,
+  );
+  return announcement ? ANNOUNCED : 0;
 }
 
 /** Members who have not been named since they last read see that there is a new announcement. */
