@@ -22,7 +22,7 @@ export function useVoiceRecorder(events: RecorderEvents): HeldRecorder {
     const abortWhenHidden = () => document.hidden && recorder.release({ cancel: true });
     document.addEventListener('visibilitychange', abortWhenHidden);
     // At once: the call takes the screen, and the button with it.
-    const stopWatchingCalls = useCallStore.subscribe(({ ui }) => ui && recorder.release());
+    const stopWatchingCalls = useCallStore.subscribe(({ ui }, { ui: former }) => ui && !former && recorder.release());
     const stopListening = recorder.listen({
       onComplete: (recording) => latest.current.onComplete(recording),
       onTooShort: () => latest.current.onTooShort(),
