@@ -80,6 +80,20 @@ test('pins show the stored message and are set by whoever may', async () => {
   expect((await as('alice')('/msg/pin', { ...pin(LAST_SEQ), pinType: 0 })).errCode).toBe(0);
 });
 
+test('pins stay few enough to be loaded with their chat, however long they are', async () => {
+  const { as, screen, people, direct } = await prepare();
+  const ben = await screen('ben');
+  const ex = JSON.stringify(Object.fromEntries(Array.from({ length: 24 }, (_, index) => [index, 'x'.repeat(4000)])));
+  const codes = [];
+  for (let count = 0; count < 24; count += 1) {
+    const message = { clientMsgID: `long-${count}`, contentType: 101, textElem: { content: 'hi' }, ex };
+    const sent = await ben.request('sendMessage', { recvID: people.alice.userID, groupID: '', message });
+    const pin = { conversationID: direct, messageSeq: sent.d.message.seq, pinType: 1 };
+    codes.push((await as('ben')('/msg/pin', pin)).errCode);
+  }
+  expect(codes).toEqual([...Array(22).fill(0), 1002, 1002]);
+});
+
 test('a deleted message goes for oneself; an operator deletes for everybody and edits own texts', async () => {
   const { as, people, direct, url, signIn } = await prepare();
   const tablet = await connect(url(), (await signIn('alice', 'alices-tablet')).data.imToken);

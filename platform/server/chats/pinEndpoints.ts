@@ -7,9 +7,11 @@ import { z } from 'zod';
 import { FIRST_NOTICE_TYPE, type ImMessage, ROLE_LEVEL } from '@/im/types';
 import { CUSTOM_MESSAGE_TYPE as TYPE } from '@/messages/customTypes';
 import { idOf, readersOf, receiverIn } from './conversationPeers';
-import { addPin, countPins, EVERYBODY, isPinned, leavePins, pinsFor } from './pins';
+import { addPin, EVERYBODY, isPinned, leavePins, pinLengths, pinsFor } from './pins';
 
 const PINS_MAX = 100;
+/** A device loads them all with each visit to the chat. */
+const PINS_BYTES_MAX = 2 * 1024 * 1024;
 /** Money, calls and invitations change or run out: a pinned copy would mislead. */
 const NEVER_PINNED = [TYPE.CallRecord, TYPE.RedPacket, TYPE.Transfer, TYPE.GroupInviteCard];
 
@@ -59,7 +61,9 @@ export function addPinEndpoints({ db, im }: Platform, { user }: Endpoints) {
     if (!isPinnable(message)) throw notAllowed('Messages of this kind are not pinned');
     // the answer to the first time got lost: nobody is told of it twice
     if (isPinned(db, conversationID, ownerID, message.clientMsgID)) return;
-    if (countPins(db, conversationID, ownerID) >= PINS_MAX) throw notAllowed('Too many pins');
+    const lengths = pinLengths(db, conversationID, ownerID);
+    const isFull = lengths.length >= PINS_MAX || lengths.reduce((sum, bytes) => sum + bytes, 0) > PINS_BYTES_MAX;
+    if (isFull) throw notAllowed('Too many pins');
 
     db.transact(() => {
       addPin(db, conversationID, ownerID, message, userID);

@@ -27,8 +27,15 @@ interface PinRow {
   operatorID: string;
 }
 
-export const countPins = (db: Db, conversationID: string, ownerID: string) =>
-  db.all('select 1 from pins where conversationID = ? and ownerID = ?', conversationID, ownerID).length;
+/** The length of each, in bytes. */
+export const pinLengths = (db: Db, conversationID: string, ownerID: string) =>
+  db
+    .all<{ bytes: number }>(
+      'select octet_length(message) as bytes from pins where conversationID = ? and ownerID = ?',
+      conversationID,
+      ownerID,
+    )
+    .map(({ bytes }) => bytes);
 
 export const isPinned = (db: Db, conversationID: string, ownerID: string, messageID: string) =>
   db.get(

@@ -43,6 +43,9 @@ const ANNOUNCED = 4;
 const HISTORY_BYTES = 2 * 1024 * 1024;
 /** Forwarded histories are read, but only their first lines are written: they count for a quarter. */
 const SHORTENED_DIVISOR = 4;
+/** What the sender has filled, as long as it is in an answer: there `ex` is a text inside a text. */
+const WRITTEN_BYTES = `octet_length(json_quote(ex))
+  + octet_length(content) / iif(contentType = ${CHAT_CONTENT_TYPES.merge}, ${SHORTENED_DIVISOR}, 1)`;
 
 /** Gives a message its place in the conversation, then tells everybody who takes part. */
 export function storeMessage(im: Im, conversation: ConversationRow, message: NewMessage): MessageRow {
@@ -249,8 +252,7 @@ export function history(
   const low = Math.max(side.minSeq, after === undefined ? 1 : after + 1);
   const high = Math.min(lastSeqOf(conversation, side), after === undefined ? before - 1 : conversation.maxSeq);
   const sizes = im.db.all<{ seq: number; bytes: number }>(
-    `select seq, octet_length(content) / iif(contentType = ${CHAT_CONTENT_TYPES.merge}, ${SHORTENED_DIVISOR}, 1) as bytes
-     from im_messages where conversationID = ? and seq between ? and ?
+    `select seq, ${WRITTEN_BYTES} as bytes from im_messages where conversationID = ? and seq between ? and ?
      order by seq ${after === undefined ? 'desc' : 'asc'} limit ?`,
     conversation.conversationID,
     low,

@@ -42,12 +42,12 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
     }
   }
 
-  const { clientMsgID, contentType, ex } = message;
+  const { clientMsgID, contentType, ex = '' } = message;
   const passing = { clientMsgID, contentType, content, ex };
   if (call) {
     if (groupID) throw new ImError(CODE.noPermission, 'calls are between two people');
     const signal = readCall(call, userID, recvID);
-    if (content.length > CALL_SIGNAL_MAX) throw new ImError(CODE.badArgument, 'too large for a signal');
+    if (content.length + ex.length > CALL_SIGNAL_MAX) throw new ImError(CODE.badArgument, 'too large for a signal');
     if (!im.host.passesCallSignal({ callID: signal.callID, senderID: userID, receiverID: recvID, isInvite })) {
       throw new ImError(CODE.noPermission, 'there is no such call');
     }
@@ -55,7 +55,7 @@ export function sendMessage(im: Im, caller: Caller, argument: Sent['p']): Sent['
   }
 
   const conversation = groupID ? openGroupConversation(im, groupID) : openPair(im, userID, recvID);
-  im.budgets.spend(`message bytes ${userID}`, MESSAGE_BYTES_BUDGET, Buffer.byteLength(content));
+  im.budgets.spend(`message bytes ${userID}`, MESSAGE_BYTES_BUDGET, Buffer.byteLength(content + ex));
   const row = storeMessage(im, conversation, {
     sendID: userID,
     contentType,

@@ -161,10 +161,17 @@ const longMessage = () => {
   return message(107, { mergeElem: { title: '', abstractList: [], multiMessage } } as Partial<ImMessage>);
 };
 
+/** Each text in `ex` is one that an app could have made; all of them together are not. */
+const wideText = () => {
+  const ex = JSON.stringify(Object.fromEntries(Array.from({ length: 24 }, (_, index) => [index, 'x'.repeat(4000)])));
+  return { ...text('hi'), ex };
+};
+
 test('nobody fills the disk with long messages, and a short one still goes out', async () => {
   const { server, alice } = await start();
   server.budgets.spend('message bytes alice', [[Number.POSITIVE_INFINITY, 3_600_000, 0]], 64 * 1024 ** 2 - 10_000);
   expect(await codeOf(toBen(alice, longMessage()))).toBe(20005);
+  expect(await codeOf(toBen(alice, wideText()))).toBe(20005);
   expect(await codeOf(toBen(alice, text('Good night')))).toBe(0);
 });
 
@@ -177,10 +184,13 @@ test('a chat gets the first lines of a long history, and whoever may read it the
   expect(() => wholeFor('chen')).toThrow();
 });
 
-test('long messages come in pages that a device can take, and none is left out', async () => {
+test.each([
+  ['long histories', longMessage, 35],
+  ['short texts with much beside them', wideText, 21],
+])('%s come in pages that a device can take, and none is left out', async (_, write, fitting) => {
   const { server, ben } = await start();
   for (let count = 0; count < 40; count += 1) {
-    server.port.request('alice', 'sendMessage', { recvID: 'ben', groupID: '', message: longMessage() });
+    server.port.request('alice', 'sendMessage', { recvID: 'ben', groupID: '', message: write() });
   }
   const seqsOf = async (place: { before: number } | { after: number }) => {
     const { messages } = await ben.ask('history', { conversationID: 'si_alice_ben', count: 500, ...place });
@@ -188,9 +198,9 @@ test('long messages come in pages that a device can take, and none is left out',
   };
   // the first one tells that they became friends
   expect([await seqsOf({ before: 42 }), await seqsOf({ before: 4 }), await seqsOf({ after: 1 })]).toEqual([
-    [7, 41, 35],
+    [42 - fitting, 41, fitting],
     [1, 3, 3],
-    [2, 36, 35],
+    [2, 1 + fitting, fitting],
   ]);
 });
 
