@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { useLatest } from '@/base/useLatest';
 import type { SendTarget } from '@/conversations/buildMessages';
+import { noteReply, replyOfDraft } from '@/conversations/draftContext';
 import { flushAllDrafts } from '@/conversations/draftSaver';
 import { reportTyping } from '@/conversations/typing';
 import type { ChatSubject } from '@/conversations/useChatSubject';
@@ -50,6 +51,8 @@ interface ChatComposerAreaProps {
   /** the message that is answered */
   replyTo?: ImMessage;
   onCancelReply: () => void;
+  /** The draft was changed elsewhere, and answers this message now. */
+  onDraftReply: (replyTo: ImMessage | undefined) => void;
   /** the message whose text is changed; wins over `replyTo` */
   editing?: ImMessage;
   onCancelEdit: () => void;
@@ -59,12 +62,23 @@ interface ChatComposerAreaProps {
 }
 
 function Composer(props: ChatComposerAreaProps) {
-  const { subject, target, replyTo, onCancelReply, editing, onCancelEdit, onSent, onPanelChange } = props;
+  const { subject, target, replyTo, onCancelReply, onDraftReply, editing, onCancelEdit, onSent, onPanelChange } = props;
   const { conversationID } = target;
   const { t } = useTranslation(MOBILE_NS);
   const { active } = usePageContext();
   const input = useRef<ComposerInputHandle>(null);
-  const draft = useComposerDraft(conversationID, input, editing);
+  const repliedID = replyTo?.clientMsgID;
+  // An answer that was begun earlier, or elsewhere, opens no keyboard.
+  const knownReplyID = useRef(repliedID);
+  const draft = useComposerDraft(conversationID, input, {
+    editing,
+    onBegin: () => noteReply(conversationID, replyTo),
+    onFollow: () => {
+      const answered = replyOfDraft(conversationID);
+      knownReplyID.current = answered?.clientMsgID;
+      if (answered?.clientMsgID !== repliedID) onDraftReply(answered);
+    },
+  });
   const { panel, toggle, close, onInputFocus } = usePanelSwitch(input);
   const { chat, imageSheet } = usePlusChat({ subject, target, input, onSent });
   const [emojiTab, setEmojiTab] = useState<EmojiPanelTab>('emoji');
@@ -81,9 +95,6 @@ function Composer(props: ChatComposerAreaProps) {
 
   useImperativeHandle(props.ref, () => ({ closePanel: close, focus: () => input.current?.focus() }));
   useEffect(() => warmUpEmojiCatalog(), []);
-  const repliedID = replyTo?.clientMsgID;
-  // An answer that was begun earlier opens no keyboard.
-  const knownReplyID = useRef(repliedID);
   useEffect(() => {
     if (repliedID && repliedID !== knownReplyID.current) input.current?.focus();
     knownReplyID.current = repliedID;

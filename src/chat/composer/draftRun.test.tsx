@@ -107,7 +107,7 @@ function openField({ useComposerDraft }: Tab, chat: string): Field {
   const field = { text: '' } as Field;
   let shown: ReturnType<typeof useComposerDraft> | undefined;
   field.hook = renderHook(() => {
-    const draft = useComposerDraft(chat, input, undefined);
+    const draft = useComposerDraft(chat, input, { onBegin: () => {}, onFollow: () => {} });
     // as the input does, which is there before any effect writes into it
     if (!shown) field.text = draft.initialDraft;
     shown = draft;

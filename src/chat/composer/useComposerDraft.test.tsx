@@ -40,10 +40,16 @@ function openChat(saved = '') {
     },
   };
   const page = { active: true };
-  const hook = renderHook(({ editing }: { editing?: ImMessage }) => useComposerDraft('c1', handle, editing), {
-    initialProps: {},
-    wrapper: ({ children }) => <PageContext value={{ active: page.active, isRoot: false }}>{children}</PageContext>,
-  });
+  const onBegin = vi.fn();
+  const onFollow = vi.fn();
+  const changes = { onBegin, onFollow };
+  const hook = renderHook(
+    ({ editing }: { editing?: ImMessage }) => useComposerDraft('c1', handle, { editing, ...changes }),
+    {
+      initialProps: {},
+      wrapper: ({ children }) => <PageContext value={{ active: page.active, isRoot: false }}>{children}</PageContext>,
+    },
+  );
   const cover = (isCovered: boolean) => {
     page.active = !isCovered;
     hook.rerender({});
@@ -53,7 +59,7 @@ function openChat(saved = '') {
     drafts.shown = { text, localOnly: false };
     hook.rerender({});
   };
-  return { hook, input, type, receive, cover };
+  return { hook, input, type, receive, cover, onBegin, onFollow };
 }
 
 beforeEach(() => finishEdit(message));
@@ -87,6 +93,29 @@ test('what was sent from the same chat on a page above is gone here too', () => 
   drafts.saved = '';
   cover(false);
   expect(input.text).toBe('');
+});
+
+test('what a draft answers is asked for with each draft from elsewhere, and noted with one that begins here', () => {
+  const { hook, type, receive, cover, onBegin, onFollow } = openChat();
+  cover(true);
+  // an answer without a word yet
+  cover(false);
+  expect(onFollow).not.toHaveBeenCalled();
+  type('h');
+  type('half a sentence');
+  expect(onBegin).toHaveBeenCalledTimes(1);
+  drafts.isPending = false;
+  receive('');
+  expect(onFollow).toHaveBeenCalledTimes(1);
+  receive('begun there');
+  expect(onFollow).toHaveBeenCalledTimes(2);
+  cover(true);
+  // the same text, which may answer another message now
+  cover(false);
+  expect(onFollow).toHaveBeenCalledTimes(3);
+  hook.rerender({ editing: message });
+  receive('sent there');
+  expect([onBegin.mock.calls.length, onFollow.mock.calls.length]).toEqual([1, 3]);
 });
 
 test('the draft rests while a message is edited and is there again afterwards', () => {

@@ -7,11 +7,19 @@ import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { keepEdit, unfinishedEditOf } from './unfinishedEdits';
 import type { ComposerInputHandle } from './useComposerText';
 
+interface DraftOptions {
+  editing?: ImMessage;
+  /** The first words of a draft were typed: it answers what is being answered here. */
+  onBegin: () => void;
+  /** The draft may have been changed elsewhere, and so may what it answers. */
+  onFollow: () => void;
+}
+
 /** Keeps the chat's draft and the input together. While a message is edited the draft rests. */
 export function useComposerDraft(
   conversationID: string,
   input: RefObject<ComposerInputHandle | null>,
-  editing: ImMessage | undefined,
+  { editing, onBegin, onFollow }: DraftOptions,
 ) {
   const { active } = usePageContext();
   const draft = useDraftState(conversationID);
@@ -20,6 +28,7 @@ export function useComposerDraft(
   const known = useRef(draft.text);
   const wasEditing = useRef(false);
   const edited = useLatest(editing);
+  const follow = useLatest(onFollow);
 
   const editedID = editing?.clientMsgID;
   /** Somebody else may change the message meanwhile: the input follows until something is typed. */
@@ -41,14 +50,18 @@ export function useComposerDraft(
     if (!isStored || draftTextOf(conversationID) !== draft.text || draft.text === known.current) return;
     known.current = draft.text;
     input.current?.setText(draft.text);
+    follow.current();
   }, [draft, conversationID, input]);
 
   // The same chat may have been open in a page above this one, and its draft been changed or sent there.
   useEffect(() => {
     const saved = draftTextOf(conversationID);
-    if (!active || edited.current || saved === known.current || input.current?.getText() !== known.current) return;
+    const isStored = !edited.current && input.current?.getText() === known.current;
+    // What is answered without a word yet belongs to this page alone.
+    if (!active || !isStored || !(saved || known.current)) return;
     known.current = saved;
-    input.current.setText(saved);
+    if (input.current?.getText() !== saved) input.current?.setText(saved);
+    follow.current();
   }, [active, conversationID, input]);
 
   return {
@@ -62,7 +75,9 @@ export function useComposerDraft(
       // Stored again, a draft that came from another device would outlast its being sent there.
       const before = known.current;
       known.current = typed;
-      if (typed !== before) saveDraft(conversationID, typed, before);
+      if (typed === before) return;
+      if (!before) onBegin();
+      saveDraft(conversationID, typed, before);
     },
     /** What stood in the input has been sent. */
     clearSent: () => {

@@ -8,6 +8,7 @@ import { MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
 import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { ConnectionBar } from '@/components/ConnectionBar';
+import { replyOfDraft } from '@/conversations/draftContext';
 import { PageHistory } from '@/conversations/pageHistory';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
@@ -232,8 +233,9 @@ export default function ChatPage() {
           target={target}
           replyTo={asItReads(writingAbout.replyTo)}
           onCancelReply={() => setWritingAbout(ABOUT_NOTHING)}
+          onDraftReply={(replyTo) => setWritingAbout({ replyTo })}
           editing={asItReads(writingAbout.editing)}
-          onCancelEdit={() => setWritingAbout(ABOUT_NOTHING)}
+          onCancelEdit={() => setWritingAbout({ replyTo: replyOfDraft(conversationID) })}
           onSent={showNewest}
           onPanelChange={setIsPanelOpen}
         />

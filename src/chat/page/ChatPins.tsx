@@ -63,6 +63,11 @@ export function ChatPins({ menu, isFailed, onReload, messages, find }: ChatPinsP
     setIsListOpen(false);
     if ((await jumpTo(target)) === 'missing') showToast(tMobile('quoteMsgNotInHistory'), 'info');
   };
+  /** The chat's composer, which the list lies over, takes the message. */
+  const editBelow = (message: ImMessage) => {
+    setIsListOpen(false);
+    menu.onEdit(message);
+  };
   const unpin = () =>
     void unpinWithToast(conversationID, pin.messageID, { confirmFirst: true, publicPin: pin.pinType === 1 });
 
@@ -81,7 +86,7 @@ export function ChatPins({ menu, isFailed, onReload, messages, find }: ChatPinsP
       />
       {isListOpen && (
         <PinnedListLayer
-          menu={menu}
+          menu={{ ...menu, onEdit: editBelow }}
           liveOf={liveOf}
           onJump={(target) => void jumpFromList(target)}
           onClose={() => setIsListOpen(false)}
