@@ -175,7 +175,7 @@ export interface SyncParts {
   changes: MessageChange;
   /** how far the peers have read; only with `since` above 0 */
   reads: ReadPosition;
-  /** missed call signals and call records, oldest first */
+  /** call signals and call records of the last two minutes, oldest first, also those that were heard */
   signals: ImMessage;
 }
 

@@ -238,6 +238,7 @@ test('messages go out in the order in which they were written, and none waits fo
   results.push(
     await sendChatMessage(FRIEND, { kind: 'voice', file: new File([''], 'voice'), duration: 1, levels: [] }),
   );
+  expect(isReloadHeld(), 'while a file waits for its turn').toBe(true);
   useConnectionStore.getState().onSyncFinish();
   await sendingLeft;
   results.push(await write('after it'));

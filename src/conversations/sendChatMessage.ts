@@ -169,6 +169,8 @@ export function sendHeldMedia(
   const turn = whenItsTurn(conversationID);
   const send = (message: ImMessage) => unlessDeleted(message, () => sendPrepared(target, message));
   const settled = turn.then(() => Promise.all(messages.map(send)));
+  // Held from now on; while they are being sent they do it themselves.
+  void turn.then(holdReload());
   const release = async () => {
     await turn;
     const stored = await Promise.all(messages.map(({ clientMsgID }) => findLocalMessage(conversationID, clientMsgID)));
