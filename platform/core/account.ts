@@ -199,6 +199,7 @@ export async function openAccount(env: CoreEnvironment, first: Credentials, { is
       now: env.now,
       serverNow,
       keepFiles: unsentFiles.hold,
+      filesOf: unsentFiles.get,
     }),
     ...chatActions,
     ...friends.reads,

@@ -234,6 +234,15 @@ test('a picture that was not sent shows after a reload, and can be sent again un
   await expect(send(reloaded, two)).rejects.toMatchObject({ errCode: 1701 });
 });
 
+test('a picture that is still on its way can be forwarded', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const original = await createPicture(ann, 'one');
+  const message = await ann.call('createForwardMessage', original);
+  await ann.call('sendMessage', { recvID: ben.userID, groupID: '', message });
+  const url = expect.stringContaining(`/object/${ann.userID}/one.png`);
+  await expect.poll(async () => addressesOf(await picturesOf(ben, chatOf(ann, ben)))).toEqual([url]);
+});
+
 test('call signals ring once, and a call that was cancelled meanwhile comes as one batch', async () => {
   const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
   const signal = async (customType: number) => {

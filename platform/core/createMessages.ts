@@ -1,7 +1,7 @@
 import { newMessageID } from '@platform/messageID';
 import type { FileMessageFile, ImageMessageFile, SoundMessageFile, VideoMessageFile } from '@/im/sdkOperations';
 import { type AtUserInfo, type CardElem, type CustomElem, type ImMessage, type ImUser, SESSION_TYPE } from '@/im/types';
-import type { MessageFiles } from './attachments';
+import { hasLocalMedia, type MessageFiles, withLocalAddresses } from './attachments';
 
 interface CreateParts {
   self(): ImUser;
@@ -11,10 +11,12 @@ interface CreateParts {
   /** the server's clock */
   serverNow(): number;
   keepFiles(clientMsgID: string, files: MessageFiles): void;
+  /** of a message that is not sent yet */
+  filesOf(clientMsgID: string): MessageFiles | undefined;
 }
 
 /** These only build messages: nothing is stored or sent. */
-export function messageCreators({ self, platformID, now, serverNow, keepFiles }: CreateParts) {
+export function messageCreators({ self, platformID, now, serverNow, keepFiles, filesOf }: CreateParts) {
   let lastSendTime = 0;
 
   function create(contentType: number, element: Partial<ImMessage>): ImMessage {
@@ -70,10 +72,13 @@ export function messageCreators({ self, platformID, now, serverNow, keepFiles }:
       }),
     createCardMessage: ({ userID, nickname, faceURL, ex }: CardElem) =>
       create(108, { cardElem: { userID, nickname, faceURL, ex: ex ?? '' } }),
-    createForwardMessage: ({ attachedInfoElem: _, conversationID: __, ...original }: ImMessage): ImMessage => ({
-      ...original,
-      ...create(original.contentType, { ex: original.ex }),
-    }),
+    createForwardMessage: ({ attachedInfoElem: _, conversationID: __, ...original }: ImMessage): ImMessage => {
+      const copy = { ...original, ...create(original.contentType, { ex: original.ex }) };
+      const files = hasLocalMedia(original) && filesOf(original.clientMsgID);
+      if (!files) return copy;
+      keepFiles(copy.clientMsgID, files);
+      return withLocalAddresses(copy, files);
+    },
     createMergerMessage: (given: { messageList: ImMessage[]; title: string; summaryList: string[] }) =>
       create(107, {
         mergeElem: { title: given.title, abstractList: given.summaryList, multiMessage: given.messageList },

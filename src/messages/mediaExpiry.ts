@@ -31,6 +31,10 @@ const mediaUrlsOf = ({ pictureElem, videoElem, fileElem, soundElem }: ImMessage)
 export const isMediaExpired = (message: ImMessage): boolean =>
   isOlderThanDays(message.sendTime ?? 0, MEDIA_EXPIRE_DAYS, serverNow()) || hasExpiredUrl(mediaUrlsOf(message));
 
+/** Its file has not been sent yet: nobody else can open it. */
+export const isMediaOnDevice = (message: ImMessage): boolean =>
+  mediaUrlsOf(message).some((url) => url.startsWith('blob:'));
+
 /** Grows with every object that was found gone. */
 export const expiredVersion = (): number => expiredUrls.size;
 

@@ -37,6 +37,15 @@ export function hearMessages(history: OpenHistory): () => void {
   return () => void openHistories.delete(history);
 }
 
+/** As an open chat lists it by now: it may have been sent or edited since it was chosen. */
+export function asListedNow(chosen: ImMessage): ImMessage {
+  for (const history of openHistories) {
+    const listed = history.getState().messageList.find(({ clientMsgID }) => clientMsgID === chosen.clientMsgID);
+    if (listed) return listed;
+  }
+  return chosen;
+}
+
 function tellAll(change: (state: HistoryState) => HistoryState): void {
   for (const history of openHistories) history.setState(change);
 }

@@ -86,6 +86,21 @@ test('a forward into the open chat shows at once, and nothing waits for the answ
   expect(await forwarding).toMatchObject({ sent: 2 });
 });
 
+test('what was chosen while it was on its way is forwarded as it has arrived', async () => {
+  const photo = (url: string) =>
+    message('photo', 1, { contentType: 102, pictureElem: { sourcePicture: { url } } as ImMessage['pictureElem'] });
+  const history = createStore(() => newHistory('chat', [photo('/object/photo.jpg')]));
+  const stopHearing = hearMessages(history);
+  await forwardMessages([photo('blob:photo')], chats.slice(0, 1));
+  expect(sdk.sendMessage.mock.lastCall?.[0].message).toMatchObject({
+    pictureElem: { sourcePicture: { url: '/object/photo.jpg' } },
+  });
+  stopHearing();
+  // inside another message it would never be uploaded
+  expect(await forwardMessages([photo('blob:photo')], chats, { merge: true })).toMatchObject({ toast: 'failed' });
+  expect(await collectMessages([photo('blob:photo')])).toEqual({ ok: false, reason: 'server' });
+});
+
 test('a chat that refuses does not hold up the others', async () => {
   sdk.sendMessage.mockImplementation(async ({ recvID, message: data }) => {
     if (recvID === 'ben') throw new Error('blocked');

@@ -11,6 +11,7 @@ import { IMSDK } from '@/im/imsdk';
 import { type ImMessage, MERGED_MESSAGES_MAX } from '@/im/types';
 import { collectedOriginalOf } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { isMediaOnDevice } from '@/messages/mediaExpiry';
 import {
   countMessages,
   imageGroupIDOf,
@@ -19,6 +20,7 @@ import {
   withoutImageGroup,
 } from '@/messages/messageMedia';
 import { renderMessagePreview, renderMessageSummary, summaryContext } from '@/messages/summary';
+import { asListedNow } from '@/messages/useMessageStore';
 import { withWholeHistory } from '@/messages/wholeHistory';
 import { publicNameOf } from '@/store/displayNames';
 import { findConversation } from '@/store/useConversationStore';
@@ -55,6 +57,11 @@ const bySendTime = (messages: readonly ImMessage[]) =>
 /** Others read it. */
 const writerOf = ({ sendID, senderNickname }: ImMessage) => publicNameOf({ userID: sendID, nickname: senderNickname });
 
+/** Within another message a file is not uploaded. */
+function refuseUnsentFiles(messages: readonly ImMessage[]): void {
+  if (messages.some(isMediaOnDevice)) throw { errMsg: 'not uploaded yet' };
+}
+
 /** "Chat history with Ann and Ben"; messages of a group are named after it. */
 function mergeTitleFor(messages: readonly ImMessage[]): string {
   const groupID = messages[0]?.groupID;
@@ -69,6 +76,7 @@ function mergeTitleFor(messages: readonly ImMessage[]): string {
 
 async function buildMerged(messages: ImMessage[]): Promise<ImMessage> {
   if (messages.length > MERGED_MESSAGES_MAX) throw { errCode: TOO_LARGE, errMsg: 'too many messages' };
+  refuseUnsentFiles(messages);
   const messageList = await Promise.all(messages.map(withWholeHistory));
   const context = { ...summaryContext(), nameOf: publicNameOf };
   const summaryList = messageList.map((message) => `${writerOf(message)}: ${renderMessagePreview(message, context)}`);
@@ -76,6 +84,7 @@ async function buildMerged(messages: ImMessage[]): Promise<ImMessage> {
 }
 
 async function buildCollected(message: ImMessage): Promise<ImMessage> {
+  refuseUnsentFiles([message]);
   const originalMsg = await withWholeHistory(message);
   const data = JSON.stringify({ customType: CUSTOM_MESSAGE_TYPE.Collected, originalMsg });
   const description = t('messageDescription.collectedMessage');
@@ -136,7 +145,7 @@ export async function forwardMessages(
   targets: readonly ForwardTarget[],
   { merge, silent }: ForwardOptions = {},
 ): Promise<ForwardOutcome> {
-  const originals = bySendTime(messages).map((message) => collectedOriginalOf(message) ?? message);
+  const originals = bySendTime(messages.map(asListedNow)).map((message) => collectedOriginalOf(message) ?? message);
   const payload = originals.filter((message) => !isMenuMediaExpired(message));
   const skippedExpired = originals.length - payload.length;
 
@@ -221,7 +230,7 @@ type CollectResult = { ok: true } | { ok: false; reason: 'empty' | 'financeOnly'
 
 /** Puts messages into the chat with oneself; money and invitations stay where they are. */
 export async function collectMessages(messages: readonly ImMessage[]): Promise<CollectResult> {
-  const kept = bySendTime(messages.filter((message) => !isMoneyOrInviteMessage(message)));
+  const kept = bySendTime(messages.map(asListedNow).filter((message) => !isMoneyOrInviteMessage(message)));
   const [first] = kept;
   if (!first) return { ok: false, reason: messages.length > 0 ? 'financeOnly' : 'empty' };
   try {

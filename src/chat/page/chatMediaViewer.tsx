@@ -8,7 +8,7 @@ import { expandCollected } from '@/messages/collectedMessage';
 import { isMediaExpired } from '@/messages/mediaExpiry';
 import { mediaKindOf } from '@/messages/messageMedia';
 import { isDeletedMessage } from '@/messages/messageOrder';
-import { useMessageStore } from '@/messages/useMessageStore';
+import { asListedNow, useMessageStore } from '@/messages/useMessageStore';
 
 /** A message without a size fills the screen until its picture is there. */
 const sizeOf = (width: number | undefined, height: number | undefined) =>
@@ -44,7 +44,9 @@ export function openChatMediaViewer(
     .filter((other) => mediaKindOf(other) && (isTapped(other) || !isMediaExpired(other)));
   const withShown = (action: (message: ImMessage) => void) => (index: number) => {
     const item = shown[index];
-    if (item) action(item);
+    if (!item) return;
+    const stored = asListedNow(item);
+    action(expandCollected(stored) ?? stored);
   };
   const forward = onForward && {
     label: tMobile('uirChatMenuForward'),
