@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dropDeletedStoredMessage } from '@/messages/useMessageStore';
 import { VoicePlayer } from './voicePlayer';
 
 /** An audio element that does as it is told, one event later; a new source drops the events that are still due. */
@@ -57,6 +58,14 @@ test('a tap pauses, the next goes on from there, and the end is the start', asyn
   expect([audio.currentTime, statusOf('a')]).toEqual([5, 'playing']);
   audio.dispatchEvent(new Event('ended'));
   expect(player.sliceOf('a')).toEqual({ status: 'idle', progress: 0 });
+});
+
+test('a message that is deleted falls silent', async () => {
+  player.toggle(request('deleted'));
+  dropDeletedStoredMessage('another');
+  expect(audio.paused).toBe(false);
+  dropDeletedStoredMessage('deleted');
+  expect(audio.paused).toBe(true);
 });
 
 test('a message that cannot be played says so until it is tried again', async () => {

@@ -1,6 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { createListeners } from '@/base/emitter';
 import { useCallStore } from '@/call/useCallStore';
+import { isDeletedMessage } from '@/messages/messageOrder';
+import { useMessageStore } from '@/messages/useMessageStore';
 
 const PROGRESS_STEPS = 64;
 
@@ -87,7 +89,7 @@ export class VoicePlayer {
     });
   }
 
-  /** A hidden page plays nothing, and a call wants silence. */
+  /** A hidden page plays nothing, nor does a deleted message, and a call wants silence. */
   private ownAudio(): HTMLAudioElement {
     if (this.audio) return this.audio;
     const audio = this.createAudio();
@@ -101,6 +103,8 @@ export class VoicePlayer {
     useCallStore.subscribe(({ ui }, { ui: former }) => {
       if (ui && !former) this.stop();
     });
+    // nothing is left by which it could be paused
+    useMessageStore.subscribe(() => isDeletedMessage(this.current?.id ?? '') && this.stop());
 
     audio.addEventListener('playing', () => {
       if (!this.current) return;
