@@ -44,6 +44,15 @@ function withAddresses(message: ImMessage, url: string, snapshotUrl: string): Im
   return message;
 }
 
+const addresses = new WeakMap<PickedFile, string>();
+
+/** What has arrived is not sent anew because something after it got lost: a film may take minutes. */
+async function uploadOnce(picked: PickedFile, upload: UploadFile): Promise<string> {
+  const url = addresses.get(picked) ?? (await upload(picked));
+  addresses.set(picked, url);
+  return url;
+}
+
 /** The message with its files uploaded and their addresses in place. */
 export async function uploadAttachments(
   message: ImMessage,
@@ -52,8 +61,8 @@ export async function uploadAttachments(
 ): Promise<ImMessage> {
   if (!hasLocalMedia(message)) return message;
   if (!files) throw new CoreError(CODE.UploadExpired, 'the picked file is gone');
-  const url = await upload(files.main);
-  return withAddresses(message, url, files.cover ? await upload(files.cover) : '');
+  const url = await uploadOnce(files.main, upload);
+  return withAddresses(message, url, files.cover ? await uploadOnce(files.cover, upload) : '');
 }
 
 /** The message of an earlier page, with addresses by which this one can show its files. */
