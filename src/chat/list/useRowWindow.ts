@@ -45,13 +45,12 @@ export function useRowWindow(
 ): RowRange & { rowHeight: number } {
   /** more in large type */
   const [rowHeight, setRowHeight] = useState(() => readCssPx('--vrel-size-list-row-conversation') ?? 72);
-  const [range, setRange] = useState<RowRange>(() => ({
-    start: 0,
-    end: Math.ceil(window.innerHeight / rowHeight) + 1,
-  }));
+  /** Asked once: the answer lays out the whole page, the chat that is open over the list too. */
+  const [screenHeight] = useState(() => window.innerHeight);
+  const [range, setRange] = useState<RowRange>({ start: 0, end: Math.ceil(screenHeight / rowHeight) + 1 });
   const { active } = usePageContext();
   /** as last measured: measuring at every message would lay out the chat that is open over the list */
-  const view = useRef<View>({ top: Number.NaN, above: 0, height: window.innerHeight });
+  const view = useRef<View>({ top: Number.NaN, above: 0, height: screenHeight });
   const drawn = useRef(rows);
   const [lateTaps] = useState(() => createLateTaps());
 
