@@ -48,7 +48,8 @@ async function request(url: string, signal: AbortSignal | undefined, own = signa
 
 // In a browser
 
-function clickLink(attributes: { href: string; download?: string; rel?: string }): void {
+/** Without a `download` name the browser would go there, and give up whatever it has not begun to load yet. */
+function clickLink(attributes: { href: string; download: string; rel?: string }): void {
   const link = Object.assign(document.createElement('a'), attributes);
   document.body.append(link);
   link.click();
@@ -59,7 +60,7 @@ function clickLink(attributes: { href: string; download?: string; rel?: string }
  * The browser downloads the file itself. Asking first tells whether there is one: anything else would open in the place
  * of the app, such as the sign-in page of a hotel's network.
  */
-async function probeAndDownload(url: string, signal: AbortSignal | undefined): Promise<void> {
+async function probeAndDownload(url: string, name: string, signal: AbortSignal | undefined): Promise<void> {
   const probe = new AbortController();
   const stop = () => probe.abort();
   signal?.addEventListener('abort', stop, { once: true });
@@ -72,7 +73,7 @@ async function probeAndDownload(url: string, signal: AbortSignal | undefined): P
     probe.abort();
   }
   if (signal?.aborted) throw aborted();
-  clickLink({ href: url, rel: 'noopener' });
+  clickLink({ href: url, download: name, rel: 'noopener' });
 }
 
 async function readBody(body: ReadableStream<Uint8Array<ArrayBuffer>>, total: number | null, options: DownloadOptions) {
@@ -124,7 +125,7 @@ export async function downloadViaBrowser(url: string, fileName: string, options:
   const name = safeDownloadName(url, fileName);
   const storageUrl = storageDownloadUrl(url, name);
   if (storageUrl) {
-    await probeAndDownload(storageUrl, options.signal);
+    await probeAndDownload(storageUrl, name, options.signal);
     return name;
   }
   if (url.startsWith('blob:')) {

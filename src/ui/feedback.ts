@@ -197,6 +197,8 @@ function swallowClicksAfterMenuGrid() {
   const ms = clickGuardMs();
   if (!(ms > 0)) return;
   const swallow = (event: Event) => {
+    // the app's own click, by which the browser saves a file
+    if (!event.isTrusted) return;
     event.stopPropagation();
     event.preventDefault();
   };

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { type Browser, expect, type Locator, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
-import { openChat, openPhone, pressKey, reload, tap } from './people';
+import { holdAndChoose, openChat, openPhone, pressKey, reload, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -73,6 +73,10 @@ test('photos, a video and a file reach the other person and open there', async (
   await tap(role(alice, 'isp-send').getByRole('button', { name: 'Send (3)' }));
   const group = role(olive, 'message-bubble').filter({ hasText: 'From the ridge' });
   await expect(group.locator('[data-vq-role="imggroup-cell"]')).toHaveCount(3);
+  const saved: string[] = [];
+  olive.on('download', (download) => saved.push(download.suggestedFilename()));
+  await holdAndChoose(group.locator('[data-vq-role="imggroup"]'), 'Save to device');
+  await expect.poll(() => new Set(saved).size).toBe(3);
   await tap(group.getByRole('button', { name: 'Photo 2 of 3' }));
   // shrunk on its way
   await expect.poll(() => sizeOfPicture(olive)).toEqual([1920, 960]);

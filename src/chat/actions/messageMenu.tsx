@@ -81,10 +81,6 @@ function previewOf(message: ImMessage, isSelf: boolean): string {
   return isSelf ? summary : `${senderDisplayName(message)} · ${summary}`;
 }
 
-async function saveAll(messages: readonly ImMessage[]): Promise<void> {
-  for (const message of messages) await saveToAlbumWithToast(message);
-}
-
 /** Says how it went once for all of them. */
 async function addToStickers(conversationID: string, messages: PressedMessages): Promise<void> {
   const results = [];
@@ -113,7 +109,7 @@ function runAction(action: MessageAction, context: MessageMenuContext, messages:
     case 'unpin':
       return unpinWithToast(conversationID, message.clientMsgID);
     case 'save':
-      return saveAll(messages);
+      return saveToAlbumWithToast(messages);
     case 'select':
       return onSelect(messages);
     case 'edit':

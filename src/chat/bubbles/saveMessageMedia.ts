@@ -34,7 +34,7 @@ export function mediaUrlOf({ pictureElem, videoElem }: ImMessage): string {
 
 const isRefusal = (error: unknown) => (error as { code?: unknown } | null)?.code === 'PERMISSION_DENIED';
 
-export async function saveMessageMedia(message: ImMessage): Promise<SaveResult> {
+async function saveMessageMedia(message: ImMessage): Promise<SaveResult> {
   const kind = mediaKindOf(message);
   const url = mediaUrlOf(message);
   if (!kind || !url || isMediaExpired(message)) return 'unsupported';
@@ -48,8 +48,11 @@ export async function saveMessageMedia(message: ImMessage): Promise<SaveResult> 
   }
 }
 
-export async function saveToAlbumWithToast(message: ImMessage): Promise<void> {
-  const result = await saveMessageMedia(message);
+/** Says how it went once for all of them. */
+export async function saveToAlbumWithToast(messages: readonly ImMessage[]): Promise<void> {
+  const results = [];
+  for (const message of messages) results.push(await saveMessageMedia(message));
+  const result = results.find((one) => one !== 'saved') ?? 'saved';
   if (result === 'saved') showToast(tMobile('uirChatSavedToAlbum'), 'success');
   else showToast(tMobile(result === 'denied' ? 'uirChatSavePermissionDenied' : 'uirChatSaveFailed'), 'error');
 }

@@ -56,7 +56,7 @@ export function openChatMediaViewer(
   const save = {
     label: tMobile('save'),
     icon: <Download className="vq-icon" />,
-    onSelect: withShown((item) => void saveToAlbumWithToast(item)),
+    onSelect: withShown((item) => void saveToAlbumWithToast([item])),
   };
   const life = {
     watch: useMessageStore.subscribe,
