@@ -181,8 +181,8 @@ test('what is too long for the connection is refused at once, and the connection
   expect(await say(ann, { recvID: ben.userID }, 'shorter')).toMatchObject({ status: 2 });
 });
 
-async function createPicture(device: TestDevice, name: string): Promise<ImMessage> {
-  const file = new File([name], name, { type: 'image/png' });
+async function createPicture(device: TestDevice, name: string, content: BlobPart = name): Promise<ImMessage> {
+  const file = new File([content], name, { type: 'image/png' });
   const picture = { uuid: name, type: 'image/png', size: 3, width: 1, height: 1, url: URL.createObjectURL(file) };
   const pictures = { sourcePicture: picture, bigPicture: picture, snapshotPicture: picture };
   return device.call('createImageMessageByFile', { ...pictures, file });
@@ -232,6 +232,19 @@ test('a picture that was not sent shows after a reload, and can be sent again un
   expect(await send(reloaded, one)).toMatchObject({ status: 2 });
   await reloaded.call('deleteMessage', { conversationID: chat, clientMsgID: two.clientMsgID });
   await expect(send(reloaded, two)).rejects.toMatchObject({ errCode: 1701 });
+});
+
+test('a large file that takes its time holds up no picture, and pictures keep their order', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const send = async (name: string, content?: BlobPart) => {
+    const message = await createPicture(ann, name, content);
+    ann.call('sendMessage', { recvID: ben.userID, groupID: '', message }).catch(() => {});
+  };
+  ann.endlessUpload = 'film';
+  await send('film', new Uint8Array(11 * 1024 * 1024));
+  for (const name of ['one', 'two']) await send(name);
+  const urls = ['one', 'two'].map((name) => expect.stringContaining(`/${name}.png`));
+  await expect.poll(async () => addressesOf(await picturesOf(ben, chatOf(ann, ben)))).toEqual(urls);
 });
 
 test('a picture that is still on its way can be forwarded', async () => {

@@ -18,6 +18,8 @@ import type { UnsentFiles } from './unsentFiles';
 const GIVE_UP_MS = 25_000;
 /** An upload that breaks off is tried again after each of these. */
 const UPLOAD_PAUSES_MS = [1000, 2000, 4000, 8000];
+/** Larger than any picture: on a poor line it takes minutes. */
+const LONG_UPLOAD_BYTES = 10 * 1024 * 1024;
 /** A message whose sending the end of the page interrupted is sent after all, unless it has grown old. */
 const RESUME_WITHIN_MS = 5 * 60_000;
 
@@ -82,7 +84,7 @@ export function createOutbox(parts: OutboxParts): Outbox {
   /** Sent or about to be, in the order in which they became ready. */
   const waiting = new Set<Job>();
   const beginInOrder = createLanes();
-  /** Pictures that were sent together keep their order. */
+  /** Pictures that were sent together keep their order. Films and large files have one of their own. */
   const uploadInOrder = createLanes();
   let gaveUpUploadAt = Number.NEGATIVE_INFINITY;
   let closed = false;
@@ -228,7 +230,8 @@ export function createOutbox(parts: OutboxParts): Outbox {
 
   async function deliverWithFiles(message: ImMessage, written: Promise<unknown>): Promise<ImMessage> {
     const since = env.now();
-    const { delivered } = await uploadInOrder(message.conversationID ?? '', async () => ({
+    const isLong = (unsentFiles.get(message.clientMsgID)?.main.file.size ?? 0) > LONG_UPLOAD_BYTES;
+    const { delivered } = await uploadInOrder(`${isLong ? 'long ' : ''}${message.conversationID}`, async () => ({
       delivered: deliver(await withUploads(message, since, written), false),
     }));
     return delivered;

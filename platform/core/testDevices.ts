@@ -94,6 +94,8 @@ export interface TestDevice {
   cut(): void;
   /** As long as this is set no connection comes about, and no upload. */
   isOffline: boolean;
+  /** The upload of this file never ends. */
+  endlessUpload: string;
   /** As long as this is set nothing arrives over the open connection; what is sent does. */
   isDeaf: boolean;
   /** How far the device's clock is ahead. */
@@ -223,6 +225,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     deleteFilesOfOthers: async () => {},
     async upload({ uuid }) {
       if (device.isOffline) throw noConnection();
+      if (uuid === device.endlessUpload) await new Promise(() => {});
       return `http://127.0.0.1/object/${userID}/${uuid}.png`;
     },
     logError: (text, error) => console.error(userID, text, error),
@@ -246,6 +249,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     userID,
     events,
     isOffline: false,
+    endlessUpload: '',
     isDeaf: false,
     clockMs: 0,
     failNext: '',
