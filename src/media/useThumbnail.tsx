@@ -3,6 +3,7 @@ import { clamp } from '@/base/numbers';
 import { useLatest } from '@/base/useLatest';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
 import { noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
+import { usePictureRetry } from '@/ui/usePictureLoading';
 import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
 import type { MediaProps } from './Media';
 import { isMediaProcessError, isRetryableMediaError, MEDIA_ERROR_KEYS } from './mediaErrors';
@@ -154,5 +155,6 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
     </>
   );
   const retry = () => setLoad({ ...startLoad(url), retriedAt: Date.now() });
+  usePictureRetry(phase === 'failed' && !isLocal, retry);
   return { phase, failure, pictures, retry };
 }

@@ -1,14 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
+import { useLatest } from '@/base/useLatest';
 
 const RETRY_AFTER_MS = [3000, 15_000, 60_000];
 
-/** How far a picture has come. One that failed is tried again: the network may only have been away. */
-export function usePictureLoading(isShownBefore = false) {
-  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>(isShownBefore ? 'loaded' : 'loading');
+/** Tries a picture that failed again by itself: the network may only have been away. */
+export function usePictureRetry(isFailed: boolean, load: () => void): void {
   const failures = useRef(0);
+  const latest = useLatest(load);
   useEffect(() => {
-    if (state !== 'failed') return;
-    const retry = () => setState('loading');
+    if (!isFailed) return;
+    const retry = () => latest.current();
     const wait = RETRY_AFTER_MS[failures.current];
     const timer = wait === undefined ? undefined : setTimeout(retry, wait);
     failures.current += 1;
@@ -17,6 +18,12 @@ export function usePictureLoading(isShownBefore = false) {
       clearTimeout(timer);
       window.removeEventListener('online', retry);
     };
-  }, [state]);
+  }, [isFailed]);
+}
+
+/** How far a picture has come. */
+export function usePictureLoading(isShownBefore = false) {
+  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>(isShownBefore ? 'loaded' : 'loading');
+  usePictureRetry(state === 'failed', () => setState('loading'));
   return { state, onLoad: () => setState('loaded'), onError: () => setState('failed') };
 }
