@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createLaunchUrlQueue, parseDeepLink } from './deepLinks';
+import { unansweredInvite } from '@/store/unansweredInvite';
+import { createLaunchUrlQueue, offerPageLink, parseDeepLink } from './deepLinks';
 
 const link = (token: string, host = 'vrelmoot.com') => `https://${host}/#/join/group?t=${token}`;
 
@@ -60,4 +61,12 @@ test('the same link twice counts once, another one takes its place', () => {
   expect(queue.take()?.token).toBe('other-one');
   time += 3000;
   expect(queue.offer(link('other-one'), 'open')).toBe(true);
+});
+
+test('an invite link waits for whoever has to sign in first, also when the page begins anew', () => {
+  vi.stubGlobal('location', { hash: '#/join/group?t=signed-out' });
+  vi.stubGlobal('sessionStorage', { getItem: storage.read, setItem: storage.write });
+  offerPageLink();
+  expect(unansweredInvite.read()).toBe('signed-out');
+  vi.unstubAllGlobals();
 });

@@ -4,6 +4,7 @@ import { AppPlugin } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
 import { diagLog } from '@/diagnostics/diagLog';
+import { unansweredInvite } from '@/store/unansweredInvite';
 
 interface DeepLinkTarget {
   kind: 'joinGroup';
@@ -84,14 +85,21 @@ const launchUrlQueue = createLaunchUrlQueue(parseDeepLink, { read: readSession, 
 export const takeLaunchTarget = launchUrlQueue.take;
 export const subscribeLaunchTargets = launchUrlQueue.subscribe;
 
-function offerLink(url: string | undefined, source: Source): void {
-  if (url && launchUrlQueue.offer(url, source)) diagLog('shell deep link: join group');
+function offerLink(url: string | undefined, source: Source): boolean {
+  const isTaken = url !== undefined && launchUrlQueue.offer(url, source);
+  if (isTaken) diagLog('shell deep link: join group');
+  return isTaken;
 }
 
 const pageLink = () => `https://${deepLinkHosts[0]}/${location.hash}`;
 
 /** An invite link opened in a browser: must run before the navigation writes the page's hash. */
-export const offerPageLink = () => offerLink(pageLink(), 'launch');
+export function offerPageLink(): void {
+  const link = pageLink();
+  const token = parseDeepLink(link)?.token;
+  // Whoever has to sign in first may look for a code in another app, and come back to a page that begins anew.
+  if (token && offerLink(link, 'launch')) unansweredInvite.note(token);
+}
 
 /** Where the app is open already, such a link changes only the address. */
 export function watchPageLinks(): void {
