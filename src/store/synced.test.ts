@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import type { ImGroupMember } from '@/im/types';
 import { useConnectionStore } from './useConnectionStore';
-import { loadGroupMembers, useGroupMembersStore } from './useGroupMembersStore';
+import { loadGroupMembers, patchLoadedMember, useGroupMembersStore } from './useGroupMembersStore';
 import { isInGroup, refreshSelfGroupRole, useMembershipStore } from './useMembershipStore';
 import { useUserStore } from './useUserStore';
 
@@ -31,4 +31,15 @@ test('after a lost connection members are those of now, though no signal told of
   server.members = [member('ben'), member('chen')];
   onSyncFinish();
   await vi.waitFor(() => expect([shown(), isInGroup('g')]).toEqual([['ben', 'chen'], false]));
+});
+
+test('a new owner is listed although the pages have not come to him', async () => {
+  const shown = () => useGroupMembersStore.getState().byGroup.g?.items.map(({ userID }) => userID);
+  const member = (userID: string, roleLevel: 20 | 100) => ({ groupID: 'g', userID, roleLevel }) as ImGroupMember;
+  server.members = [member('ben', 20)];
+  await loadGroupMembers('g');
+  patchLoadedMember(member('dora', 20));
+  expect(shown()).toEqual(['ben']);
+  patchLoadedMember(member('dora', 100));
+  expect(shown()).toEqual(['dora', 'ben']);
 });

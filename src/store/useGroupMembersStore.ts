@@ -3,7 +3,7 @@ import { createSingleFlight } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { containsWords } from '@/format/searchFold';
 import { IMSDK } from '@/im/imsdk';
-import type { ImGroupMember } from '@/im/types';
+import { type ImGroupMember, ROLE_LEVEL } from '@/im/types';
 import { updateGroupMemberName } from './groupMemberNames';
 import { keepUnchanged } from './keepUnchanged';
 import { onSynced } from './useConnectionStore';
@@ -102,7 +102,10 @@ onSynced(() => {
 export function patchLoadedMember(member: ImGroupMember): void {
   updateGroupMemberName(member);
   const entry = entryOf(member.groupID);
-  if (!entry?.items.some(({ userID }) => userID === member.userID)) return;
+  if (!entry) return;
+  // Owner and admins are listed however few pages have been read: also whoever has just become one.
+  const isListed = member.roleLevel > ROLE_LEVEL.member || entry.items.some(({ userID }) => userID === member.userID);
+  if (!isListed) return;
   putEntry(member.groupID, { ...entry, items: sortMembers(mergeMembers(entry.items, [member])) });
 }
 
