@@ -1,8 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { createGenerationCounter } from '@/base/singleFlight';
 import { tMobile } from '@/i18n/i18n';
 import type { ImGroupMember } from '@/im/types';
-import { searchGroupMembersByKeyword } from '@/store/useGroupMembersStore';
+import { searchGroupMembersByKeyword, useGroupMembersStore } from '@/store/useGroupMembersStore';
 import { showToast } from '@/ui/feedback';
 
 interface MemberSearch {
@@ -35,5 +35,13 @@ export function useMemberSearch(groupID: string) {
     }
     if (searches.isCurrent(own)) setSearch({ query, hits, busy: false });
   };
+
+  /** another record whenever somebody has come or gone */
+  const members = useGroupMembersStore((state) => state.byGroup[groupID]);
+  const { query } = search;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever was found may have been removed since
+  useEffect(() => {
+    if (query) void find(query);
+  }, [members]);
   return { ...search, find };
 }
