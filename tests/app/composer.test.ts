@@ -1,4 +1,4 @@
-import { type Browser, expect } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import {
   bubble,
@@ -21,6 +21,7 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => platform.stop());
 
+const replyBar = (page: Page) => page.locator('[data-vq-role="reply-bar"]');
 const signIn = (browser: Browser, account: string) => openPhone(browser, platform.url, account);
 
 test('a draft stays with its chat, over other chats and a reload', async ({ browser }) => {
@@ -49,8 +50,11 @@ test('a draft stays with its chat, over other chats and a reload', async ({ brow
 test('a text that was sent leaves the field of the other device, over a line that stalls', async ({ browser }) => {
   const [phone, laptop] = await Promise.all([signIn(browser, 'dana'), signIn(browser, 'dana')]);
   for (const device of [phone, laptop]) await openChat(device, 'Olive Hart');
+  await write(laptop, 'Coming soon');
+  await holdAndChoose(bubble(laptop, 'Coming soon'), 'Reply');
   await composerInput(phone).fill('On my way');
   await expect(composerInput(laptop)).toHaveValue('On my way');
+  await expect(replyBar(laptop)).toBeVisible();
   let stalled = 0;
   await phone.route('**/conversation/set_draft', async (route) => {
     stalled += 1;
@@ -60,6 +64,8 @@ test('a text that was sent leaves the field of the other device, over a line tha
   await tap(sendButton(phone));
   await expect(bubble(laptop, 'On my way')).toBeVisible();
   await expect(composerInput(laptop)).toHaveValue('');
+  // or the next text would answer the old message
+  await expect(replyBar(laptop)).toHaveCount(0);
   expect(stalled).toBeGreaterThan(2);
 });
 
@@ -83,13 +89,13 @@ test('an answer carries what it answers, for both sides', async ({ browser }) =>
   await write(alice, 'Which tea?');
   await openChat(chen, 'Alice Moor');
   await holdAndChoose(bubble(chen, 'Which tea?'), 'Reply');
-  await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
+  await expect(replyBar(chen)).toContainText('Replying to Alice Moor');
   await expect(composerInput(chen)).toBeFocused();
   await composerInput(chen).fill('The green one');
   await reload(chen);
-  await expect(chen.locator('[data-vq-role="reply-bar"]')).toContainText('Replying to Alice Moor');
+  await expect(replyBar(chen)).toContainText('Replying to Alice Moor');
   await tap(sendButton(chen));
-  await expect(chen.locator('[data-vq-role="reply-bar"]')).toHaveCount(0);
+  await expect(replyBar(chen)).toHaveCount(0);
   for (const page of [alice, chen]) {
     await expect(bubble(page, 'The green one').locator('[data-vq-role="quote-block"]')).toContainText('Which tea?');
   }
