@@ -262,7 +262,14 @@ export function history(
   const seqs = withinBytes(sizes).map(({ seq }) => seq);
   if (seqs.length === 0) return { messages: [] };
   const where = 'seq between ?5 and ?6 order by seq';
-  return { messages: rowsFor(im, side, conversation, where, Math.min(...seqs), Math.max(...seqs)) };
+  const read = rowsFor(im, side, conversation, where, Math.min(...seqs), Math.max(...seqs));
+  // The first lines of a history may be nearly all of it: those are counted as they are written.
+  const written = read.map((message) => ({
+    message,
+    bytes: message.mergeElem ? Buffer.byteLength(JSON.stringify(message.mergeElem)) : 0,
+  }));
+  const fitting = after === undefined ? withinBytes(written.reverse()).reverse() : withinBytes(written);
+  return { messages: fitting.map(({ message }) => message) };
 }
 
 /** The first ones that fit into a page, at least one. */

@@ -162,8 +162,8 @@ const longMessage = () => {
 };
 
 /** Each text in `ex` is one that an app could have made; all of them together are not. */
-const wideText = () => {
-  const ex = JSON.stringify(Object.fromEntries(Array.from({ length: 24 }, (_, index) => [index, 'x'.repeat(4000)])));
+const wideText = (length = 24) => {
+  const ex = JSON.stringify(Object.fromEntries(Array.from({ length }, (_, index) => [index, 'x'.repeat(4000)])));
   return { ...text('hi'), ex };
 };
 
@@ -186,7 +186,8 @@ test('a chat gets the first lines of a long history, and whoever may read it the
 
 test.each([
   ['long histories', longMessage, 35],
-  ['short texts with much beside them', wideText, 21],
+  ['short texts with much beside them', () => wideText(), 21],
+  ['histories of one such text', () => merged(wideText(60) as Partial<ImMessage>), 8],
 ])('%s come in pages that a device can take, and none is left out', async (_, write, fitting) => {
   const { server, ben } = await start();
   for (let count = 0; count < 40; count += 1) {
