@@ -1,6 +1,6 @@
 import { Bell, MessageSquareText, Vibrate } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { MOBILE_NS, tMobile } from '@/i18n/i18n';
+import { MOBILE_NS, tMobile, t as tText } from '@/i18n/i18n';
 import { useNotificationPermission } from '@/notifications/permission';
 import { saveOwnProfile, useUserStore } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
@@ -12,7 +12,7 @@ import { TopBar } from '@/ui/TopBar';
 /** The system's own permission: the app can ask for it, but not give it back. */
 function SystemRow() {
   const { t } = useTranslation(MOBILE_NS);
-  const { state, request, openSystemSettings } = useNotificationPermission();
+  const { state, request, openSystemSettings, canOpenSystemSettings } = useNotificationPermission();
   const isOff = state !== undefined && state !== 'granted';
 
   const turn = async (on: boolean) => {
@@ -22,7 +22,12 @@ function SystemRow() {
     }
     const answer = await request();
     if (answer === 'granted') return;
-    if (answer === 'unsupported') showToast(tMobile('settingsNotif.unsupported'));
+    if (answer === 'unsupported') {
+      showToast(tMobile('settingsNotif.unsupported'));
+    } else if (state === 'denied' && !canOpenSystemSettings) {
+      // browsers ask only once
+      showToast(tText('placeholder.notificationPermissionDeniedHint'));
+    }
     throw new SwitchRefused();
   };
 
