@@ -303,4 +303,5 @@ export function showPhotoViewer(request: ViewerRequest): void {
   });
   viewer.init();
   viewer.element?.setAttribute('aria-label', tMobile('imageSend.title'));
+  viewer.element?.focus({ preventScroll: true });
 }

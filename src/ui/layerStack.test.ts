@@ -33,3 +33,20 @@ test('a call over a picture over a sheet: each brings back what it has covered',
   uncoverPicture();
   expect(states()).toEqual([false, false]);
 });
+
+test('nobody reaches the pages below what takes the whole screen; afterwards the focus is back', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<div class="vq-stack"><button>Photo</button></div>');
+  const pages = document.querySelector('.vq-stack');
+  const photo = document.querySelector('button');
+  photo?.focus();
+  const uncover = coverLayers();
+  expect(pages?.hasAttribute('inert')).toBe(true);
+  // as the browser does with what goes out of reach
+  photo?.blur();
+  open('dialog').close();
+  expect(pages?.hasAttribute('inert')).toBe(true);
+  uncover();
+  await Promise.resolve();
+  expect(pages?.hasAttribute('inert')).toBe(false);
+  expect(document.activeElement).toBe(photo);
+});

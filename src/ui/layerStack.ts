@@ -1,4 +1,5 @@
 import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
+import { isReachedByKeyboard } from '@/mobile/shell/frame/keyboardStores';
 
 interface OpenLayer {
   element: HTMLElement;
@@ -49,7 +50,7 @@ function focusInto({ element, autoFocus }: OpenLayer) {
   focusOn(autoFocus === ':self' ? element : (wanted ?? element.querySelector(FOCUS_CANDIDATES) ?? element));
 }
 
-/** Only the top layer, and the toasts, can be reached. */
+/** Only the top layer, and the toasts, can be reached; and no page below what has taken the whole screen. */
 function syncInert() {
   const top = topLayer()?.element;
   const outside = new Set<Element>();
@@ -61,6 +62,7 @@ function syncInert() {
       if (!element.contains(top ?? null) && !element.classList.contains('vq-toasts')) outside.add(element);
     }
   }
+  if (covers.size > 0) for (const pages of document.querySelectorAll('.vq-stack')) outside.add(pages);
   for (const element of outside) element.toggleAttribute('inert', true);
   for (const element of inertElements) if (!outside.has(element)) element.removeAttribute('inert');
   inertElements.clear();
@@ -135,6 +137,8 @@ export function openLayer(layer: OpenLayer): () => void {
 export function coverLayers({ takesNew = false } = {}): () => void {
   const cover = { layers: new Set(openLayers), takesNew };
   covers.add(cover);
+  const { activeElement } = document;
+  const control = isReachedByKeyboard(activeElement) ? activeElement : null;
   for (const layer of openLayers) markCovered(layer);
   syncInert();
 
@@ -144,5 +148,8 @@ export function coverLayers({ takesNew = false } = {}): () => void {
     syncInert();
     const top = topLayer();
     if (top && cover.layers.has(top)) focusInto(top);
+    queueMicrotask(() => {
+      if (document.activeElement === document.body) focusOn(control);
+    });
   };
 }
