@@ -17,4 +17,13 @@ export const haptics = {
   },
 };
 
-export const vibrateOnMessage = () => vibrate(80);
+/** In a busy group the phone would never stand still. */
+const MESSAGE_PAUSE_MS = 1000;
+let messageFeltAt = Number.NEGATIVE_INFINITY;
+
+export function vibrateOnMessage(): void {
+  const now = performance.now();
+  if (now - messageFeltAt < MESSAGE_PAUSE_MS) return;
+  messageFeltAt = now;
+  vibrate(80);
+}

@@ -26,6 +26,9 @@ export class MessageSoundPlayer {
     if (!this.isArmed) return;
     const audio = this.element();
     if (!audio) return;
+    // In a busy group the next message would cut it off, again and again.
+    const isHeard = !audio.muted && !audio.paused && !audio.ended;
+    if (isHeard) return;
     audio.muted = false;
     audio.volume = VOLUME;
     audio.currentTime = 0;
