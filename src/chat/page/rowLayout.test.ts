@@ -3,8 +3,9 @@ import type { ImMessage } from '@/im/types';
 import { type ListLayout, layoutMessages, layoutOlder, type RowKind } from './rowLayout';
 
 const MINUTE = 60_000;
+const NOON = new Date(2026, 11, 30, 12).getTime();
 const at = (id: string, minutes: number, sendID = 'ann', contentType = 101) =>
-  ({ clientMsgID: id, sendID, sendTime: minutes * MINUTE, contentType }) as ImMessage;
+  ({ clientMsgID: id, sendID, sendTime: NOON + minutes * MINUTE, contentType }) as ImMessage;
 const kindOf = ({ contentType }: ImMessage): RowKind => (contentType === 101 ? 'bubble' : 'line');
 const dividersOf = (layout: ListLayout) => [...layout].flatMap(([id, { divider }]) => (divider ? id : []));
 const runsOf = (layout: ListLayout) =>
@@ -15,15 +16,17 @@ test('a time stands above the first message that is more than five minutes after
   expect(dividersOf(layoutMessages(list, kindOf))).toEqual(['a', 'c', 'e']);
 });
 
-test('notices that follow each other share one time', () => {
+test('notices that follow each other on one day share one time', () => {
   const list = [
     at('a', 0, '', 1501),
     at('b', 60, '', 1509),
     at('c', 120, '', 1510),
     at('d', 121),
     at('e', 180, '', 1510),
+    at('f', 24 * 60, '', 1504),
+    at('g', 24 * 60 + 30, '', 1504),
   ];
-  expect(dividersOf(layoutMessages(list, kindOf))).toEqual(['a', 'd', 'e']);
+  expect(dividersOf(layoutMessages(list, kindOf))).toEqual(['a', 'd', 'e', 'f']);
 });
 
 test.each([

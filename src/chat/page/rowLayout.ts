@@ -1,3 +1,4 @@
+import { dayNumber } from '@/format/timeTexts';
 import type { ImMessage } from '@/im/types';
 
 /** A message this long after the one under the last time gets a time of its own. */
@@ -39,8 +40,11 @@ export function layoutMessages(
   for (const [index, { clientMsgID, sendTime }] of messages.entries()) {
     const previousID = messages[index - 1]?.clientMsgID ?? '';
     const before = known.get(clientMsgID);
-    // lines that follow each other share one time
-    const isAmongLines = kinds[index] === 'line' && kinds[index - 1] === 'line';
+    // lines that follow each other on one day share one time
+    const isAmongLines =
+      kinds[index] === 'line' &&
+      kinds[index - 1] === 'line' &&
+      dayNumber(sendTime) === dayNumber(messages[index - 1]?.sendTime);
     const isDue = !isAmongLines && sendTime - dividerTime > TIME_DIVIDER_GAP_MS;
     const isDivider = index === 0 || (before?.previousID === previousID ? before.divider : isDue);
     dividers.push(isDivider);
