@@ -29,11 +29,13 @@ export interface MediaViewerMenuItem {
 export type MediaViewerMenu =
   false | { forward?: MediaViewerMenuItem; save?: MediaViewerMenuItem; remove?: MediaViewerMenuItem } | undefined;
 
-/** What is shown may be deleted meanwhile. */
+/** What is shown may be deleted meanwhile, or sent. */
 export interface MediaViewerLife {
   /** calls back when some of the entries may have gone; gives the function that stops it */
   watch: (onChange: () => void) => () => void;
   isGone: (index: number) => boolean;
+  /** as it is now */
+  entryAt: (index: number) => MediaViewerEntry | undefined;
 }
 
 let isOpen = false;

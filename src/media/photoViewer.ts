@@ -281,6 +281,10 @@ export function showPhotoViewer(request: ViewerRequest): void {
     // what lies over the viewer has them
     if (isLayerReachable()) event.preventDefault();
   });
+  // What was on its way has left this device by now, and with it its address there.
+  viewer.addFilter('itemData', (data, index) =>
+    data.src?.startsWith('blob:') ? Object.assign(data, life?.entryAt(index)) : data,
+  );
   const closeWhenGone = () => {
     if (life?.isGone(viewer.currIndex)) viewer.close();
   };

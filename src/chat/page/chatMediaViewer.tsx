@@ -42,11 +42,13 @@ export function openChatMediaViewer(
   const shown = messages
     .map((other) => expandCollected(other) ?? other)
     .filter((other) => mediaKindOf(other) && (isTapped(other) || !isMediaExpired(other)));
+  const messageAt = (index: number) => {
+    const stored = shown[index] && asListedNow(shown[index]);
+    return stored && (expandCollected(stored) ?? stored);
+  };
   const withShown = (action: (message: ImMessage) => void) => (index: number) => {
-    const item = shown[index];
-    if (!item) return;
-    const stored = asListedNow(item);
-    action(expandCollected(stored) ?? stored);
+    const item = messageAt(index);
+    if (item) action(item);
   };
   const forward = onForward && {
     label: tMobile('uirChatMenuForward'),
@@ -61,6 +63,10 @@ export function openChatMediaViewer(
   const life = {
     watch: useMessageStore.subscribe,
     isGone: (index: number) => isDeletedMessage(shown[index]?.clientMsgID ?? ''),
+    entryAt: (index: number) => {
+      const item = messageAt(index);
+      return item && viewerItemOf(item);
+    },
   };
   const start = Math.max(0, shown.findIndex(isTapped));
   // What was saved together with others stays when its original is deleted.
