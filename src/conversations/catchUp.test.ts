@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ImMessage } from '@/im/types';
+import type { ImConversation, ImMessage } from '@/im/types';
 import { clearStoredConversation, pushStoredMessage } from '@/messages/useMessageStore';
 import { useConnectionStore } from '@/store/useConnectionStore';
+import { useConversationStore } from '@/store/useConversationStore';
 import { useUserStore } from '@/store/useUserStore';
 import { catchUpTo, keepCurrent } from './catchUp';
 import { createHistory, type History } from './history';
@@ -31,6 +32,7 @@ async function sync(isFull = false): Promise<void> {
 
 beforeEach(async () => {
   useUserStore.setState({ selfInfo: { userID: SELF, nickname: '', faceURL: '' } });
+  useConversationStore.setState({ conversationList: [] });
   await sync();
   resetCore(storedRange(1, 100));
   history = createHistory('si_1_2');
@@ -47,6 +49,26 @@ test('closes the hole that a new message leaves behind it, without dropping what
   tell(250);
   await settle();
   expect(listedSeqs()).toEqual(range(21, 250));
+});
+
+test('the line stands above what came while the phone was away, and not above what comes after that', async () => {
+  /** What the core tells of the chat during a sync. */
+  const syncWith = async (unread: Partial<ImConversation>) => {
+    onSyncStart(false);
+    const conversation = { conversationID: 'si_1_2', ...unread } as ImConversation;
+    useConversationStore.setState({ conversationList: [conversation] });
+    onSyncFinish();
+    await settle();
+  };
+  write(101, 250);
+  await syncWith({ unreadCount: 140, hasReadSeq: 110 });
+  expect(history.store.getState()).toMatchObject({ unreadID: 'm111', newerCursor: '' });
+
+  // marked as unread by hand
+  await syncWith({ unreadCount: 1, hasReadSeq: 250 });
+  write(251, 251);
+  tell(251);
+  expect(history.store.getState().unreadID).toBe('m111');
 });
 
 test('a connection that breaks off while reading on leaves a list that takes new messages, and no hole later', async () => {

@@ -4,6 +4,7 @@ import { IMSDK } from '@/im/imsdk';
 import { latestMessageOf } from '@/im/latestMessage';
 import { MESSAGE_STATUS } from '@/im/types';
 import { type HistoryState, noteHole } from '@/messages/historyState';
+import { type UnreadFacts, unreadDividerOf } from '@/messages/unreadDivider';
 import { hearMessages, updateStoredMessage } from '@/messages/useMessageStore';
 import { isSyncBusy, onSynced, useConnectionStore } from '@/store/useConnectionStore';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
@@ -84,19 +85,34 @@ export const catchUpTo = (history: History, latestID: string): Promise<void> =>
 
 /** The open chat hears of every change, and misses nothing, until the given function is called. */
 export function keepCurrent(history: History): () => void {
-  const { store, open } = history;
+  const { store, open, markUnread } = history;
   const { conversationID } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** what a sync has found, until the first of it is listed */
+  let missed: UnreadFacts | undefined;
   const stops = [
+    store.subscribe(({ messageList }) => {
+      if (!missed || !unreadDividerOf(messageList, missed, selfUserID())) return;
+      const unread = missed;
+      missed = undefined;
+      markUnread(unread);
+    }),
     hearMessages(store),
     useConnectionStore.subscribe((now, before) => {
       if (now.state !== before.state) store.setState((state) => noteHole(state, selfUserID()));
       if (store.getState().phase === 'failed' && !isSyncBusy(now)) void open();
     }),
-    onSynced(() => void catchUpAfterSync(history)),
+    onSynced(async () => {
+      await catchUpAfterSync(history);
+      missed = undefined;
+    }),
     useConversationStore.subscribe((now, before) => {
       const conversation = findConversation(conversationID, now);
       if (conversation === findConversation(conversationID, before)) return;
+      if (conversation?.unreadCount && useConnectionStore.getState().state === 'syncing') {
+        // Whoever has left a chat open finds the line above what came while the phone was away.
+        missed = { readSeq: conversation.hasReadSeq, count: conversation.unreadCount };
+      }
       clearTimeout(timer);
       const latestID = latestMessageOf(conversation)?.clientMsgID ?? '';
       // The message itself normally arrives right after its conversation.
