@@ -2,7 +2,7 @@ import { type ComponentType, useEffect, useMemo, useState } from 'react';
 import { minimizeShellApp } from '@/base/appLifecycle';
 import { BACK_PRIORITY, registerBackHandler } from '@/mobile/shell/frame/backHandlers';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
-import { type AuthStep, clearAuthFlow, clearAuthLeaving, popAuthStep, useAuthFlowStore } from './authFlow';
+import { type AuthStep, clearAuthLeaving, popAuthStep, startAuthFlow, useAuthFlowStore } from './authFlow';
 import { DeviceVerifyPage } from './DeviceVerifyPage';
 import { ForgotPasswordPage } from './ForgotPasswordPage';
 import { LoginPage } from './LoginPage';
@@ -63,10 +63,8 @@ function goBack(): void {
 export function AuthFlowHost() {
   const { stack, leaving } = useAuthFlowStore();
 
-  useEffect(() => {
-    clearAuthFlow();
-    return registerBackHandler(BACK_PRIORITY.route, goBack);
-  }, []);
+  useEffect(startAuthFlow, []);
+  useEffect(() => registerBackHandler(BACK_PRIORITY.route, goBack), []);
 
   const isAboveLogin = stack.length > 1;
   useEffect(() => {

@@ -1,5 +1,8 @@
 import { create } from 'zustand';
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
+import { MINUTE_MS } from '@/base/durations';
+import { isRecord, parseRecord, textOf } from '@/base/records';
+import { readSession, removeSession, writeSession } from '@/base/storage';
 
 export type AuthStep = 'login' | 'device' | 'register' | 'forgot';
 
@@ -53,7 +56,33 @@ const { getState, setState } = useAuthFlowStore;
 
 let lastSeq = 0;
 
-export const clearAuthFlow = () => setState(START);
+const VERIFICATION_KEY = 'vq.deviceVerification';
+/** As long as a login code holds. */
+const VERIFICATION_LIFE_MS = 10 * MINUTE_MS;
+
+/** Who looks the login code up in another app may come back to a page that begins anew. */
+function keepVerification({ stack, challenge, account }: AuthFlow): void {
+  if (challenge && stack.includes('device')) {
+    writeSession(VERIFICATION_KEY, JSON.stringify({ challenge, account, until: Date.now() + VERIFICATION_LIFE_MS }));
+  } else {
+    removeSession(VERIFICATION_KEY);
+  }
+}
+
+/** Begins with the login page, or with the verification that the page before this one had open. Gives what ends it. */
+export function startAuthFlow(): () => void {
+  const { challenge, account, until } = parseRecord(readSession(VERIFICATION_KEY)) ?? {};
+  setState(START);
+  if (isRecord(challenge) && Number(until) > Date.now()) {
+    setState({ account: textOf(account) });
+    enterDeviceStep({ challenge: challenge as unknown as DeviceChallenge });
+  }
+  const stopKeeping = useAuthFlowStore.subscribe(keepVerification);
+  return () => {
+    stopKeeping();
+    removeSession(VERIFICATION_KEY);
+  };
+}
 
 export function pushAuthStep(step: AuthStep): void {
   const { stack, leaving } = getState();

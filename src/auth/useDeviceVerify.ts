@@ -47,7 +47,7 @@ const deadlineIn = (seconds = 0) => serverNow() + seconds * 1000;
 /** The verification of a new device: its views, their requests, and what follows from each failure. */
 export function useDeviceVerify({ code, answer }: VerifyFields) {
   const { busy, run } = useExclusive();
-  // The challenge lives with the page.
+  // What is typed here lives with the page.
   useReloadHold(true);
   const [challenge, setChallenge] = useState<DeviceChallenge | null>(() => useAuthFlowStore.getState().challenge);
   const [limit, setLimit] = useState<DeviceLimit | null>(() => useAuthFlowStore.getState().limit);

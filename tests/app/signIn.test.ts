@@ -113,6 +113,8 @@ test('an account from its invitation to a second phone and a phone that is remov
   await test.step('let a second phone in by the code that the first one shows', async () => {
     await signIn(second, ACCOUNT, PASSWORD);
     await expect(second.getByTestId('verify-code')).toBeVisible();
+    // as phones do with what they have put aside while the code was looked up in another app
+    await reload(second);
     // without an answer the code stays and can be sent again, although it has done its work
     await loseReply(second, 'device/verify');
     await second.getByTestId('verify-code').fill(await loginCodeOn(first));
