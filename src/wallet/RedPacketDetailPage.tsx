@@ -41,7 +41,7 @@ interface ClaimRowProps {
 function ClaimRow({ claim, index, isSelf, isBest }: ClaimRowProps) {
   const t = useTexts();
   const { claimerID, claimedAt = 0 } = claim;
-  const name = useDisplayName(claimerID) || claim.nickname;
+  const name = useDisplayName(claimerID, { copy: claim.nickname });
   return (
     <div
       className="vq-pdet__claim"
@@ -70,7 +70,7 @@ function ClaimRow({ claim, index, isSelf, isBest }: ClaimRowProps) {
 /** A packet for one person has no race to tell of, only who opened it. */
 function OpenedBy({ claim: { claimerID, nickname } }: { claim: PacketClaim }) {
   const t = useTexts();
-  const name = useDisplayName(claimerID) || nickname;
+  const name = useDisplayName(claimerID, { copy: nickname });
   return (
     <p className="vq-pdet__note" data-testid="packet-detail-status">
       {t('finance.packetOpenedBy', { v1: name })}
@@ -146,8 +146,8 @@ export default function RedPacketDetailPage() {
   const { data: detail, error, refetch } = useAnswer(detailOf(packetID, handoff?.detail));
   const selfID = useSelfUserID();
   const senderID = detail?.packet.senderID ?? '';
-  const displayName = useDisplayName(senderID);
-  const name = handoff?.senderNickname || detail?.senderNickname || displayName;
+  const displayName = useDisplayName(senderID, { copy: detail?.senderNickname });
+  const name = handoff?.senderName || displayName;
   const [gift] = detail?.packet.scene === 'single' ? detail.claims : [];
   useWalletCurrencyCode();
   useBottomFill(scroller, 'rows', BARS);

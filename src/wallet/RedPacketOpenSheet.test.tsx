@@ -18,7 +18,7 @@ test.each([
   vi.mocked(getRedPacketDetail).mockResolvedValue({ packet, selfAmountCents }).mockResolvedValueOnce({ packet });
   vi.mocked(grabRedPacket).mockRejectedValue(new Error('Network Error'));
   const onLeave = vi.fn();
-  const sender = { senderID: 'ben', senderNickname: 'Ben', senderFaceURL: '' };
+  const sender = { senderID: 'ben', senderName: 'Ben', senderFaceURL: '' };
   render(<RedPacketOpenSheet packetID="p" blessing="" {...sender} onLeave={onLeave} onClose={() => {}} />);
   fireEvent.click(await screen.findByTestId('packet-open-knob'));
   await waitFor(() => expect(onLeave).toHaveBeenCalledWith(expect.objectContaining({ selfAmountCents })));

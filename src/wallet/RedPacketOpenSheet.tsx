@@ -21,7 +21,7 @@ interface RedPacketOpenSheetProps {
   packetID: string;
   blessing: string;
   senderID: string;
-  senderNickname: string;
+  senderName: string;
   senderFaceURL: string;
   /** on to the page of the packet */
   onLeave: (detail: PacketDetail | undefined) => void;
@@ -91,9 +91,9 @@ export function RedPacketOpenSheet(props: RedPacketOpenSheetProps) {
   const { senderID, senderFaceURL, onClose } = props;
   const t = useTexts();
   const { phase, detail, errorKey, amountCents, retry, grab } = usePacketOpening(props);
-  const displayName = useDisplayName(senderID);
+  const displayName = useDisplayName(senderID, { copy: detail?.senderNickname });
   useWalletCurrencyCode();
-  const name = detail?.senderNickname || props.senderNickname || displayName;
+  const name = props.senderName || displayName;
   const blessing = detail?.packet.blessing || props.blessing || t('redPacketDefaultBlessing');
   const typeKey = detail?.packet.type === 'lucky' ? 'walletPacketLucky' : 'walletPacketEqual';
 

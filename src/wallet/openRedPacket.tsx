@@ -1,5 +1,5 @@
-import { senderNicknameOf } from '@/format/names';
 import type { ImMessage } from '@/im/types';
+import { senderNameOrEmpty } from '@/messages/senderName';
 import { showOverlay } from '@/ui/feedback';
 import { parseFinanceCard } from './financeCard';
 import { goToPacketDetail, type PacketDetail } from './packetDetail';
@@ -10,9 +10,9 @@ import { RedPacketOpenSheet } from './RedPacketOpenSheet';
 export function openRedPacket(message: ImMessage): void {
   const card = parseFinanceCard(message);
   if (card?.kind !== 'packet' || !card.packetID) return;
-  const senderNickname = senderNicknameOf(message);
+  const senderName = senderNameOrEmpty(message);
   const senderFaceURL = message.senderFaceUrl ?? '';
-  const goOn = (detail?: PacketDetail) => goToPacketDetail(card.packetID, { detail, senderNickname, senderFaceURL });
+  const goOn = (detail?: PacketDetail) => goToPacketDetail(card.packetID, { detail, senderName, senderFaceURL });
   if (packetViewSnapshot(card).action === 'detail') {
     goOn();
     return;
@@ -32,7 +32,7 @@ export function openRedPacket(message: ImMessage): void {
         packetID={card.packetID}
         blessing={card.blessing}
         senderID={card.senderID ?? message.sendID}
-        senderNickname={senderNickname}
+        senderName={senderName}
         senderFaceURL={senderFaceURL}
         onLeave={leave}
         onClose={() => overlay.close()}

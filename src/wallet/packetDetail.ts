@@ -65,7 +65,8 @@ export function pickBestLuck(packet: RedPacket, claims: readonly PacketClaim[]):
 /** What is known already when the page opens. */
 interface PacketHandoff {
   detail?: PacketDetail;
-  senderNickname: string;
+  /** as the chat names them */
+  senderName: string;
   senderFaceURL: string;
 }
 
