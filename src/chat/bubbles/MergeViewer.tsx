@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLatest } from '@/base/useLatest';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -81,6 +81,19 @@ function useWholeHistory(message: ImMessage) {
   return { shown, status, load };
 }
 
+const sheetOf = (content: Element | null) => content?.closest('.vq-panel__body');
+
+/** All lists scroll in the same sheet: a nested one begins at its top, and the one below is found where it was left. */
+function useListPlaces(depth: number) {
+  const content = useRef<HTMLDivElement>(null);
+  const places = useRef<number[]>([]);
+  useLayoutEffect(() => {
+    const [place = 0] = places.current.splice(depth);
+    sheetOf(content.current)?.scrollTo(0, place);
+  }, [depth]);
+  return { content, keepPlace: () => places.current.push(sheetOf(content.current)?.scrollTop ?? 0) };
+}
+
 interface MergeViewerStackProps extends MergeActions {
   message: ImMessage;
   /** receives the title of the messages that are shown */
@@ -97,26 +110,27 @@ export function MergeViewerStack({ message, onTitle, ...actions }: MergeViewerSt
   const title = mergeTitleOf(top);
   const reportTitle = useLatest(onTitle);
   useEffect(() => reportTitle.current(title), [title]);
+  const { content, keepPlace } = useListPlaces(nested.length);
   const goBack = () => setNested((current) => current.slice(0, -1));
+  const openNested = (opened: ImMessage) => {
+    // what is nested comes with the rest
+    if (status !== 'end') return;
+    keepPlace();
+    setNested([...nested, opened]);
+  };
   // before the overlay, which would close
   useBackHandler(BACK_PRIORITY.overlay + 1, goBack, below !== undefined);
   return (
-    <>
+    <div ref={content}>
       {below && (
         <button type="button" className="vq-merge__back" onClick={goBack}>
           <ChevronLeft className="vq-icon vq-icon--sm" />
           <span className="vq-cut">{mergeTitleOf(below)}</span>
         </button>
       )}
-      <MergeViewer
-        key={stack.length}
-        message={top}
-        {...actions}
-        // what is nested comes with the rest
-        onOpenNested={(opened) => status === 'end' && setNested([...nested, opened])}
-      />
+      <MergeViewer key={stack.length} message={top} {...actions} onOpenNested={openNested} />
       <PagedFooter status={status} paging={!below && status !== 'end'} onLoadMore={load} />
-    </>
+    </div>
   );
 }
 
