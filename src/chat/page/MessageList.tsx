@@ -139,7 +139,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { state, refs, scrollToBottom } = useListScroll({ ...props, sought });
   const highlight = useLitRow(sought, refs.scroller);
   const { range, isAtBottom } = state;
-  const newCount = props.newerCount || (isAtBottom ? 0 : state.newCount);
+  const newCount = props.newerCount || (isAtBottom && !selection ? 0 : state.newCount);
   const layout = useListLayout(messages, props.rowKindOf, messages[range.start]);
   const blocks = useRowBlocks(messages, range);
 

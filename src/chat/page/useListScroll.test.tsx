@@ -42,9 +42,10 @@ interface ListProps {
   shown: ImMessage[];
   unreadID?: string;
   hasMoreOld?: boolean;
+  selection?: object;
 }
 
-function List({ shown, unreadID = '', hasMoreOld = false }: ListProps) {
+function List({ shown, unreadID = '', hasMoreOld = false, selection }: ListProps) {
   const { state, refs } = useListScroll({
     conversationID: 'chat',
     messages: shown,
@@ -54,6 +55,7 @@ function List({ shown, unreadID = '', hasMoreOld = false }: ListProps) {
     hasMoreNew: false,
     onLoadOld: load,
     onLoadNewer: load,
+    selection,
   });
   return (
     <main ref={refs.scroller}>
@@ -124,6 +126,18 @@ test('under a finger nothing moves; what came meanwhile shows when it is lifted'
   expect(newest()).toBe('m59');
   fireEvent.touchEnd(list, { touches: [] });
   await rest();
+  expect(newest()).toBe('m61');
+});
+
+test('while messages are chosen nothing moves; what came meanwhile shows afterwards', async () => {
+  const { rerender } = render(<List shown={messages(60)} selection={{}} />);
+  for (const total of [61, 62]) {
+    rerender(<List shown={messages(total)} selection={{}} />);
+    await act(nextFrame);
+    expect(newest()).toBe('m59');
+  }
+  rerender(<List shown={messages(62)} />);
+  await act(nextFrame);
   expect(newest()).toBe('m61');
 });
 

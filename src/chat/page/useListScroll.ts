@@ -34,6 +34,8 @@ export interface ListScrollOptions extends ListFacts {
   /** These two tell whether a page was added. */
   onLoadOld: () => Promise<boolean>;
   onLoadNewer: () => Promise<boolean>;
+  /** While messages are chosen, what arrives moves none of them under the finger. */
+  selection?: object;
 }
 
 /** Asks for one page at a time; after one that brought nothing, only when there is a new reason to. */
@@ -64,7 +66,7 @@ export function useListScroll(options: ListScrollOptions) {
   );
   /** a finger lies on the list, or it moves */
   const isHeld = useRef(false);
-  const state = updateList(stored, options, isHeld.current);
+  const state = updateList(stored, options, isHeld.current || options.selection !== undefined);
   if (state !== stored) setState(state);
   const latest = useLatest({ state, options });
 
@@ -137,7 +139,8 @@ export function useListScroll(options: ListScrollOptions) {
       noteWhereReaderIs();
       const { range } = latest.current.state;
       const readIndex = placer.readRow ? range.start + countRowsBefore(placer.readRow) : 0;
-      change((state) => rest(state, readIndex));
+      const mustWait = latest.current.options.selection !== undefined;
+      change((state) => (state.isWaiting && mustWait ? state : rest(state, readIndex)));
       // Rows that went below may be just as high as those that came above: nobody would tell of a new size.
       if (latest.current.state.range !== range) showAndPlace();
     };
