@@ -40,12 +40,15 @@ export function addFriend(im: Im, userID: string, { toUserID, reqMsg }: { toUser
     return;
   }
   spendOnOne(im, userID, 'befriend', toUserID);
+  const earlier = requestOf(im, userID, toUserID);
+  // who asks once more has often nothing to add
+  const words = reqMsg || (earlier?.handleResult === 0 ? earlier.reqMsg : '');
   const ver = im.clock.tick();
   im.db.run(
     'insert or replace into im_friend_requests (fromUserID, toUserID, reqMsg, createTime, ver) values (?, ?, ?, ?, ?)',
     userID,
     toUserID,
-    reqMsg,
+    words,
     im.now(),
     ver,
   );

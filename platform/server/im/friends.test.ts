@@ -11,6 +11,21 @@ test('two people who ask each other are friends', async () => {
   await server.stop();
 });
 
+test('a request that is repeated without a word keeps its words until it is answered', async () => {
+  const server = await startTestServer();
+  const { request } = server.port;
+  const phone = await server.connect('ben');
+  const ask = (reqMsg: string) => request('alice', 'addFriend', { toUserID: 'ben', reqMsg });
+  ask('Alice, from the choir');
+  ask('');
+  request('ben', 'refuseFriendApplication', { toUserID: 'alice', handleMsg: '' });
+  ask('');
+  await phone.ask('setAppBackgroundStatus', false);
+  const words = phone.events().flatMap((event) => (event.k === 'OnFriendApplicationAdded' ? event.d.reqMsg : []));
+  expect(words).toEqual(['Alice, from the choir', 'Alice, from the choir', '']);
+  await server.stop();
+});
+
 test('whoever asks for a friend, or accepts one, has blocked him no longer; a refusal changes nothing', async () => {
   const server = await startTestServer();
   const { request, friendsOf, estrangedFrom } = server.port;

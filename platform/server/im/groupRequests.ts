@@ -105,9 +105,15 @@ export function joinGroup(
   const group = requireGroup(im, groupID);
   if (memberRow(im, groupID, userID)) return;
   spendOnOne(im, userID, 'join', groupID);
-  if (group.needVerification === 1 || wasRemoved(im, groupID, userID))
-    askToJoin(im, groupID, userID, { reqMsg, joinSource, inviterUserID: '' });
-  else enter(im, groupID, userID, joinSource);
+  if (group.needVerification === 1 || wasRemoved(im, groupID, userID)) {
+    const earlier = requestRow(im, groupID, userID);
+    const isOwnOpen = earlier?.handleResult === 0 && earlier.inviterUserID === '';
+    // who asks once more has often nothing to add
+    const words = reqMsg || (isOwnOpen ? earlier.reqMsg : '');
+    askToJoin(im, groupID, userID, { reqMsg: words, joinSource, inviterUserID: '' });
+  } else {
+    enter(im, groupID, userID, joinSource);
+  }
 }
 
 /** The user comes in by his own wish. */
