@@ -2,6 +2,7 @@ import { ChevronLeft } from 'lucide-react';
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLatest } from '@/base/useLatest';
+import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { formatListTime } from '@/format/time';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
@@ -29,12 +30,26 @@ interface MergeViewerProps extends MergeActions {
   onOpenNested: (message: ImMessage) => void;
 }
 
+/** What plays in here could be paused nowhere else. */
+function useVoicesWhileOpen(messages: readonly ImMessage[]): void {
+  const latest = useLatest(messages);
+  useEffect(
+    () => () => {
+      const isPlaying = ({ clientMsgID }: ImMessage) =>
+        ['loading', 'playing'].includes(voicePlayer.sliceOf(clientMsgID).status);
+      if (latest.current.some(isPlaying)) voicePlayer.stop();
+    },
+    [],
+  );
+}
+
 function MergeViewer({ message, onOpenImage, onOpenProfile, onOpenNested }: MergeViewerProps) {
   const { t } = useTranslation(MOBILE_NS);
   const messages = mergedMessagesOf(message);
   useKnowing(sendersOf(messages));
   // a name has changed
   useNamesVersion();
+  useVoicesWhileOpen(messages);
   if (messages.length === 0) {
     return (
       <p className="vq-merge__empty" data-vq-role="merge-empty">
