@@ -4,6 +4,7 @@ import { type SessionPhase, useSessionPhase } from '@/auth/useSessionPhaseStore'
 import { afterFrames, afterPaint, runWhenIdle } from '@/base/timers';
 import { readStoredSession } from '@/im/session/storedSession';
 import { bootMark } from '@/mobile/perf/bootMark';
+import { closeLayers } from '@/mobile/shell/frame/backHandlers';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { useServiceWorkerDisplayNames } from '@/notifications/useServiceWorkerDisplayNames';
 import { unansweredInvite } from '@/store/unansweredInvite';
@@ -44,7 +45,10 @@ function useInviteLinks(ready: boolean): void {
       if (token) pushPage(`/join-group/${encodeURIComponent(token)}`);
     };
     openPending(unansweredInvite.read());
-    return subscribeLaunchTargets(() => openPending());
+    return subscribeLaunchTargets(() => {
+      closeLayers();
+      openPending();
+    });
   }, [ready]);
 }
 
