@@ -7,8 +7,8 @@ import { mergeMobileKeys } from '../src/res/lang/mergeMobileKeys.ts';
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const MODULE_IDS = { en: 'virtual:sign-in-texts/en', zh: 'virtual:sign-in-texts/zh' };
-/** All that it imports at once runs before anybody has signed in. */
-const FIRST_MODULE = 'src/mobile/shell/app/main.tsx';
+/** What runs before anybody has signed in, and the page that may stand between the sign-in and the chats. */
+const FIRST_MODULES = ['src/mobile/shell/app/main.tsx', 'src/auth/ForcedChangePasswordPage.tsx'];
 
 interface TextTree {
   [name: string]: string | TextTree;
@@ -31,7 +31,7 @@ function initialSources(root: string): string[] {
       if (imported) read(imported);
     }
   };
-  read(join(root, FIRST_MODULE));
+  for (const module of FIRST_MODULES) read(join(root, module));
   return [...sources.values()];
 }
 
