@@ -90,6 +90,12 @@ test.each<[string, ImMessage, string, string]>([
     'transferGroupMessage|Ann|you',
   ],
   [
+    'a mute by whoever runs the service',
+    notice(1514, { opUser: { userID: 'imAdmin', nickname: 'superadmin' } }),
+    'systemTip',
+    'allMuteMessage|systemOperator',
+  ],
+  [
     'a group that the server closed',
     notice(1511, { opUser: { userID: 'imAdmin' } }),
     'systemTip',

@@ -146,7 +146,10 @@ const systemTip = (id: string, build: NoticeBuilder) =>
   entry(id, 'systemTip', (message, context) => {
     const detail = parseRecord(message.notificationElem?.detail);
     if (!detail) return textRef('messageDescription.catchMessage');
-    const nameOf = (user: NamedPerson = {}) => context.nameOf({ ...user, groupID: message.groupID });
+    const nameOf = (user: NamedPerson = {}) =>
+      isSystemAdminUser(user)
+        ? context.t('placeholder.systemOperator')
+        : context.nameOf({ ...user, groupID: message.groupID });
     return build(detail, nameOf, { ...context, nameOf });
   });
 
