@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
 import {
+  chatRow,
   confirm,
   hasStored,
   holdAndChoose,
@@ -124,4 +125,17 @@ test('each hit of a search in a long chat stands on the screen, marked, and stay
     await expectToLead(page, () => tap(hit), `#${number}`);
     await leaveChat(page);
   }
+});
+
+// Last: it writes so much that the others would no longer find theirs.
+test('whoever begins at the first of hundreds of unread messages is led past them by a chip', async ({ page }) => {
+  await leaveChat(page);
+  for (let n = 0; n < 200; n += 1) chat.write();
+  const newest = 'That was all';
+  chat.im.post({ sendID: BEN, recvID: ALICE, contentType: 101, content: { content: newest } });
+  await expect(chatRow(page, 'Ben Castor')).toContainText(newest);
+  await openChat(page, 'Ben Castor');
+  await expect(shownPage(page).getByRole('separator')).toBeInViewport();
+  await press(page, '99+ new messages');
+  await expect(shownPage(page).getByText(newest)).toBeInViewport();
 });

@@ -176,6 +176,7 @@ export default function ChatPage() {
           selection={selection.rows}
           renderMessage={renderMessage}
           newerCount={isFarUp ? (subject.conversation?.unreadCount ?? 0) : 0}
+          leftCount={Math.max(0, (subject.conversation?.maxSeq ?? 0) - (items.at(-1)?.seq ?? 0))}
           onShowNewest={showNewest}
         />
       );

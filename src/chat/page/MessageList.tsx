@@ -36,6 +36,8 @@ interface MessageListProps extends ListScrollOptions {
   renderMessage: RenderMessage;
   /** unread messages beyond the old place that is shown */
   newerCount: number;
+  /** messages that follow those that are loaded */
+  leftCount: number;
   onShowNewest: () => void;
 }
 
@@ -139,7 +141,9 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { state, refs, scrollToBottom } = useListScroll({ ...props, sought });
   const highlight = useLitRow(sought, refs.scroller);
   const { range, isAtBottom } = state;
-  const newCount = props.newerCount || (isAtBottom && !selection ? 0 : state.newCount);
+  /** Whoever begins at the first of hundreds of messages need not pass them all. */
+  const beyondCount = props.newerCount || (state.isWindow ? props.leftCount : 0);
+  const newCount = beyondCount || (isAtBottom && !selection ? 0 : state.newCount);
   const layout = useListLayout(messages, props.rowKindOf, messages[range.start]);
   const blocks = useRowBlocks(messages, range);
 
@@ -198,7 +202,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           type="button"
           className="vq-mlist__new-chip"
           data-vq-role="new-messages-chip"
-          onClick={props.newerCount ? props.onShowNewest : scrollToBottom}
+          onClick={beyondCount ? props.onShowNewest : scrollToBottom}
         >
           <ArrowDown className="vq-icon vq-icon--sm" />
           {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
