@@ -64,10 +64,16 @@ test('the line stands above what came while the phone was away, and not above wh
   await syncWith({ unreadCount: 140, hasReadSeq: 110 });
   expect(history.store.getState()).toMatchObject({ unreadID: 'm111', newerCursor: '' });
 
+  // written before the sync has ended
+  write(251, 300);
+  tell(301, { sendID: SELF });
+  await syncWith({ unreadCount: 50, hasReadSeq: 250 });
+  expect(history.store.getState().unreadID).toBe('m111');
+
   // marked as unread by hand
-  await syncWith({ unreadCount: 1, hasReadSeq: 250 });
-  write(251, 251);
-  tell(251);
+  await syncWith({ unreadCount: 1, hasReadSeq: 301 });
+  write(302, 302);
+  tell(302);
   expect(history.store.getState().unreadID).toBe('m111');
 });
 

@@ -95,7 +95,8 @@ export function keepCurrent(history: History): () => void {
       if (!missed || !unreadDividerOf(messageList, missed, selfUserID())) return;
       const unread = missed;
       missed = undefined;
-      markUnread(unread);
+      // Whoever has written since then is not called away from that.
+      if (messageList.at(-1)?.sendID !== selfUserID()) markUnread(unread);
     }),
     hearMessages(store),
     useConnectionStore.subscribe((now, before) => {
