@@ -1,6 +1,18 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, composerInput, openApp, openChat, openPhone, reload, sendButton, signIn, tap, write } from './people';
+import {
+  bubble,
+  composerInput,
+  openApp,
+  openChat,
+  openPhone,
+  pageWaits,
+  reload,
+  sendButton,
+  signIn,
+  tap,
+  write,
+} from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -78,6 +90,8 @@ test('a database that does not answer any more is replaced, and nothing unsent w
 
   await context.setOffline(true);
   await write(alice, 'written in a tunnel');
+  // so soon it would count as a second tap on "Send", which stood there
+  await pageWaits(alice, 400);
   await tap(alice.getByRole('button', { name: 'More actions' }));
   const choosing = alice.waitForEvent('filechooser');
   await tap(alice.locator('[data-plus="file"]'));
