@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { ImConversation, ImMessage } from '@/im/types';
 import {
   createTestDevice,
@@ -82,7 +82,10 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
   await makeFriends('eve', 'fay');
   const chat = 'si_eve_fay';
   const texts = 80;
-  const isWriting = { eve: true, fay: true };
+  const writing = new Set(['eve', 'fay']);
+  let answered = 0;
+  // a test that fails leaves the server to the next ones
+  onTestFinished(() => writing.clear());
 
   async function write(userID: 'eve' | 'fay', recvID: string): Promise<TestDevice> {
     const random = createDice(userID === 'eve' ? 1 : 2);
@@ -92,7 +95,9 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
     const unlessGivenUp = (error: unknown) => expect(error).toMatchObject({ errCode: 90004 });
     for (let n = 0; n < texts; n += 1) {
       const text = `${userID} ${n}`;
-      const sending = say(device, { recvID }, text).catch(unlessGivenUp);
+      const sending = say(device, { recvID }, text).then(() => {
+        answered += 1;
+      }, unlessGivenUp);
       if (random() < 0.1) device.cut();
       if (random() < 0.05) {
         await pause(random() * 30);
@@ -108,14 +113,17 @@ test('nothing is lost, doubled or out of order while sockets break, pages reload
         }
       } else if (random() < 0.5) await sending;
     }
-    isWriting[userID] = false;
+    writing.delete(userID);
     return device;
   }
 
   async function restartServer() {
     const random = createDice(3);
-    while (isWriting.eve || isWriting.fay) {
+    while (writing.size > 0) {
+      const before = answered;
       await pause(500 + random() * 500);
+      // on a busy machine this may have been too short for anybody to connect
+      while (answered === before && writing.size > 0) await pause(10);
       await server.stop();
       await pause(100);
       await server.start();
