@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BACK_PRIORITY, closeLayers, handleBack, isLayerOpen, registerBackHandler } from './backHandlers';
+import { useKeyboardStore } from './keyboardStores';
 import {
   createNavState,
   navDepths,
@@ -113,6 +114,20 @@ test("the browser's back closes what lies over the page first", async () => {
   await shows(['/chats', '/search']);
   await browserMoves(-1, 1);
   await shows(['/chats']);
+});
+
+test('a swipe back leaves a page also while the keyboard is open', async () => {
+  const remove = registerBackHandler(BACK_PRIORITY.keyboard, () => useKeyboardStore.getState().open);
+  const field = document.body.appendChild(document.createElement('input'));
+  pushPage('/search');
+  await shows(['/chats', '/search']);
+  field.focus();
+  useKeyboardStore.setState({ open: true });
+  await browserMoves(-1, 1);
+  await shows(['/chats']);
+  expect(document.activeElement).toBe(document.body);
+  field.remove();
+  remove();
 });
 
 test("over a tab's root too the browser's back closes a layer, and a page that a layer opens follows the root", async () => {

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { minimizeShellApp } from '@/base/appLifecycle';
 import { createEmitter } from '@/base/emitter';
 import { BACK_PRIORITY, handleBack, isLayerOpen, registerBackHandler, watchBackHandlers } from './backHandlers';
+import { dismissKeyboardWithin, useKeyboardStore } from './keyboardStores';
 import {
   guardHistory,
   mirrorStackToHistory,
@@ -197,6 +198,8 @@ export function startNavigation(): () => void {
       // "Forward" would open a page that was closed: the stack stays as it is.
       void moveHistory(top - index);
     } else if (index < top) {
+      // Where "back" hides the keyboard, the phone does it without the browser: this one, a swipe, leaves the page.
+      if (!isLayerOpen() && dismissKeyboardWithin(document.body)) useKeyboardStore.setState({ open: false });
       // What lies over the page closes first; the history then stands where it stood.
       if (handleBack(BACK_PRIORITY.route)) void moveHistory(top - index);
       else popToIndex(index, Date.now() - edgeTouchAt >= EDGE_SWIPE_WINDOW_MS);
