@@ -149,7 +149,10 @@ export function coverLayers({ takesNew = false } = {}): () => void {
     const top = topLayer();
     if (top && cover.layers.has(top)) focusInto(top);
     queueMicrotask(() => {
-      if (document.activeElement === document.body) focusOn(control);
+      const isFree = () => document.activeElement === document.body;
+      if (isFree()) focusOn(control);
+      // a page may have opened meanwhile
+      if (isFree()) focusOn([...document.querySelectorAll('.vq-stack .vq-page[data-visible="true"]')].at(-1));
     });
   };
 }
