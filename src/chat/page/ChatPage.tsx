@@ -125,6 +125,10 @@ export default function ChatPage() {
   const isFarUp = !isLinkServed || (sought !== undefined && history.hasMoreNew);
   useReading(subject, history, { items, isFarUp });
 
+  // What could not be sent has no number. Counted beside the newest, each message would draw the list twice.
+  const lastSeq = items.findLast(({ seq }) => seq > 0)?.seq ?? 0;
+  const leftCount = history.hasMoreNew ? Math.max(0, (subject.conversation?.maxSeq ?? 0) - lastSeq) : 0;
+
   const { showNewest: loadNewest } = history;
   const showNewest = useCallback(async () => {
     await loadNewest();
@@ -176,7 +180,7 @@ export default function ChatPage() {
           selection={selection.rows}
           renderMessage={renderMessage}
           newerCount={isFarUp ? (subject.conversation?.unreadCount ?? 0) : 0}
-          leftCount={Math.max(0, (subject.conversation?.maxSeq ?? 0) - (items.at(-1)?.seq ?? 0))}
+          leftCount={leftCount}
           onShowNewest={showNewest}
         />
       );
