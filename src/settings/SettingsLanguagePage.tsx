@@ -11,15 +11,17 @@ const OPTIONS: readonly LocalePreference[] = ['follow', 'zh-CN', 'en-US'];
 
 export default function SettingsLanguagePage() {
   const { t } = useTranslation(MOBILE_NS);
-  const [choice, setChoice] = useState(getLocalePreference);
+  /** whose texts are still on their way */
+  const [asked, setAsked] = useState<LocalePreference>();
 
-  const choose = (option: LocalePreference) => {
-    if (option === choice) return;
-    setChoice(option);
-    setLocalePreference(option).catch(() => {
-      setChoice((shown) => (shown === option ? getLocalePreference() : shown));
+  const choose = async (option: LocalePreference) => {
+    setAsked(option);
+    try {
+      await setLocalePreference(option);
+    } catch {
       showToast(tMobile('networkNotStable'), 'error');
-    });
+    }
+    setAsked((latest) => (latest === option ? undefined : latest));
   };
 
   return (
@@ -31,8 +33,8 @@ export default function SettingsLanguagePage() {
             <RadioGroup
               ariaLabel={t('languageSetup')}
               options={OPTIONS.map((value) => ({ value, label: t(LOCALE_LABEL_KEYS[value]) }))}
-              value={choice}
-              onChange={choose}
+              value={asked ?? getLocalePreference()}
+              onChange={(option) => void choose(option)}
             />
           </ListSection>
         </div>
