@@ -2,6 +2,7 @@ import { getChatToken } from '@/api/credentials';
 import { currentPlatformID } from '@/api/deviceIdentity';
 import { reportPresenceFocus, reportPresenceFocusByFetch } from '@/api/presenceApi';
 import { isAndroidShell } from '@/base/runtime';
+import { serverNow } from '@/base/serverClock';
 import { type GateResult, isSilenced } from './sdkGate';
 import { createStateReporter } from './stateReporter';
 
@@ -38,7 +39,7 @@ const isPageHidden = () => document.visibilityState !== 'visible';
 let isInstalled = false;
 
 const reporter = createPresenceFocusReporter({
-  now: () => Date.now() * 1000,
+  now: () => serverNow() * 1000,
   isAway: () => isInstalled && isPageHidden(),
   async send(isAway, timestamp) {
     const token = getChatToken();
