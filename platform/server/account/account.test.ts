@@ -215,6 +215,13 @@ test('a new password ends the other sessions and replaces the old one', async ()
   expect((await call('/account/devices', {}, other.chatToken)).errCode).toBe(1506);
   expect((await call('/im/user/get_users_info', { userIDs: [userID] }, other.imToken)).errCode).toBe(1506);
   expect((await signIn('changer')).errCode).toBe(20001);
+  const again = (await signIn('changer', undefined, { password: 'new' })).data;
+  const { devices } = (await call('/account/devices', {}, again.chatToken)).data;
+  const isSignedOut = devices.map(({ current, signedOut }: Record<string, boolean>) => [current, signedOut]);
+  expect(isSignedOut).toEqual([
+    [true, false],
+    [false, true],
+  ]);
 });
 
 test('a forgotten password is reset by the security answer, once', async () => {

@@ -123,7 +123,6 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       const { deviceID: ownID } = session;
       // others are named by their handles: any other ID is one that this device was given after its sign-in
       if (deviceID === ownID || deviceID === deviceHandle(userID, ownID) || !isDeviceHandle(deviceID)) {
-        db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', userID, ownID);
         endSessions(platform, [session], '');
         return {};
       }

@@ -176,7 +176,8 @@ export function endSessions(platform: Platform, sessions: Session[], reason: End
       const deviceID = deviceHandle(first.userID, first.deviceID);
       explain((sessionID) => !sessionIDs.includes(sessionID), { deviceID });
     } else if (reason) explain((sessionID) => sessionID !== quiet);
-    for (const sessionID of sessionIDs) {
+    for (const { sessionID, deviceID } of sessions) {
+      db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', first.userID, deviceID);
       const endReason = sessionID === quiet ? '' : reason;
       db.run('update sessions set endedAt = ?, endReason = ? where sessionID = ?', Date.now(), endReason, sessionID);
       db.run('delete from pushSubscriptions where sessionID = ?', sessionID);

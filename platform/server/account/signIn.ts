@@ -46,12 +46,11 @@ export function enter(platform: Platform, userID: string, entry: Entry, visitor:
     requireNoDeletion(db, userID, entry.withdrawDeletion);
     const deletionWithdrawn = withdrawDeletion(db, userID);
 
+    const older = openSessions(db, userID).filter((session) => session.deviceID === device.deviceID);
+    endSessions(platform, older, '');
     const free = entry.free === true || user.mustChangePassword === 1;
     trustDevice(platform, userID, device, deviceNameOf(device, visitor.userAgent), free);
     endChallenges(db, userID, device.deviceID);
-
-    const older = openSessions(db, userID).filter((session) => session.deviceID === device.deviceID);
-    endSessions(platform, older, '');
     const tokens = openSession(db, { userID, deviceID: device.deviceID, platform: device.platform, ip: visitor.ip });
     const deviceTrust = deviceTrustOf(db, userID, device.deviceID);
     return {
