@@ -6,6 +6,7 @@ const sdk = vi.hoisted(() => ({
   markConversationMessageAsRead: vi.fn(async (_: string) => {}),
   setConversationRecvMessageOpt: vi.fn(async () => {}),
   getMultipleConversation: vi.fn(),
+  getConversationListSplit: vi.fn(async () => ({ data: [chat(0)] })),
 }));
 vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 vi.mock('@/notifications/conversationNotifications', () => ({ updateConversationNotification: async () => {} }));
@@ -42,6 +43,19 @@ test('the mark outlives what the core tells of the chat, until it is read or som
   await toggleReadState(listed());
   updateConversationList([{ ...pinned, latestMsgSendTime: 6 }], 'filter');
   expect(listed().unreadCount).toBe(0);
+});
+
+test('the mark is set and taken away in all tabs', async () => {
+  await useConversationStore.getState().getConversationListByReq();
+  const key = 'vq.unreadMarks.';
+  const changeElsewhere = (marks: unknown[]) => {
+    localStorage.setItem(key, JSON.stringify(marks));
+    window.dispatchEvent(new StorageEvent('storage', { key }));
+  };
+  changeElsewhere([['sg_1', 5]]);
+  await vi.waitFor(() => expect(listed().unreadCount).toBe(1));
+  changeElsewhere([]);
+  await vi.waitFor(() => expect(listed().unreadCount).toBe(0));
 });
 
 test('a message that comes while its chat is marked as read stays unread', async () => {

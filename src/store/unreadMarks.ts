@@ -1,4 +1,4 @@
-import { readLocalList, writeLocal } from '@/base/storage';
+import { onLocalChange, readLocalList, writeLocal } from '@/base/storage';
 import type { ImConversation } from '@/im/types';
 import { selfUserID } from './useUserStore';
 
@@ -15,6 +15,9 @@ const isMark = (stored: unknown): stored is UnreadMark =>
 const readMarks = (): UnreadMark[] => readLocalList(storageKey()).filter(isMark);
 
 const without = (marks: UnreadMark[], conversationID: string) => marks.filter(([marked]) => marked !== conversationID);
+
+/** Runs whenever a mark is set or taken away, here or in another tab. */
+export const onUnreadMarksChange = (run: () => void) => onLocalChange(storageKey, run);
 
 export function markAsUnread({ conversationID, latestMsgSendTime }: ImConversation): void {
   const marks: UnreadMark[] = [...without(readMarks(), conversationID), [conversationID, latestMsgSendTime]];

@@ -9,7 +9,7 @@ import { sortConversations } from './conversationOrder';
 import { isSoftDeleted } from './deletionTombstone';
 import { groupNameCache } from './groupNameCache';
 import { keepUnchanged } from './keepUnchanged';
-import { withUnreadMarks } from './unreadMarks';
+import { onUnreadMarksChange, withUnreadMarks } from './unreadMarks';
 import { ensurePeople } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
@@ -185,6 +185,12 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (kept.length < Object.keys(unlisted).length) set({ unlisted: Object.fromEntries(kept) });
     },
   };
+});
+
+// When another tab marks a chat as unread, or reads a marked one, the core has nothing to tell.
+onUnreadMarksChange(() => {
+  const { conversationListLoaded, getConversationListByReq } = useConversationStore.getState();
+  if (conversationListLoaded) void getConversationListByReq();
 });
 
 /** What is known of a conversation: the list's record, else that of a chat that was opened without it. */
