@@ -4,6 +4,7 @@ import { tMobile } from '@/i18n/i18n';
 import { showToast } from '@/ui/feedback';
 import { checkPackageManually } from './appUpdate';
 
+const ANSWER_WAIT_MS = 10_000;
 const INSTALL_WAIT_MS = 6000;
 
 const hasSettled = (worker: ServiceWorker) =>
@@ -23,7 +24,13 @@ async function checkServiceWorkerUpdate(
   try {
     const registration = await getRegistration();
     if (!registration) return 'latest';
-    await registration.update();
+    // on a line that is all but dead the browser waits for minutes
+    const isAnswered = await raceWithDefault(
+      registration.update().then(() => true),
+      ANSWER_WAIT_MS,
+      false,
+    );
+    if (!isAnswered) return 'failed';
     if (registration.waiting) return 'ready';
     const { installing } = registration;
     if (!installing) return 'latest';
