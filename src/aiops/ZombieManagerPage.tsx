@@ -1,5 +1,5 @@
 import { Bot, Ellipsis, Plus, SearchX } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { tMobile } from '@/i18n/i18n';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameOf } from '@/store/displayNames';
@@ -153,6 +153,8 @@ export default function ZombieManagerPage() {
   const { accounts = [], permission } = data ?? {};
   const [query, setQuery] = useState('');
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins at its first hit
+  useEffect(() => scroller?.scrollTo(0, 0), [query]);
   useBottomFill(scroller, accounts.length > 0 ? 'rows' : 'cards');
   const quota = zombieQuotaLabel(remainingZombieQuota(permission), permission?.limitedBy);
   return (

@@ -85,10 +85,10 @@ export default function SearchPage() {
   useEffect(prepareMessageSearch, []);
   const [tab, setTab] = useState<SearchTab>('all');
   const scroller = useRef<HTMLElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab starts at its top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab or search starts at its top
   useEffect(() => {
     scroller.current?.scrollTo(0, 0);
-  }, [tab]);
+  }, [tab, keyword]);
 
   const shownKinds = KINDS.filter((kind) => tab === 'all' || tab === kind);
   const sections = results

@@ -113,7 +113,9 @@ export default function GroupMembersPage() {
   const hasMenu = !isTransfer && mayStay && role !== 'unknown';
 
   const results = () => {
-    if (members.length > 0) return <RowList items={members} renderItem={renderMember} ariaLabel={t('groupMember')} />;
+    if (members.length > 0) {
+      return <RowList items={members} query={search.query} renderItem={renderMember} ariaLabel={t('groupMember')} />;
+    }
     if (search.busy) return null;
     return (
       <div className="vq-rowpage" data-testid="members-no-result">

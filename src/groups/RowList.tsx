@@ -4,6 +4,8 @@ import './rowList.css';
 
 interface RowListProps<T> {
   items: T[];
+  /** what they were found with */
+  query?: string;
   /** the same function from one drawing to the next, so that rows on the screen are left alone */
   renderItem: (item: T) => ReactNode;
   footer?: ReactNode;
@@ -16,6 +18,7 @@ const idOf = ({ id }: { id: string }) => id;
 /** People or groups under each other, white down to the foot of the screen, however many there are. */
 export function RowList<T extends { id: string }>({
   items,
+  query,
   renderItem,
   footer,
   onRefresh,
@@ -26,6 +29,7 @@ export function RowList<T extends { id: string }>({
     <div className="vq-glist">
       <IndexedList
         groups={groups}
+        query={query}
         renderItem={renderItem}
         itemKey={idOf}
         footer={footer}

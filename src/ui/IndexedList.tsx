@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, type ReactNode, type Ref, useCallback, useState } from 'react';
+import { type CSSProperties, memo, type ReactNode, type Ref, useCallback, useLayoutEffect, useState } from 'react';
 import './indexedList.css';
 import { assignRef } from './assignRef';
 import { IndexBar } from './IndexBar';
@@ -13,6 +13,8 @@ export interface IndexedGroup<T> {
 
 interface IndexedListProps<T> {
   groups: IndexedGroup<T>[];
+  /** what the groups were found with: another search begins at its first hit */
+  query?: string;
   renderItem: (item: T) => ReactNode;
   itemKey: (item: T) => string;
   /** before the first group */
@@ -87,7 +89,7 @@ const MemoGroup = memo(GroupSection) as typeof GroupSection;
 /** A long list under index letters; only what is near the visible area is in the document. */
 export function IndexedList<T>(props: IndexedListProps<T>) {
   const { groups, renderItem, itemKey, header, footer, rowSize = 'md', indexBar = true, groupHeads = true } = props;
-  const { ariaLabel, onRefresh, refreshing, refreshDisabled, scrollerRef } = props;
+  const { query, ariaLabel, onRefresh, refreshing, refreshDisabled, scrollerRef } = props;
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
   const [sections] = useState(() => new Map<string, HTMLElement>());
   const [activeLetter, setActiveLetter] = useState<string | null>(null);
@@ -105,6 +107,9 @@ export function IndexedList<T>(props: IndexedListProps<T>) {
     },
     [scrollerRef],
   );
+  // Before the window: it measures what is visible then.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for another search only
+  useLayoutEffect(() => scroller?.scrollTo(0, 0), [query]);
   const isJumping = activeLetter !== null;
   const { rowHeight, rangeOf } = useListWindow({ scroller, sections, groups, hasHeads: groupHeads, isJumping });
 

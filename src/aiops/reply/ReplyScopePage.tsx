@@ -132,6 +132,7 @@ export default function ReplyScopePage() {
       >
         <PickerList
           groups={[{ letter: '', items: visible }]}
+          query={query}
           header={strip}
           multiSelect
           isPicked={(id) => selection.includes(id)}

@@ -98,7 +98,7 @@ function MentionMemberSheet({ groupID, onPick }: MentionMemberSheetProps) {
           errorDescriptionKey=""
           onRetry={() => void reload().catch(() => {})}
         >
-          <RowList items={members} renderItem={renderMember} ariaLabel={t('groupMember')} />
+          <RowList items={members} query={keyword} renderItem={renderMember} ariaLabel={t('groupMember')} />
         </AsyncView>
       </div>
     </div>

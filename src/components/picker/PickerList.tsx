@@ -7,6 +7,8 @@ import type { PickerItem } from './pickerRegistry';
 interface PickerListProps {
   /** under their letters or headings */
   groups: IndexedGroup<PickerItem>[];
+  /** what they were found with */
+  query: string;
   /** scrolls away with the list */
   header?: ReactNode;
   heads?: boolean;
@@ -20,10 +22,11 @@ interface PickerListProps {
 const idOf = ({ id }: PickerItem) => id;
 
 export const PickerList = (props: PickerListProps) => {
-  const { groups, header, heads = false, indexBar = false, multiSelect, isPicked, locked, onTap } = props;
+  const { groups, query, header, heads = false, indexBar = false, multiSelect, isPicked, locked, onTap } = props;
   return (
     <IndexedList
       groups={groups}
+      query={query}
       header={header}
       renderItem={(item) => (
         <PickerRow

@@ -110,6 +110,7 @@ export default function PickerPage() {
       >
         <PickerList
           groups={groups}
+          query={query}
           heads={isForChats}
           indexBar={!isForChats && scene !== 'removeMember' && query === ''}
           multiSelect={multiSelect}
