@@ -154,7 +154,9 @@ export default function ZombieManagerPage() {
   const [query, setQuery] = useState('');
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins at its first hit
-  useEffect(() => scroller?.scrollTo(0, 0), [query]);
+  useEffect(() => {
+    scroller?.scrollTo(0, 0);
+  }, [query]);
   useBottomFill(scroller, accounts.length > 0 ? 'rows' : 'cards');
   const quota = zombieQuotaLabel(remainingZombieQuota(permission), permission?.limitedBy);
   return (

@@ -109,7 +109,9 @@ export function IndexedList<T>(props: IndexedListProps<T>) {
   );
   // Before the window: it measures what is visible then.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for another search only
-  useLayoutEffect(() => scroller?.scrollTo(0, 0), [query]);
+  useLayoutEffect(() => {
+    scroller?.scrollTo(0, 0);
+  }, [query]);
   const isJumping = activeLetter !== null;
   const { rowHeight, rangeOf } = useListWindow({ scroller, sections, groups, hasHeads: groupHeads, isJumping });
 
