@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
 import {
@@ -125,6 +125,29 @@ test('each hit of a search in a long chat stands on the screen, marked, and stay
     await expectToLead(page, () => tap(hit), `#${number}`);
     await leaveChat(page);
   }
+});
+
+test('whoever has scrolled down and searches again sees the first hits', async ({ page }) => {
+  const field = shownPage(page).getByRole('searchbox');
+  const scrollDown = async (list: Locator) => {
+    await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+    await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
+  };
+  await holdAndChoose(shownPage(page).locator('.vq-msgtext').last(), 'Forward');
+  await scrollDown(shownPage(page).locator('[data-vq-role="ixl-scroll"]'));
+  await field.fill('a');
+  await expect(shownPage(page).getByText('Saved messages')).toBeInViewport();
+  await press(page, 'Back');
+
+  await press(page, 'Chat info');
+  await press(page, 'Search in chat');
+  await field.fill('the');
+  const hits = shownPage(page).getByTestId('search-message-row');
+  await expect(hits).toHaveCount(40);
+  await scrollDown(shownPage(page).locator('[data-vq-role="search-body"]'));
+  await field.fill('the neighbours');
+  await expect(hits.first().locator('mark')).toHaveText('the neighbours');
+  await expect(hits.first()).toBeInViewport();
 });
 
 // Last: it writes so much that the others would no longer find theirs.
