@@ -12,6 +12,7 @@ import { UPLOAD_ACCEPT, UPLOAD_EXTENSIONS, VIDEO_UPLOAD_EXTENSIONS, withUsualEnd
 import { captureMedia, pickFiles, pickMedia } from '@/media/pickMedia';
 import { saveWithToast } from '@/media/saveWithToast';
 import type { ChatKind } from '@/messages/chatKind';
+import { publicNameOf } from '@/store/displayNames';
 import { showConfirm, showToast } from '@/ui/feedback';
 import { DiceIcon, PacketIcon, RpsIcon, TransferIcon } from '@/ui/Icons';
 import { runMoneySend } from '@/wallet/runMoneySend';
@@ -119,8 +120,9 @@ async function pickCard(chat: PlusChat): Promise<void> {
   });
   const [person] = picked ?? [];
   if (!person) return;
-  const { id: userID, name: nickname, faceURL = '' } = person;
-  await sendMedia(chat, { kind: 'card', userID, nickname, faceURL });
+  const { id: userID, faceURL = '' } = person;
+  // Never the name that the user gave the person: others read it.
+  await sendMedia(chat, { kind: 'card', userID, nickname: publicNameOf({ userID }), faceURL });
 }
 
 const play =
