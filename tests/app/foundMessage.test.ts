@@ -76,6 +76,8 @@ test('a quote, a pinned message, a link and a file lead to their message, and a 
   // A new device fetches the newest first. The text before the link tells that it is there: the quote holds a copy of it.
   await expect.poll(() => hasStored(page, `#${EARLY}`)).toBe(true);
   await expectToLead(page, () => tap(page.locator('[data-vq-role="quote-block"]')), link);
+  // all of it has been read
+  await expect(shownPage(page).getByRole('button', { name: /new message/ })).toHaveCount(0);
 
   await holdAndChoose(shownPage(page).locator('.vq-msgtext').filter({ hasText: link }), 'Pin');
   await confirm(page, 'Pin');

@@ -127,7 +127,9 @@ export default function ChatPage() {
 
   // What could not be sent has no number. Counted beside the newest, each message would draw the list twice.
   const lastSeq = items.findLast(({ seq }) => seq > 0)?.seq ?? 0;
-  const leftCount = history.hasMoreNew ? Math.max(0, (subject.conversation?.maxSeq ?? 0) - lastSeq) : 0;
+  // Below an old message that was looked for, most has been read before.
+  const hasUnreadBelow = history.hasMoreNew && !isFarUp;
+  const leftCount = hasUnreadBelow ? Math.max(0, (subject.conversation?.maxSeq ?? 0) - lastSeq) : 0;
 
   const { showNewest: loadNewest } = history;
   const showNewest = useCallback(async () => {
