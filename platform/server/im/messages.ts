@@ -166,8 +166,9 @@ function recountMentions(im: Im, conversationID: string, ver: number): void {
 
 /** What is left of a side's `groupAtType`: a device that was away tells late how far its user had read. */
 export function atTypeLeft(im: Im, side: SideRow): number {
-  const { conversationID, groupAtType, hasReadSeq } = side;
-  if (groupAtType === 0) return 0;
+  const { conversationID, groupAtType, hasReadSeq, endSeq } = side;
+  // Whoever has left cannot read what came since.
+  if (groupAtType === 0 || endSeq !== null) return 0;
   if (groupAtType !== ANNOUNCED) return mentionIn(callsAfter(im, conversationID, hasReadSeq), side);
   const announcement = im.db.get(
     'select 1 from im_messages where conversationID = ? and seq > ? and contentType = ? and status < 4',
