@@ -36,12 +36,18 @@ export function useMemberSearch(groupID: string) {
     if (searches.isCurrent(own)) setSearch({ query, hits, busy: false });
   };
 
+  /** Whoever was found may have been removed since. A failure leaves what is shown. */
+  const renew = async () => {
+    const { query } = search;
+    const own = searches.bump();
+    const hits = await searchGroupMembersByKeyword(groupID, query).catch(() => undefined);
+    if (searches.isCurrent(own)) setSearch((before) => ({ query, hits: hits ?? before.hits, busy: false }));
+  };
   /** another record whenever somebody has come or gone */
   const members = useGroupMembersStore((state) => state.byGroup[groupID]);
-  const { query } = search;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever was found may have been removed since
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another query is looked for at once
   useEffect(() => {
-    if (query) void find(query);
+    if (search.query) void renew();
   }, [members]);
   return { ...search, find };
 }
