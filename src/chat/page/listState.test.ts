@@ -103,6 +103,14 @@ describe('further up', () => {
     expect([shown(state), state.newCount, state.goal]).toEqual(['m81..m100', 0, undefined]);
   });
 
+  test('a deletion of the newest ones brings nothing new', () => {
+    const left = messages(1, 98);
+    expect(updateList(reading, facts(left)).newCount).toBe(0);
+    expect(updateList(reading, facts([...left, message(101)])).newCount).toBe(1);
+    // while messages are chosen at the bottom
+    expect(updateList(open(messages(1, 100)), facts(left), true).newCount).toBe(0);
+  });
+
   test('a message that is looked for comes with its neighbours, and the way back begins anew from afar', () => {
     const seek = (id: string, count: number) => ({ ...facts(reading.messages), sought: { id, count } });
     expect(shown(updateList(reading, seek('m86', 1)))).toBe('m46..m100');

@@ -150,11 +150,11 @@ function receiveMessages(state: ListState, facts: ListFacts, isHeld: boolean): L
   const range = carryRange(state, messages);
   if (!range) return showOther(state, facts);
   const next = { ...state, messages, isWindow, range };
-  const newestID = state.messages.at(-1)?.clientMsgID;
-  if (messages.at(-1)?.clientMsgID === newestID) return next;
+  if (messages.at(-1)?.clientMsgID === state.messages.at(-1)?.clientMsgID) return next;
 
-  const known = indexOfMessage(messages, newestID);
-  const arrived = messages.slice(known < 0 ? -1 : known + 1);
+  // The newest ones may have been deleted: what is left is nothing new.
+  const known = state.messages.findLast(({ clientMsgID }) => indexOfMessage(messages, clientMsgID) >= 0);
+  const arrived = messages.slice(indexOfMessage(messages, known?.clientMsgID) + 1);
   const newCount = arrived.filter(({ sendID }) => sendID !== selfID).length;
   if (isHeld && isFollowing(state)) return { ...next, isWaiting: true, newCount };
   if (isFollowing(state)) {
