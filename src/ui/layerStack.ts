@@ -39,6 +39,9 @@ const topLayer = () => openLayers.findLast((layer) => !isCovered(layer));
 /** Whether a layer can be reached now. */
 export const isLayerReachable = (): boolean => topLayer() !== undefined;
 
+/** Whether an element lies in the layer that can be reached now. */
+export const isInTopLayer = (element: Element | null): boolean => topLayer()?.element.contains(element) === true;
+
 const isDrawnAbove = (a: Element, b: Element) =>
   Boolean(b.compareDocumentPosition(a) & Node.DOCUMENT_POSITION_FOLLOWING);
 

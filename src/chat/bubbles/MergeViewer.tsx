@@ -14,6 +14,7 @@ import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers
 import { useRetryOnReconnect } from '@/store/contactViews';
 import { useKnowing, useNamesVersion } from '@/store/displayNames';
 import { showOverlay } from '@/ui/feedback';
+import { isInTopLayer } from '@/ui/layerStack';
 import { PagedFooter, type PagedStatus } from '@/ui/PagedFooter';
 import { mergedMessagesOf, mergeTitleOf, sendersOf } from './cardData';
 import { EnclosedMessage } from './MessageBubble';
@@ -133,8 +134,9 @@ export function MergeViewerStack({ message, onTitle, ...actions }: MergeViewerSt
     keepPlace();
     setNested([...nested, opened]);
   };
-  // before the overlay, which would close
-  useBackHandler(BACK_PRIORITY.overlay + 1, goBack, below !== undefined);
+  // before the overlay, which would close, but after a photo, question or call that lies over it
+  const goBackInSight = () => (isInTopLayer(content.current) ? goBack() : false);
+  useBackHandler(BACK_PRIORITY.overlay + 1, goBackInSight, below !== undefined);
   return (
     <div ref={content}>
       {below && (

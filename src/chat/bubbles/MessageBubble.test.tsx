@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
-import { render } from '@testing-library/react';
+import { act, fireEvent, render } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { ImMessage } from '@/im/types';
 import { expandCollected } from '@/messages/collectedMessage';
+import { handleBack } from '@/mobile/shell/frame/backHandlers';
+import { coverLayers, openLayer } from '@/ui/layerStack';
 import { MergeViewerStack } from './MergeViewer';
 import { isGenuineNotice, MessageBubble } from './MessageBubble';
 
@@ -101,6 +103,25 @@ test.each(Object.keys(MESSAGES))('a broken or hostile message is drawn and break
     expect(show, JSON.stringify(content)).not.toThrow();
     expect(view.container.querySelector('[onerror]')).toBeNull();
   }
+});
+
+test('"back" leaves history within history, but not below a photo', async () => {
+  const inner = { ...base, ...MESSAGES.merged };
+  const message = asReceived({ contentType: 107, mergeElem: { title: 'x', abstractList: [], multiMessage: [inner] } });
+  const { container } = await act(async () =>
+    render(<MergeViewerStack message={message} onTitle={ignore} onOpenImage={ignore} onOpenProfile={ignore} />),
+  );
+  const part = (selector: string) => container.querySelector(selector);
+  const closeSheet = openLayer({ element: container, dismiss: ignore });
+  fireEvent.click(part('[data-vq-role="card-merge"]') ?? container);
+
+  const closePhoto = coverLayers();
+  act(() => void handleBack());
+  expect(part('.vq-merge__back')).not.toBeNull();
+  closePhoto();
+  act(() => void handleBack());
+  expect(part('.vq-merge__back')).toBeNull();
+  closeSheet();
 });
 
 test.each([
