@@ -97,8 +97,9 @@ export function useKnowing(people: readonly NamedPerson[]): void {
   const selfUserID = useSelfUserID();
   const known = [undefined, '', selfUserID, OFFICIAL_ACCOUNT_ID];
   const others = people.filter((person) => !known.includes(person.userID) && !isSystemAdminUser(person));
-  const key = [...new Set(others.map(({ userID }) => userID))].join(',');
-  useEffect(() => ensurePeople(key.split(',')), [key]);
+  // Whoever sends a contact card writes its ID: one with commas in it is not thousands.
+  const key = JSON.stringify([...new Set(others.map(({ userID }) => userID))]);
+  useEffect(() => ensurePeople(JSON.parse(key)), [key]);
 }
 
 /** `copy`: the name that came with a message, for somebody who is not known yet. */

@@ -90,6 +90,13 @@ test('rows that appear together cost one request, and show the name in the group
   expect(findUsersFull).toHaveBeenCalledExactlyOnceWith(['r1', 'r2']);
 });
 
+test('a contact card has the app ask for one person, whatever its sender has written as the ID', async () => {
+  const made = Array.from({ length: 500 }, (_, id) => `made up ${id}`).join();
+  const { result } = renderHook(() => [useDisplayName(made), useDisplayName('r3')]);
+  await waitFor(() => expect(result.current[1]).toBe('Name r3'));
+  expect(findUsersFull).toHaveBeenCalledExactlyOnceWith(['r3']);
+});
+
 test("an unknown group's profile that failed loads again when the connection is back", async () => {
   sdk.getSpecifiedGroupsInfo.mockRejectedValueOnce({ errCode: 90004 });
   useConnectionStore.getState().onConnectFailed();

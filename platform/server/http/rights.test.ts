@@ -110,3 +110,13 @@ test('whoever is blocked, or no friend any more, does not see what she is doing'
   for (const { sees } of [blocked, former]) expect(await sees()).toEqual([[changed, 0], [changed, 0], 0]);
   expect(await friend.sees()).toEqual([[changed, 2], ['vrel.user.status_changed', undefined], 2]);
 });
+
+test('whoever was made to ask for people that do not exist can still block the one who did it', async () => {
+  const { register, call, url } = await startTestPlatform();
+  const [ann, liar] = [await register('anna'), await register('bert')];
+  const userIDs = Array.from({ length: 100 }, (_, index) => `${1_000_000_000 + index}`);
+  const lookUp = async () => (await call('/user/find/full', { userIDs }, ann.token)).errCode;
+  expect([await lookUp(), await lookUp()]).toEqual([0, 20005]);
+  const device = await connect(url(), ann.data.imToken);
+  expect(await device.request('addBlack', { toUserID: liar.userID })).not.toHaveProperty('err');
+});

@@ -43,8 +43,10 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
     z.object({ userIDs: z.array(z.string()) }),
     ({ userIDs }, { userID }) => {
       if (userIDs.length > 200) throw new Refusal(21004, 'Too many users at once');
-      budgets.requireKnowing(userID);
-      budgets.noteUnknown(userID, countUnknownUsers(db, userIDs));
+      // Apps ask for whomever a message names: what somebody has made up there keeps its readers from no deed.
+      const reader = `profiles ${userID}`;
+      budgets.requireKnowing(reader);
+      budgets.noteUnknown(reader, countUnknownUsers(db, userIDs));
       const estranged = new Set(im.estrangedFrom(userID));
       return {
         users: findUsers(db, userIDs).map((row) =>
