@@ -65,7 +65,8 @@ const flag = z.number().int().min(0).max(1);
 const atType = z.union([z.literal(0), z.literal(1), z.literal(2), z.literal(3), z.literal(4)]);
 
 const outgoing: z.ZodType<OutgoingMessage> = z.looseObject({
-  clientMsgID: id,
+  // Devices keep a message under it, without the signs that no database takes: then two would be one.
+  clientMsgID: id.regex(/^[ -~]+$/),
   contentType: z.number().int(),
   createTime: count.max(8.64e15).optional(),
   ex: json.optional(),

@@ -73,6 +73,7 @@ test.each([
   ],
   ['custom data that is no JSON', 'ben', custom('{'), 1001],
   ['a text without text', 'ben', { clientMsgID: 't', contentType: 101 }, 1001],
+  ['an ID that devices take for another', 'ben', { ...text('hi'), clientMsgID: 'same\0' }, 1001],
   ['a picture on a foreign server', 'ben', image('https://elsewhere.example/a.png'), 1410],
   [
     'a sticker on a foreign server',
