@@ -29,8 +29,8 @@ beforeEach(() => {
 
 test('what the server has is deleted there in one go, what never left this device only here', async () => {
   stored({ seq: 0, status: 3 });
-  const batch = [message('a', { seq: 4 }), message('failed'), message('b', { seq: 6 })];
-  expect(await messageDeletePath(CHAT, batch, false)).toBe('done');
+  const batch = [message('a', { seq: 4 }), message('failed'), message('local-failed-b', { seq: 6 })];
+  expect(await messageDeletePath(CHAT, [...batch, message('local-failed-c')], false)).toBe('done');
   expect(calls.server.mock.calls).toEqual([[CHAT, [4, 6], false]]);
   expect(calls.local.mock.calls).toEqual([[{ conversationID: CHAT, clientMsgID: 'failed' }]]);
 });

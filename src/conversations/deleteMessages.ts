@@ -29,8 +29,8 @@ export async function messageDeletePath(
   const seqs: number[] = [];
   const localOnly: ImMessage[] = [];
   for (const message of messages) {
-    // The core has never heard of it.
-    if (isLocalFailedID(message.clientMsgID)) continue;
+    // The core has never heard of it. What a peer has sent under such an ID has a number.
+    if (message.seq === 0 && isLocalFailedID(message.clientMsgID)) continue;
     const result = await resolveMessageSeq(conversationID, message);
     if (result.status === 'syncing') return 'syncing';
     if (result.status === 'ok') seqs.push(result.seq);
