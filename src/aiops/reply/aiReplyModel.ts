@@ -90,9 +90,11 @@ export const isScopeAll = ({ mode, userList }: Scope): boolean => mode === 'excl
 export const isScopeIncludeEmpty = ({ mode, userList }: Scope): boolean => mode === 'include' && userList.length === 0;
 export const toScopeAll = (draft: AiReplyDraft): AiReplyDraft => ({ ...draft, mode: 'exclude', userList: [] });
 
+export type OwnedUsers = Pick<ReadonlySet<string>, 'has'>;
+
 interface KnownPeople {
   /** the operator's own users; null while they are not known */
-  owned: ReadonlySet<string> | null;
+  owned: OwnedUsers | null;
   friends: ReadonlySet<string> | null;
   /** the server refused them */
   rejected: readonly string[];
@@ -117,7 +119,7 @@ export function classifyScopeIDs(userIDs: readonly string[], { owned, friends, r
 /** Those that keep the configuration from being saved. */
 export const invalidScopeIDs = (
   { mode, userList }: Scope,
-  { owned, invalidIDs }: { owned: ReadonlySet<string> | null; invalidIDs: readonly string[] },
+  { owned, invalidIDs }: { owned: OwnedUsers | null; invalidIDs: readonly string[] },
 ): string[] =>
   mode === 'include' || mode === 'exclude'
     ? classifyScopeIDs(userList, { owned, friends: null, rejected: invalidIDs }).notOwned

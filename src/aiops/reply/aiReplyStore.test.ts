@@ -99,3 +99,14 @@ test('a scope with nobody in it, or with somebody else’s users, is not saved',
   updateDraft((draft) => ({ ...draft, enabled: false, userList: [] }));
   expect(await saveAiReply()).toBe('ok');
 });
+
+test('where thousands belong to the organisation, the server says who does not', async () => {
+  vi.mocked(searchUsersByKeyword).mockImplementation(async (_, page, count) => {
+    const users = Array.from({ length: count }, (_, index) => ({ userID: `${page} ${index}` }));
+    return { data: { users } } as never;
+  });
+  vi.mocked(saveAiConfig).mockResolvedValue({} as never);
+  updateDraft((draft) => ({ ...draft, enabled: true, mode: 'include', userList: ['zoe'] }));
+  await loadOwnedUsers();
+  expect(await saveAiReply()).toBe('ok');
+});

@@ -23,6 +23,7 @@ import {
   invalidScopeIDs,
   isFreshConfig,
   isScopeIncludeEmpty,
+  type OwnedUsers,
   parseAiReplyConfig,
 } from './aiReplyModel';
 import { personaTemplatePayload } from './personaCard';
@@ -53,7 +54,7 @@ interface AiReplyState {
   quiet: QuietHours;
   templates: { status: 'loading' | 'data' | 'error'; items: ReplyPersonaTemplate[] };
   /** the operator's own users; null while they are not known */
-  owned: ReadonlySet<string> | null;
+  owned: OwnedUsers | null;
   ownedFailed: boolean;
   /** the server refused them */
   invalidIDs: string[];
@@ -182,12 +183,16 @@ export async function saveAiReply(): Promise<'busy' | 'scopeEmpty' | 'scopeInval
   }
 }
 
-async function fetchOwnedUserIDs(): Promise<Set<string>> {
+/** Of more people than are read here only the server knows whose they are: it refuses the others by name. */
+const ANYBODY: OwnedUsers = { has: () => true };
+
+async function fetchOwnedUserIDs(): Promise<OwnedUsers> {
   const owned = new Set<string>();
   for (let page = 1; ; page++) {
     const { users = [] } = (await searchUsersByKeyword('', page, OWNED_PAGE)).data;
     for (const { userID } of users) owned.add(userID);
-    if (users.length < OWNED_PAGE || owned.size >= OWNED_MAX) return owned;
+    if (users.length < OWNED_PAGE) return owned;
+    if (owned.size >= OWNED_MAX) return ANYBODY;
   }
 }
 
