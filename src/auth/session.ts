@@ -13,6 +13,7 @@ import { IMSDK } from '@/im/imsdk';
 import { hydrateConversationSnapshot, stopSnapshotWriter } from '@/im/session/conversationSnapshot';
 import { startImSession } from '@/im/session/startImSession';
 import { readStoredSession, waitForStoredCredentials } from '@/im/session/storedSession';
+import { updateUnreadBadge } from '@/notifications/badges';
 import { stopShellPush } from '@/notifications/nativePush';
 import { closeShownNotifications, postDisplayNamesToServiceWorker } from '@/notifications/serviceWorkerBridge';
 import { useConnectionStore } from '@/store/useConnectionStore';
@@ -228,6 +229,7 @@ export function restoreSignInAtStart(): void {
     // A sign-out that took too long may have left them.
     void unsubscribeWebPush();
     void closeShownNotifications();
+    void updateUnreadBadge();
     return;
   }
   hydrateConversationSnapshot(stored.userID);

@@ -12,6 +12,7 @@ export const STORED_KEYS = {
     'vq.showMessageDetail',
     'vq.update.ignored',
     'vq.update.lastAttemptAt',
+    'vrel.badgeSetAt',
     'vrel.call.notifyGuideAt',
     'vrel.formerUser',
     'vrel.localDbReconcile',

@@ -1,4 +1,5 @@
 import { isDesktopShell } from '@/base/runtime';
+import { onLocalChange, writeLocal } from '@/base/storage';
 import type { ImConversation } from '@/im/types';
 import { useConversationStore } from '@/store/useConversationStore';
 import { setDesktopBadge } from './desktopShell';
@@ -26,9 +27,16 @@ export async function clearAppBadgeQuietly(): Promise<void> {
   }
 }
 
+const BADGE_SET_KEY = 'vrel.badgeSetAt';
+
 /** An app in use needs no badge on its icon; the desktop shell always shows one. */
-export function updateUnreadBadge(): void {
+export async function updateUnreadBadge(): Promise<void> {
   const total = totalUnreadOf(useConversationStore.getState().conversationList);
-  if (isDesktopShell) void setDesktopBadge(total);
-  else void updateAppBadge(isPageInUse() ? 0 : total);
+  if (isDesktopShell) return setDesktopBadge(total);
+  if (isPageInUse()) return clearAppBadgeQuietly();
+  await updateAppBadge(total);
+  writeLocal(BADGE_SET_KEY, String(Date.now()));
 }
+
+/** Runs when a page has set the badge that knows nothing of the others: one of them may be in use. */
+export const onBadgeSet = (run: () => void) => onLocalChange(() => BADGE_SET_KEY, run);

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ImConversation } from '@/im/types';
 
 const core = vi.hoisted(() => ({
   networkStatusChanged: vi.fn(async () => ({})),
@@ -28,10 +29,12 @@ let open = vi.fn();
 
 let serviceWorker: EventTarget;
 const clearAppBadge = vi.fn();
+const setAppBadge = vi.fn();
 
 async function start(userAgent: string) {
   serviceWorker = Object.assign(new EventTarget(), { startMessages: () => {} });
-  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true, serviceWorker, clearAppBadge });
+  const badge = { clearAppBadge, setAppBadge };
+  vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5, onLine: true, serviceWorker, ...badge });
   const { installWakeHandlers } = await import('./wakeHandlers');
   const { useConnectionStore } = await import('@/store/useConnectionStore');
   const { holdReload } = await import('@/store/reloadHold');
@@ -72,6 +75,23 @@ test.each([
   vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
   await start(ANDROID);
   expect(clearAppBadge).toHaveBeenCalledTimes(times);
+});
+
+test('whoever leaves the app sees on its icon how much is unread, as long as no page is in use', async () => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  await start(ANDROID);
+  const { useConversationStore } = await import('@/store/useConversationStore');
+  const unread = [
+    { unreadCount: 3, recvMsgOpt: 0 },
+    { unreadCount: 5, recvMsgOpt: 2 },
+  ];
+  useConversationStore.setState({ conversationList: unread as ImConversation[] });
+  await hideFor(100);
+  expect(setAppBadge.mock.calls).toEqual([[3]]);
+  clearAppBadge.mockClear();
+  // another page was hidden while this one is in use
+  window.dispatchEvent(new StorageEvent('storage', { key: 'vrel.badgeSetAt' }));
+  expect(clearAppBadge).toHaveBeenCalledTimes(1);
 });
 
 test('a short absence is reported, a long one looks at the connection, at most every five seconds', async () => {

@@ -4,7 +4,7 @@ import { savePreventiveRestore } from '@/diagnostics/preventiveRestore';
 import { markCheckpoint, probeWatchdog } from '@/diagnostics/watchdog';
 import { onSdkDeath, reloadPage } from '@/im/imsdk';
 import { useMessageStore } from '@/messages/useMessageStore';
-import { clearAppBadgeQuietly, isPageInUse } from '@/notifications/badges';
+import { clearAppBadgeQuietly, isPageInUse, onBadgeSet, updateUnreadBadge } from '@/notifications/badges';
 import { subscribeDesktopNotificationClick } from '@/notifications/desktopShell';
 import { openChatID } from '@/notifications/openChatPath';
 import { isReloadHeld } from '@/store/reloadHold';
@@ -120,6 +120,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     if (document.visibilityState !== 'visible') {
       hiddenAt = Date.now();
       void reportBackgroundStatus('hidden');
+      void updateUnreadBadge();
       return;
     }
     logWakeStep('enter(visible)');
@@ -167,6 +168,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
   const stopClicks = subscribeDesktopNotificationClick((conversationID) =>
     openPendingConversation('electron-notification-click', conversationID),
   );
+  const stopBadges = onBadgeSet(clearBadgeWhenInUse);
   const stopDeaths = onSdkDeath(() => {
     isCoreDead = true;
     useConnectionStore.getState().onConnectFailed();
@@ -180,6 +182,7 @@ export function installWakeHandlers(openPendingConversation: OpenPendingConversa
     disarmWakeFence();
     listening.abort();
     stopClicks();
+    stopBadges();
     stopDeaths();
   };
 }
