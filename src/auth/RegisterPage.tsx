@@ -75,6 +75,7 @@ export function RegisterPage() {
           kind: 'id',
           name: 'username',
           autoComplete: 'username',
+          defaultValue: form.account,
           onChange: editAccount,
           onBlur: checkAccount,
         })}
@@ -82,6 +83,7 @@ export function RegisterPage() {
           label: t('nickname'),
           placeholder: t('plsEnterYourNickname'),
           autoComplete: 'nickname',
+          defaultValue: form.nickname,
           onChange: (nickname) => edit('nickname', { nickname }),
         })}
         {framed(
@@ -92,6 +94,7 @@ export function RegisterPage() {
             placeholder={t('register.phone.placeholder')}
             areaCode={form.areaCode}
             onAreaCodeChange={(areaCode) => edit('phone', { areaCode })}
+            defaultValue={form.phoneNumber}
             onChange={(phoneNumber) => edit('phone', { phoneNumber })}
           />,
         )}

@@ -1,6 +1,9 @@
 import { getUserID } from '@/api/credentials';
+import { HOUR_MS } from '@/base/durations';
 import { newOperationID } from '@/base/ids';
+import { isRecord, parseRecord } from '@/base/records';
 import { readLocal, readSession, removeLocal, removeSession, writeLocal, writeSession } from '@/base/storage';
+import type { RegisterForm } from './registerForm';
 
 const LAST_ACCOUNT_KEY = 'vrel_last_login_account';
 const SIGNING_OUT_KEY = 'vrel_signing_out';
@@ -19,6 +22,23 @@ const REGISTERING_KEY = 'vrel_registering';
 export const readRegistering = () => readLocal(REGISTERING_KEY) ?? '';
 export const markRegistering = (account: string) => void writeLocal(REGISTERING_KEY, account);
 export const clearRegistering = () => removeLocal(REGISTERING_KEY);
+
+// What is typed into the registration form, without its secrets: who fetches the invitation from another app may come
+// back to a page that begins anew
+
+const REGISTER_FORM_KEY = 'vq.registerForm';
+const REGISTER_FORM_LIFE_MS = HOUR_MS;
+
+export function keepRegisterForm(form: RegisterForm): void {
+  const { account, nickname, areaCode, phoneNumber, questionID, agreed } = form;
+  const fields = { account, nickname, areaCode, phoneNumber, questionID, agreed };
+  writeSession(REGISTER_FORM_KEY, JSON.stringify({ fields, until: Date.now() + REGISTER_FORM_LIFE_MS }));
+}
+export function readRegisterForm(): Partial<RegisterForm> | undefined {
+  const { fields, until } = parseRecord(readSession(REGISTER_FORM_KEY)) ?? {};
+  return isRecord(fields) && Number(until) > Date.now() ? fields : undefined;
+}
+export const forgetRegisterForm = () => removeSession(REGISTER_FORM_KEY);
 
 // A sign-out that the end of the app may cut off
 

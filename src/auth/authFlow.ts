@@ -3,6 +3,7 @@ import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { MINUTE_MS } from '@/base/durations';
 import { isRecord, parseRecord, textOf } from '@/base/records';
 import { readSession, removeSession, writeSession } from '@/base/storage';
+import { forgetRegisterForm, readRegisterForm, readRegistering } from './accountMemory';
 
 export type AuthStep = 'login' | 'device' | 'register' | 'forgot';
 
@@ -69,18 +70,24 @@ function keepVerification({ stack, challenge, account }: AuthFlow): void {
   }
 }
 
-/** Begins with the login page, or with the verification that the page before this one had open. Gives what ends it. */
+/**
+ * Begins with the login page, or with the verification or the registration that the page before this one had open.
+ * Gives what ends it.
+ */
 export function startAuthFlow(): () => void {
   const { challenge, account, until } = parseRecord(readSession(VERIFICATION_KEY)) ?? {};
   setState(START);
   if (isRecord(challenge) && Number(until) > Date.now()) {
     setState({ account: textOf(account) });
     enterDeviceStep({ challenge: challenge as unknown as DeviceChallenge });
+  } else if (readRegisterForm() && !readRegistering()) {
+    pushAuthStep('register');
   }
   const stopKeeping = useAuthFlowStore.subscribe(keepVerification);
   return () => {
     stopKeeping();
     removeSession(VERIFICATION_KEY);
+    forgetRegisterForm();
   };
 }
 

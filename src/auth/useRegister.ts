@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { isUnanswered, readErrCode } from '@/api/errorText';
+import { useLatest } from '@/base/useLatest';
 import { useUnsaved } from '@/components/useUnsaved';
 import { diagLog } from '@/diagnostics/diagLog';
 import { DEFAULT_COUNTRY_CODE } from '@/format/phone';
@@ -9,7 +10,15 @@ import { showToast } from '@/ui/feedback';
 import { useExclusive } from '@/ui/useExclusive';
 import { isUsernameAvailable, type Registration, registerAccount } from './accountApi';
 import { accountErrorKey, errorField, failureName } from './accountErrors';
-import { clearRegistering, markRegistering, readRegistering, saveLastLoginAccount } from './accountMemory';
+import {
+  clearRegistering,
+  forgetRegisterForm,
+  keepRegisterForm,
+  markRegistering,
+  readRegisterForm,
+  readRegistering,
+  saveLastLoginAccount,
+} from './accountMemory';
 import { isValidUsername } from './accountRules';
 import { offerLogin, popAuthStep, resetAuthFlow, setAuthAccount } from './authFlow';
 import {
@@ -101,7 +110,7 @@ async function registerNoted(form: Registration) {
 /** The registration form: what is in it, what is wrong with it, and its one request. */
 export function useRegister(focusField: (field: RegisterField) => void) {
   const { run } = useExclusive();
-  const [form, setForm] = useState(EMPTY_FORM);
+  const [form, setForm] = useState<RegisterForm>(() => ({ ...EMPTY_FORM, ...readRegisterForm() }));
   const [issue, setIssue] = useState<RegisterIssue>();
   const [refused, setRefused] = useState<RegisterIssue>();
   const [generalFailure, setGeneralFailure] = useState('');
@@ -111,6 +120,12 @@ export function useRegister(focusField: (field: RegisterField) => void) {
     // What was pointed out belongs to the state before.
     setIssue((current) => (current?.field === 'account' ? undefined : current));
   });
+  const checkKept = useLatest(() => void accountCheck.check(form.account));
+  useEffect(() => checkKept.current(), []);
+  useEffect(() => {
+    keepRegisterForm(form);
+    return forgetRegisterForm;
+  }, [form]);
   const { accountStatus: _, areaCode: __, ...typed } = form;
   useUnsaved(Object.values(typed).some(Boolean), popAuthStep);
 

@@ -208,6 +208,11 @@ test('a refusal that comes late leaves people on the screen that they have opene
   await goBack(page);
   await tap(page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }));
   await expect(page.getByTestId('register-nickname')).toHaveValue('Maren');
+  await page.getByTestId('register-password').fill(PASSWORD);
+  // as phones do with what they have put aside while the invitation was looked up in another app
+  await reload(page);
+  await expect(page.getByTestId('register-nickname')).toHaveValue('Maren');
+  expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage }))).not.toContain(PASSWORD);
   await tap(page.getByRole('button', { name: 'Back', exact: true }));
   await tap(page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }));
   await expect(page.locator('[data-screen="login"]')).toHaveAttribute('data-visible', 'true');
