@@ -64,6 +64,19 @@ test('a turned phone starts from its new height', () => {
   expect(useKeyboardInsetStore.getState().inset).toBe(0);
 });
 
+test('a phone that is turned while somebody types keeps the shell above the keyboard', () => {
+  turnPhone(800, 400);
+  field()?.focus();
+  cover(200);
+  expect(root.style.getPropertyValue('--app-h')).toBe('200px');
+  turnPhone(400, 800);
+  cover(300);
+  expect(root.style.getPropertyValue('--app-h')).toBe('500px');
+  turnPhone(800, 400);
+  cover(200);
+  expect(useKeyboardInsetStore.getState()).toEqual({ inset: 200, heightCache: 300 });
+});
+
 const band = { top: 100, bottom: 500 };
 test.each([
   ['a field in view stays where the user left it', { top: 200, bottom: 250 }, 40, 40, 40],

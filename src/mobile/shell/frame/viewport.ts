@@ -39,7 +39,9 @@ export function startViewportTracking(): () => void {
 
   function update(): void {
     const focused = isEditableElement(document.activeElement);
-    if (!focused) baseHeight = window.innerHeight;
+    const isTurned = window.innerWidth !== width;
+    width = window.innerWidth;
+    if (!focused || isTurned) baseHeight = window.innerHeight;
     const visibleHeight = viewport?.height ?? window.innerHeight;
     const top = viewport?.offsetTop ?? 0;
     const shrink = Math.max(0, baseHeight - visibleHeight);
@@ -48,8 +50,7 @@ export function startViewportTracking(): () => void {
     else showClosed(top);
     if (useKeyboardStore.getState().open !== open) useKeyboardStore.setState({ open });
 
-    tallest = window.innerWidth === width ? Math.max(tallest, window.innerHeight) : window.innerHeight;
-    width = window.innerWidth;
+    tallest = isTurned ? window.innerHeight : Math.max(tallest, window.innerHeight);
     const inset = Math.max(0, Math.round(tallest - (open ? visibleHeight : window.innerHeight)));
     root.style.setProperty('--app-kb-cover', `${inset}px`);
     root.style.setProperty('--app-kb-inset', `calc(${inset}px + var(--sai-bottom))`);
