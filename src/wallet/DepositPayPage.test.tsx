@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { handleBusinessSignal } from '@/im/session/businessSignals';
 import DepositPayPage from './DepositPayPage';
 import { DEPOSIT_STATUS, type DepositOrder } from './depositOrders';
-import { getDepositOrderDetail } from './walletApi';
+import { getDepositChannels, getDepositOrderDetail } from './walletApi';
 
 vi.mock('./walletApi');
 // nothing has a size here
@@ -16,14 +17,33 @@ vi.stubGlobal(
   },
 );
 
+const FACTS = { coin: 'USDT', network: 'SOL', amountUnits: 1, orderNo: 'DP1' } as DepositOrder;
+
 test.each([
   ['under review', DEPOSIT_STATUS.pending, 'deposit-result', 'uirDepositSubmittedTitle'],
   ['credited', DEPOSIT_STATUS.credited, 'deposit-result', 'uirDepositStatusCredited'],
   ['not approved', DEPOSIT_STATUS.rejected, 'deposit-result', 'uirDepositStatusRejected'],
   ['never paid', DEPOSIT_STATUS.awaitingPayment, 'deposit-pay-closed', 'uirDepositPayClosed'],
 ])('an order that is %s', async (_, status, place, title) => {
-  const order = { status, coin: 'USDT', network: 'SOL', amountUnits: 1, orderNo: 'DP1' } as DepositOrder;
-  vi.mocked(getDepositOrderDetail).mockResolvedValue({ order });
+  vi.mocked(getDepositOrderDetail).mockResolvedValue({ order: { ...FACTS, status } });
   render(<DepositPayPage />);
   expect((await screen.findByTestId(place)).textContent).toContain(title);
+});
+
+test('whoever reads how to pay learns that the hash was handed in on another device', async () => {
+  const inAMinute = Date.now() + 60_000;
+  const order = {
+    ...FACTS,
+    channelID: 'usdt-sol',
+    status: DEPOSIT_STATUS.awaitingPayment,
+    payDeadlineAt: inAMinute,
+    submitDeadlineAt: inAMinute,
+  };
+  vi.mocked(getDepositOrderDetail).mockResolvedValue({ order });
+  vi.mocked(getDepositChannels).mockResolvedValue({ list: [{ channelID: 'usdt-sol', address: 'TEST-address' }] });
+  render(<DepositPayPage />);
+  await screen.findByTestId('deposit-pay');
+  vi.mocked(getDepositOrderDetail).mockResolvedValue({ order: { ...order, status: DEPOSIT_STATUS.pending } });
+  handleBusinessSignal({ key: 'vrel.wallet.changed', data: { kind: 'deposit' } });
+  expect(await screen.findByTestId('deposit-result')).toBeTruthy();
 });

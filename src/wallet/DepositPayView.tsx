@@ -1,6 +1,9 @@
+import { queryOptions } from '@tanstack/react-query';
 import { Clock, Copy } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { readErrCode } from '@/api/errorText';
+import { useLatest } from '@/base/useLatest';
+import { useAnswer } from '@/components/useAnswer';
 import { formatCountdown } from '@/format/duration';
 import { formatCryptoAmount, formatCryptoUnits } from '@/format/money';
 import { formatDateTime } from '@/format/time';
@@ -22,6 +25,7 @@ import {
   DEPOSIT_STATUS,
   type DepositOrder,
   depositPayWindow,
+  fetchDepositOrder,
   isValidTxHash,
   remainingMs,
   submitDepositHash,
@@ -97,6 +101,23 @@ export function NewDepositButton({ onClick }: { onClick: () => void }) {
   );
 }
 
+const orderNow = (order: DepositOrder) =>
+  queryOptions({
+    queryKey: ['wallet', 'deposit-order', order.orderID],
+    queryFn: () => fetchDepositOrder(order.orderID),
+    initialData: order,
+    gcTime: 0,
+  });
+
+/** Whoever pays with the phone may hand in the hash there. */
+function useSubmittedElsewhere(order: DepositOrder, onSubmitted: (order: DepositOrder) => void): void {
+  const { data: latest = order } = useAnswer(orderNow(order));
+  const tell = useLatest(onSubmitted);
+  useEffect(() => {
+    if (latest.status !== DEPOSIT_STATUS.awaitingPayment) tell.current(latest);
+  }, [latest]);
+}
+
 interface DepositPayViewProps {
   order: DepositOrder;
   address: string;
@@ -125,6 +146,7 @@ export function DepositPayView({ order, address, onSubmitted, onRenew }: Deposit
     };
   }, []);
   const { orderID, coin, network } = order;
+  useSubmittedElsewhere(order, onSubmitted);
   const window = isExpired ? 'closed' : depositPayWindow(order, now);
   // the hash is copied in another app
   useReloadHold(window !== 'closed');
