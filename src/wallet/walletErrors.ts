@@ -32,6 +32,9 @@ export const WALLET_ERR = {
 
 const TEXT_KEYS: Readonly<Record<number, string>> = {
   1203: 'errCodeNotInGroup',
+  1204: 'errCodeGroupDismissed',
+  1402: 'errCodeMutedInGroup',
+  1403: 'errCodeGroupMutedAll',
   20001: 'payPwdWrongLogin',
   20200: 'errCodeWalletDisabled',
   20201: 'errCodeInsufficientBalance',

@@ -61,7 +61,8 @@ interface NewPacket {
 
 function requirePlace(platform: Platform, senderID: string, { groupID, toUserID, type, count }: NewPacket) {
   if (groupID && !toUserID) {
-    if (platform.im.mayReach(senderID, groupID) !== 0) throw notAllowed('Not in this group');
+    const refusal = platform.im.mayReach(senderID, groupID);
+    if (refusal) throw new Refusal(refusal, 'Nothing goes to this group');
     return { scene: 'group', targetID: groupID } as const;
   }
   if (groupID || !toUserID || type !== 'equal' || count !== 1) throw badRequest('One packet for one person');

@@ -149,6 +149,24 @@ test('a packet gives each member one share, ends with the last, and a dismissed 
   expect(start.availableCents).toBeGreaterThan(open.availableCents);
 });
 
+test('whoever may no longer write in a group hears why no packet goes there', async () => {
+  const { enter, url } = await startWallets();
+  const [alice, ben] = [await enter('alice'), await enter('ben')];
+  const owner = await connect(url(), ben.imToken);
+  const groupInfo = { groupName: 'Two', groupType: 2 };
+  const { groupID } = (await owner.request('createGroup', { groupInfo, memberUserIDs: [alice.userID] })).d;
+  const packet = { scene: 'packet', idempotencyKey: 'pk-1', groupID, type: 'equal', totalCents: 100, count: 1 };
+  const codes = [];
+  for (const [name, argument] of [
+    ['changeGroupMute', { groupID, isMute: true }],
+    ['dismissGroup', groupID],
+  ] as const) {
+    await owner.request(name, argument);
+    codes.push((await alice.pay('packet/send', packet, { blessing: '' })).errCode);
+  }
+  expect(codes).toEqual([1403, 1204]);
+});
+
 test('what nobody took of a packet comes back when its time is over, and no tap is late', async () => {
   const { enter, url } = await startWallets({ packetLifeMs: 1 });
   const [alice, ben] = [await enter('alice'), await enter('ben')];
