@@ -24,6 +24,10 @@ type ConversationSettings = { conversationID: string } & Partial<
   Pick<ImConversation, 'ex' | 'isPinned' | 'recvMsgOpt' | 'groupAtType'>
 >;
 
+/** The chat holds no message, and was hidden until something was typed in it: then both times are the same. */
+const isShownForDraft = (conversation: ImConversation | undefined) =>
+  conversation?.latestMsg === '' && conversation.latestMsgSendTime === conversation.draftTextTime;
+
 export function createChatActions(parts: ChatActionParts) {
   const { db, lane, conversations, tables, openConversation, unsentFiles, request, serverNow } = parts;
 
@@ -87,9 +91,14 @@ export function createChatActions(parts: ChatActionParts) {
     resetConversationGroupAtType: (conversationID: string) => setConversation({ conversationID, groupAtType: 0 }),
     setConversationDraft: (given: { conversationID: string; draftText: string; draftTextTime?: number }) => {
       const { conversationID, draftText, draftTextTime = serverNow() } = given;
-      return draftText
-        ? changeRow('setConversationDraft', conversationID, draftText, draftTextTime)
-        : changeRow('removeConversationDraft', conversationID, '');
+      return lane(async () => {
+        // The draft that showed it takes it away again.
+        if (isShownForDraft(conversations.get(conversationID))) await db.run('resetConversation', conversationID);
+        await (draftText
+          ? db.run('setConversationDraft', conversationID, draftText, draftTextTime)
+          : db.run('removeConversationDraft', conversationID, ''));
+        await conversations.reread(conversationID);
+      });
     },
     hideConversation: (conversationID: string) => changeRow('resetConversation', conversationID),
     /** `knownSeq`: of the newest message that the person knew of when they decided it. */

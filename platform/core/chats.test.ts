@@ -112,6 +112,28 @@ test('what is done on one device shows on the other one of the same person', asy
   await Promise.all([phone, desk].map((device) => device.seen('OnNewConversation')));
 });
 
+test('a deleted chat is listed again for as long as something is typed in it', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  const chat = chatOf(ann, ben);
+  const type = (text: string, draftTextTime: number) =>
+    ann.call('setConversationDraft', { conversationID: chat, draftText: text, draftTextTime });
+  const listed = () => ann.call('getConversationListSplit', { offset: 0, count: 9 });
+  await ann.call('deleteConversationAndDeleteAllMsg', chat);
+  await type('h', 1000);
+  await type('hi', 2000);
+  expect(await listed()).toMatchObject([{ draftText: 'hi', latestMsgSendTime: 2000 }]);
+  await type('', 3000);
+  expect(await listed()).toEqual([]);
+  await ann.seen('OnConversationChanged', ([changed]: ImConversation[]) => changed?.latestMsgSendTime === 0);
+
+  // One whose history was only cleared keeps its place.
+  await say(ann, { recvID: ben.userID }, 'hello');
+  await ann.call('clearConversationAndDeleteAllMsg', chat);
+  await type('h', 4000);
+  await type('', 5000);
+  expect(await listed()).toHaveLength(1);
+});
+
 test('clearing a history spares what nobody has seen, and on the other device what was not sent', async () => {
   const [phone, desk, ben] = (await signIn('ann', 'ann', 'ben')) as [TestDevice, TestDevice, TestDevice];
   const chat = chatOf(phone, ben);

@@ -42,8 +42,8 @@ export function createConversations(db: LocalDatabase, emit: CoreEnvironment['em
       const before = known.get(after.conversationID);
       known.set(after.conversationID, after);
       if (isShown(after) && !isShown(before)) appeared.push(after);
-      // A hidden one matters to the app only by its `ex`, which holds the mark of a deleted chat.
-      else if (isShown(after) || after.ex !== (before?.ex ?? '')) changed.push(after);
+      // Once it is hidden, it matters to the app only by its `ex`, which holds the mark of a deleted chat.
+      else if (isShown(after) || isShown(before) || after.ex !== (before?.ex ?? '')) changed.push(after);
     }
     if (held) {
       for (const { conversationID } of [...changed, ...appeared]) held.add(conversationID);

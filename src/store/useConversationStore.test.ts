@@ -105,6 +105,13 @@ test('a chat deleted on another device disappears, closes and comes back with a 
   expect(listedIDs()).toEqual(['gone', 'stays']);
 });
 
+test('a chat that the core hides leaves the list; its page may still be open', () => {
+  store().updateConversationList([chat('emptied'), chat('stays')], 'push');
+  store().updateConversationList([chat('emptied', { latestMsgSendTime: 0 })], 'filter');
+  expect(listedIDs()).toEqual(['stays']);
+  expect(findConversation('emptied')).toMatchObject({ latestMsgSendTime: 0 });
+});
+
 test('the tombstone keeps what else `ex` holds, and needs a message', async () => {
   const setEx = vi.fn(async (_id: string, _ex: string) => {});
   expect(await writeDeletionTombstone(chat('a', { ex: '{"mine":1}' }), { setEx })).toBe(true);

@@ -42,6 +42,9 @@ interface ConversationState extends ConversationFacts {
 
 const conversationIDOf = ({ conversationID }: ImConversation) => conversationID;
 
+/** The core lists no chat that holds neither a message nor a draft. */
+const isHidden = ({ latestMsgSendTime }: ImConversation) => latestMsgSendTime === 0;
+
 /** Answers of earlier loads are dropped. */
 const loads = createGenerationCounter();
 
@@ -154,11 +157,14 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     },
 
     updateConversationList: (changed, mode) => {
-      const kept = withUnreadMarks(hideConversationsDeletedElsewhere(changed));
+      const listed = changed.filter((conversation) => !isHidden(conversation));
+      const kept = withUnreadMarks(hideConversationsDeletedElsewhere(listed));
       if (kept.length < changed.length) {
         const keptIDs = new Set(kept.map(conversationIDOf));
         get().removeConversationsFromList(changed.map(conversationIDOf).filter((id) => !keptIDs.has(id)));
       }
+      // Its page may be open.
+      for (const conversation of changed) if (isHidden(conversation)) get().keepConversation(conversation);
       followUp(kept);
       for (const conversation of kept) changedSince.set(conversation.conversationID, conversation);
       set(({ conversationList }) => {
