@@ -1,19 +1,22 @@
 import { businessApi } from '@/api/client';
 import { readErrCode } from '@/api/errorText';
 import { delay } from '@/base/timers';
+import { conversationTitle } from '@/conversations/conversationTexts';
 import { containsWords } from '@/format/searchFold';
 import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, type ImMessage, SEARCH_FROM_NEWEST, SESSION_TYPE } from '@/im/types';
+import { collectedOriginalOf } from '@/messages/customPayload';
 import { useContactStore } from '@/store/useContactStore';
+import { findConversation } from '@/store/useConversationStore';
 import { selfUserID } from '@/store/useUserStore';
 
 /** More are not listed of each kind. */
 export const MESSAGES_MAX = 40;
 const SERVER_FRIENDS_MAX = 10;
 
-const { text, picture, atText, quote, file } = CHAT_CONTENT_TYPES;
-/** Pictures are found by the words under them. */
-const CONTENT_TYPES = { messages: [text, atText, quote, picture], files: [file] };
+const { text, picture, atText, quote, file, custom } = CHAT_CONTENT_TYPES;
+/** Pictures are found by the words under them, and custom messages when somebody has saved a message in one. */
+const CONTENT_TYPES = { messages: [text, atText, quote, picture, custom], files: [file] };
 
 export interface FriendHit {
   userID: string;
@@ -135,6 +138,8 @@ export function prepareMessageSearch(): void {
   );
 }
 
+const isReadable = (message: ImMessage) => message.contentType !== custom || collectedOriginalOf(message) !== undefined;
+
 /** Messages that this device holds, in one chat or in all of them. */
 export async function searchMessagesSource(
   keyword: string,
@@ -155,9 +160,10 @@ export async function searchMessagesSource(
     );
     const items = (data.searchResultItems ?? []).flatMap((chat) => {
       const isGroup = chat.conversationType !== SESSION_TYPE.single;
-      return chat.messageList.map((message) => ({
+      const known = findConversation(chat.conversationID);
+      return chat.messageList.filter(isReadable).map((message) => ({
         conversationID: chat.conversationID,
-        conversationName: chat.showName,
+        conversationName: known ? conversationTitle(known) : chat.showName,
         faceURL: chat.faceURL,
         isGroup,
         avatarID: isGroup ? message.groupID : message.sendID === selfID ? message.recvID : message.sendID,

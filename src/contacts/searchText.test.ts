@@ -37,6 +37,9 @@ test('a message that answers another one shows the text that was found', () => {
   const picture = { pictureElem: {}, ex: '{"caption":"the ridge"}' } as ImMessage;
   expect(messageHitText(picture, 'ridge')).toBe('the ridge');
   expect(messageHitText({ fileElem: { fileName: 'ridge.pdf' } } as ImMessage, 'ridge')).toBe('ridge.pdf');
+  const data = JSON.stringify({ customType: 300, originalMsg: message });
+  const saved = { sendID: 'me', recvID: 'me', contentType: 110, customElem: { data } } as ImMessage;
+  expect(messageHitText(saved, 'ridge')).toBe('take the ridge');
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { splitGraphemes } from '@/format/graphemes';
 import { foldForSearch } from '@/format/searchFold';
 import type { ImMessage } from '@/im/types';
+import { collectedOriginalOf } from '@/messages/customPayload';
 import { imageCaptionOf } from '@/messages/messageMedia';
 
 const SNIPPET_CONTEXT_GRAPHEMES = 20;
@@ -74,8 +75,9 @@ function ownTextOf(message: ImMessage): string {
 
 /** What was found in a message: its own text, or that of the message it answers. */
 export function messageHitText(message: ImMessage, keyword: string): string {
-  const own = ownTextOf(message);
-  const quoted = message.quoteElem?.quoteMessage;
+  const shown = collectedOriginalOf(message) ?? message;
+  const own = ownTextOf(shown);
+  const quoted = shown.quoteElem?.quoteMessage;
   if (!quoted || includesKeyword(own, keyword)) return own;
   const quotedText = ownTextOf(quoted);
   return includesKeyword(quotedText, keyword) ? quotedText : own;

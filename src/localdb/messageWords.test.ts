@@ -36,12 +36,16 @@ const WORDS = [
   ['👩‍👩‍👧'],
 ];
 
+const wrapped = (originalMsg: object) => JSON.stringify({ customType: 300, originalMsg });
+
 const KINDS = [
   { type: 101, content: (text: string) => ({ content: text }) },
   { type: 106, content: (text: string) => ({ text, atUserList: ['zoe'], isAtSelf: false }) },
   { type: 105, content: (text: string) => ({ fileName: text, sourceUrl: '/23/q.pdf' }) },
   { type: 114, content: (text: string) => ({ text: '', quoteMessage: { textElem: { content: text }, sendID: 'q' } }) },
   { type: 102, content: () => ({ sourcePicture: { url: '/23/q.png' } }) },
+  // a message that was saved
+  { type: 110, content: (text: string) => ({ data: wrapped({ textElem: { content: text } }), description: 'zoe' }) },
 ];
 
 interface Known {

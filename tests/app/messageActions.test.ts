@@ -1,6 +1,18 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { chooseInMenu, confirm, hold, holdAndChoose, leaveChat, openChat, openPhone, pressKey, tap } from './people';
+import {
+  chooseInMenu,
+  confirm,
+  hold,
+  holdAndChoose,
+  leaveChat,
+  openChat,
+  openPhone,
+  press,
+  pressKey,
+  shownPage,
+  tap,
+} from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 const GROUP = 'Sunday Hikers';
@@ -59,6 +71,12 @@ test('copy, answer, forward and save one message', async () => {
   await openChat(alice, 'Saved messages');
   await expect(bubbles(alice).last()).toContainText('Open since Friday');
   await leaveChat(alice);
+  await press(alice, 'Search');
+  await shownPage(alice).getByRole('searchbox').fill('SINCE friday');
+  await tap(alice.getByTestId('search-message-row').filter({ hasText: 'Saved messages' }));
+  await expect(bubble(alice, 'Open since Friday')).toBeInViewport();
+  await press(alice, 'Back');
+  await press(alice, 'Back');
   await openChat(alice, 'Ben Castor');
   await expect(bubbles(alice).last()).toContainText('Then I bring bread');
   await Promise.all([leaveChat(alice), leaveChat(ben)]);
