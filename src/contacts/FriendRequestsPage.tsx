@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { PersonAvatar } from '@/components/PersonAvatar';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImFriendApplication } from '@/im/types';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { friendApplicationKey } from '@/store/applicationReads';
 import { useDisplayName } from '@/store/displayNames';
@@ -41,10 +42,12 @@ function RequestRow({ request, mine }: { request: ImFriendApplication; mine: boo
 export default function FriendRequestsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { phase, items, selfID } = useFriendApplications();
+  const { active } = usePageContext();
+  useEffect(reload, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes while the page shows is seen as well
   useEffect(() => {
-    markFriendApplicationsRead();
-    reload();
-  }, []);
+    if (active) markFriendApplicationsRead();
+  }, [active, items]);
 
   return (
     <ApplicationList
