@@ -104,6 +104,19 @@ test('whoever was removed reads nothing more and comes back with the consent of 
   expect(port.message('ben', `sg_${groupID}`, 2)?.contentType).toBe(1519);
 });
 
+test('a member brings in friends, but whoever was removed only with the consent of a manager', () => {
+  const { port } = server;
+  port.putUser({ userID: 'eve', nickname: 'eve', faceURL: '' });
+  for (const friend of ['dora', 'eve']) port.befriend('chen', friend);
+  const choice = (...userIDList: string[]) => ({ groupID, reason: '', userIDList });
+  port.request('chen', 'inviteUserToGroup', choice('dora'));
+  port.request('ben', 'kickGroupMember', choice('dora'));
+  port.request('chen', 'inviteUserToGroup', choice('dora', 'eve'));
+  expect(['dora', 'eve'].map((userID) => port.roleOf(groupID, userID))).toEqual([0, 20]);
+  port.request('ben', 'acceptGroupApplication', { groupID, fromUserID: 'dora', handleMsg: '' });
+  expect(port.roleOf(groupID, 'dora')).toBe(20);
+});
+
 test('a request to join waits for a manager', async () => {
   server.port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
   const [ben, dora] = await Promise.all([server.connect('ben'), server.connect('dora')]);
