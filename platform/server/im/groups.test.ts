@@ -143,6 +143,16 @@ test('a request to join waits for a manager', async () => {
   expect(messages.map(({ contentType }) => contentType)).toEqual([1510]);
 });
 
+test('whom a manager has blocked cannot reach him by a request to join', () => {
+  const { port } = server;
+  port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
+  port.request('ben', 'addBlack', { toUserID: 'dora' });
+  const ask = () => codeOf('dora', 'joinGroup', { groupID, reqMsg: 'I know your door', joinSource: 3 });
+  expect(ask()).toBe(1002);
+  port.request('ben', 'removeBlack', 'dora');
+  expect(ask()).toBe(0);
+});
+
 test('requests to a group that is disbanded wait for nobody', async () => {
   server.port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
   server.port.request('dora', 'joinGroup', { groupID, reqMsg: 'me too', joinSource: 3 });
