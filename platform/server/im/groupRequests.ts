@@ -1,7 +1,16 @@
 import { type ImGroupApplication, NOTICE_TYPE } from '@/im/types';
 import { CODE } from './codes';
 import { isBlocked } from './friends';
-import { type GroupRow, groupRow, managerIDs, memberRow, requireGroup, requireManager, wasRemoved } from './groups';
+import {
+  type GroupRow,
+  groupRow,
+  managerIDs,
+  memberRow,
+  outsidersRecord,
+  requireGroup,
+  requireManager,
+  wasRemoved,
+} from './groups';
 import { type Im, tell } from './im';
 import { ImError } from './imError';
 import { admit } from './membership';
@@ -56,6 +65,12 @@ export const groupRequestRecord = (row: GroupRequestRow): ImGroupApplication => 
   ex: '',
 });
 
+/** As the applicant sees it: who has been in the group knows it as it was then. */
+export function ownRequestRecord(im: Im, row: GroupRequestRow): ImGroupApplication {
+  const { groupName, faceURL: groupFaceURL } = outsidersRecord(im, row, row.userID);
+  return { ...groupRequestRecord(row), groupName, groupFaceURL };
+}
+
 const requestRow = (im: Im, groupID: string, userID: string) =>
   im.db.get<GroupRequestRow>(`${GROUP_REQUESTS} where r.groupID = ? and r.userID = ?`, groupID, userID);
 
@@ -67,7 +82,9 @@ function tellRequest(
   ver: number,
 ): void {
   const row = requestRow(im, groupID, userID);
-  if (row) tell(im, [...managerIDs(im, groupID), userID], event, groupRequestRecord(row), { ver });
+  if (!row) return;
+  tell(im, managerIDs(im, groupID), event, groupRequestRecord(row), { ver });
+  tell(im, [userID], event, ownRequestRecord(im, row), { ver });
 }
 
 interface Asking {

@@ -195,14 +195,21 @@ test('who is out of a group knows it as it was then, until he is back', async ()
   const chen = await server.connect('chen');
   const nameFor = async () => {
     const { items } = await chen.ask('sync', { part: 'conversations', since: 0, offset: 0 });
+    const requests = await chen.ask('sync', { part: 'groupRequests', since: 0, offset: 0 });
     const [group] = await chen.ask('getSpecifiedGroupsInfo', [groupID]);
-    return [...items.flatMap((item) => ('showName' in item && item.groupID ? item.showName : [])), group?.groupName];
+    return [
+      ...items.flatMap((item) => ('showName' in item && item.groupID ? item.showName : [])),
+      ...requests.items.flatMap((item) => ('groupName' in item ? item.groupName : [])),
+      group?.groupName,
+    ];
   };
   port.request('alice', 'kickGroupMember', { groupID, reason: '', userIDList: ['chen'] });
   port.request('alice', 'setGroupInfo', { groupID, groupName: 'Finally without Chen' });
-  expect(await nameFor()).toEqual(['Walks', 'Walks']);
+  await chen.ask('joinGroup', { groupID, reqMsg: '', joinSource: 3 });
+  const told = chen.events().flatMap((event) => (event.k === 'OnGroupApplicationAdded' ? event.d.groupName : []));
+  expect([...told, ...(await nameFor())]).toEqual(Array(4).fill('Walks'));
   port.request('alice', 'inviteUserToGroup', { groupID, reason: '', userIDList: ['chen'] });
-  expect(await nameFor()).toEqual(['Finally without Chen', 'Finally without Chen']);
+  expect(await nameFor()).toEqual(Array(3).fill('Finally without Chen'));
 });
 
 test('a deleted account leaves its groups to the oldest manager, and nothing of what it wrote to itself', () => {

@@ -3,7 +3,7 @@ import type { ImFriendApplication, ImMessage } from '@/im/types';
 import { type ConversationRow, requireSide, type SideRow, stateWriter } from './conversations';
 import { FRIEND_REQUESTS } from './friendActions';
 import { BLACKS, type BlackRow, blackRecord, FRIENDS, type FriendRow, friendRecord } from './friends';
-import { GROUP_REQUESTS, type GroupRequestRow, groupRequestRecord } from './groupRequests';
+import { GROUP_REQUESTS, type GroupRequestRow, groupRequestRecord, ownRequestRecord } from './groupRequests';
 import { groupRecord, groupRow, MEMBERS, type MemberRow, memberRecord } from './groups';
 import type { Im } from './im';
 import { rowsFor } from './messages';
@@ -102,7 +102,7 @@ const PARTS: { [P in SyncPart]: PartReader<P> } = {
         since,
         offset,
       ),
-      groupRequestRecord,
+      (row) => ownRequestRecord(im, row),
     ),
 
   adminRequests: (im, { userID, since, offset }) =>
