@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { Moment, MomentComment, MomentPage } from '@/api/momentsApi';
+import type { ImBlockedUser, ImFriend } from '@/im/types';
+import { useContactStore } from '@/store/useContactStore';
 import { FEED_KEY } from './momentsState';
-import { createMomentsStore } from './momentsStore';
+import { createMomentsStore, momentsStore } from './momentsStore';
 
 const GONE = { errCode: 20304 };
 
@@ -206,6 +208,30 @@ test('a look for new posts takes away what is deleted, and everything of somebod
   api.list.mockImplementation(async (_, __, author) => (author === 'dana' ? page([], false) : page([8, 5])));
   await store.checkNewPosts();
   expect(feed()?.ids).toEqual(['m8', 'm5']);
+});
+
+test('whoever is blocked is no longer heard under the posts of others', async () => {
+  const { api, store } = prepare();
+  const by = (userID: string): MomentComment => {
+    const author = { userID, nickname: '', faceURL: '' };
+    return { id: userID, author, content: '' };
+  };
+  await store.refreshList(FEED_KEY);
+  api.listComments.mockResolvedValueOnce([by('dana'), by('ben')]);
+  await store.ensureComments('m9');
+  await store.ensureComments('m8');
+  api.listComments.mockResolvedValueOnce([by('ben')]);
+  store.forgetAuthor('dana');
+  await vi.waitFor(() => expect(store.getState().comments.m9).toEqual([by('ben')]));
+  expect(api.listComments).toHaveBeenCalledTimes(3);
+});
+
+test('friends who are lost and strangers who are blocked leave Moments', () => {
+  const forget = vi.spyOn(momentsStore, 'forgetAuthor');
+  useContactStore.setState({ friendList: [{ userID: 'ben' } as ImFriend], friendListLoadState: 'ready' });
+  useContactStore.setState({ blackList: [{ userID: 'dana' } as ImBlockedUser] });
+  useContactStore.setState({ friendList: [] });
+  expect(forget.mock.calls).toEqual([['dana'], ['ben']]);
 });
 
 test('a post is looked for four pages down, and no further', async () => {

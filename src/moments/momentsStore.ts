@@ -109,10 +109,13 @@ export function createMomentsStore(server: MomentsApi) {
       noteChange();
       return lists.refreshList(FEED_KEY);
     },
-    /** Somebody is no friend any more, or blocked. */
+    /** Somebody is no friend any more, or blocked: neither seen nor heard, under the posts of others either. */
     forgetAuthor: (userID: string) => {
       noteChange();
       update((state) => withoutAuthor(state, userID));
+      for (const [id, said] of Object.entries(getState().comments)) {
+        if (said.some(({ author }) => author.userID === userID)) void comments.ensureComments(id, true);
+      }
     },
     reset: () => {
       epoch += 1;
@@ -169,8 +172,16 @@ useUserStore.subscribe(({ selfInfo }, { selfInfo: before }) => {
   setPendingMomentFocus('');
 });
 
-useContactStore.subscribe(({ friendList, friendListLoadState }, { friendList: before }) => {
-  if (friendList === before || friendListLoadState !== 'ready') return;
-  const friends = new Set(friendList.map(({ userID }) => userID));
-  for (const { userID } of before) if (!friends.has(userID)) momentsStore.forgetAuthor(userID);
+type People = readonly { userID: string }[];
+
+const without = (people: People, others: People): People => {
+  const known = new Set(others.map(({ userID }) => userID));
+  return people.filter(({ userID }) => !known.has(userID));
+};
+
+useContactStore.subscribe(({ friendList, friendListLoadState, blackList }, before) => {
+  const hasLostFriends = friendList !== before.friendList && friendListLoadState === 'ready';
+  const lost = hasLostFriends ? without(before.friendList, friendList) : [];
+  const blocked = blackList === before.blackList ? [] : without(blackList, before.blackList);
+  for (const { userID } of [...lost, ...blocked]) momentsStore.forgetAuthor(userID);
 });
