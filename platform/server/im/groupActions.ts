@@ -158,8 +158,8 @@ export function transferGroup(
   requireOwner(im, groupID, userID);
   requireMember(im, groupID, newOwnerUserID);
   if (newOwnerUserID === userID) return;
-  const refusal = im.host.isPerson(newOwnerUserID) ? refusalBetween(im, userID, newOwnerUserID) : CODE.noPermission;
-  if (refusal) throw new ImError(refusal, 'not to this member');
+  const mayTakeOver = im.host.isPerson(newOwnerUserID) && refusalBetween(im, userID, newOwnerUserID) === 0;
+  if (!mayTakeOver) throw new ImError(CODE.noPermission, 'not to this member');
   handOver(im, groupID, userID, newOwnerUserID);
 }
 

@@ -179,8 +179,10 @@ test('whoever is removed reads that as the last thing, and nothing of what follo
   expect(groups).toMatchObject({ items: [], gone: [groupID] });
 });
 
-test('a group never comes into the hands of an AI', () => {
+test('a group comes into the hands neither of an AI nor of somebody who has blocked its owner', () => {
   const { port } = server;
+  port.request('chen', 'addBlack', { toUserID: 'alice' });
+  expect(codeOf('alice', 'transferGroupOwner', { groupID, newOwnerUserID: 'chen' })).toBe(1002);
   port.putUser({ userID: 'robot', nickname: 'robot', faceURL: '' });
   port.befriend('alice', 'robot');
   port.request('alice', 'inviteUserToGroup', { groupID, reason: '', userIDList: ['robot'] });
