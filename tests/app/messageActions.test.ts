@@ -28,7 +28,10 @@ test.beforeAll(async ({ browser }) => {
   platform = await startTestPlatform();
   [alice, ben] = await Promise.all([signIn(browser, 'alice'), signIn(browser, 'ben')]);
 });
-test.afterAll(() => platform.stop());
+test.afterAll(async () => {
+  await Promise.all([alice, ben].map((page) => page.context().close()));
+  await platform.stop();
+});
 
 const chatOf = (page: Page) => page.locator('[data-vq-role="message-list-scroller"]');
 const bubbles = (page: Page) => chatOf(page).locator('[data-vq-role="message-bubble"]');

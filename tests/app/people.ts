@@ -153,8 +153,12 @@ export async function signUp(browser: Browser, platform: TestPlatform, newcomer:
 /** By the avatar: other rows may quote the name. */
 export const chatRow = (page: Page, name: string) =>
   page.getByTestId('conversation-row').filter({ has: page.getByRole('img', { name, exact: true }) });
+/**
+ * By a key: the chats may move at any moment, and a tap that follows its row faster than people can is taken for one on
+ * the chat that stood there before.
+ */
 export async function openChat(page: Page, name: string): Promise<void> {
-  await tap(chatRow(page, name));
+  await pressKey(chatRow(page, name), 'Enter');
   await page.locator('[data-vq-role="page"][data-visible="true"][data-path^="/chat/"]').waitFor();
 }
 export const leaveChat = (page: Page) => tap(page.getByRole('button', { name: 'Back', exact: true }));
