@@ -147,3 +147,22 @@ test('without a connection a page ends before the gap, begins with the newest th
   expect(page.messageList.map(({ seq }) => seq)).toEqual([8, 9]);
   expect(page.isEnd).toBe(false);
 });
+
+test('without a connection nobody who reads on takes an unsent message before the gap for the end of the chat', async () => {
+  const conversationID = 'si_ann_dan';
+  const conversations = createConversations(db, () => {});
+  const tables = createMessageTables(db);
+  const request: Connection['request'] = () => Promise.reject(noConnection());
+  const history = createHistory({ db, lane: createLane(), conversations, tables, request });
+  await tables.store(
+    conversationID,
+    [1, 2].map((seq) => messageOf(conversationID, `d${seq}`, seq, seq)),
+  );
+  await tables.insert(messageOf(conversationID, 'unsent', 0, 3), 2);
+  await conversations.store([conversationRecord({ conversationID, maxSeq: 9 })]);
+
+  const readFrom = (startClientMsgID: string) => history.newer({ conversationID, startClientMsgID, count: 20 });
+  const { messageList, isEnd } = await readFrom('d1');
+  expect([messageList.map(({ clientMsgID }) => clientMsgID), isEnd]).toEqual([['d2', 'unsent'], false]);
+  await expect(readFrom('d2')).rejects.toMatchObject({ errCode: 90004 });
+});

@@ -142,7 +142,8 @@ export function createHistory({ db, lane, conversations, tables, request }: Hist
         if (next !== gapAt) walk.want = next;
       } catch (error) {
         if (!isNoConnection(error) && !isStorageFull(error)) throw error;
-        if (found.length > 0) break;
+        // Whoever reads on would take unsent messages alone for the end of the chat.
+        if (newer ? found.some(({ seq }) => seq > 0) : found.length > 0) break;
         // What is newer than all that is stored comes with the connection: until then the chat shows what it has.
         const [newest] = newer || walk.from ? [] : await readRows(conversationID, walk, 1);
         if (!newest) throw error;
