@@ -86,6 +86,8 @@ export function startAuthFlow(): () => void {
   const stopKeeping = useAuthFlowStore.subscribe(keepVerification);
   return () => {
     stopKeeping();
+    // What was open must not come back with the login page after a sign-out.
+    setState(START);
     removeSession(VERIFICATION_KEY);
     forgetRegisterForm();
   };
