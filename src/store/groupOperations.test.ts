@@ -19,7 +19,7 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 vi.mock('@/api/client', () => ({ businessApi: { post: postToServer } }));
 vi.mock('@/api/userApi', () => ({}));
 
-import type { ImGroupApplication } from '@/im/types';
+import type { ImGroup, ImGroupApplication } from '@/im/types';
 import { groupErrorKey } from './groupErrors';
 import {
   createGroupWithMembers,
@@ -45,6 +45,9 @@ beforeEach(() => {
     }),
   );
   useUserStore.getState().updateSelfInfo({ userID: 'me' });
+  useContactStore.setState({
+    groupList: [{ groupID: 'g', needVerification: 1 } as ImGroup],
+  });
   useMembershipStore.setState({ isListed: true });
   useConnectionStore.getState().onSyncFinish();
 });
@@ -73,16 +76,6 @@ test.each([
   members = { me };
   postToServer.mockResolvedValue({ data: { outOfReach: ['ben'] } });
   await expect(inviteToGroup('g', ['ann', 'ben'])).resolves.toEqual({ outcome, leftOut: ['ben'] });
-});
-
-test('a member hears of friends who are not in yet, such as one who was removed before', async () => {
-  sdk.inviteUserToGroup.mockImplementation(async () => {
-    members.ann = 20;
-  });
-  members = { me: 20 };
-  await expect(inviteToGroup('g', ['ann', 'ben'])).resolves.toMatchObject({ outcome: 'pending' });
-  members = { me: 20 };
-  await expect(inviteToGroup('g', ['ann'])).resolves.toMatchObject({ outcome: 'joined' });
 });
 
 test('inviting while it is unknown whether one belongs to the group sends nothing', async () => {

@@ -5,7 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import { type ImGroupApplication, ROLE_LEVEL } from '@/im/types';
 import { reloadGroupApplicationsSilently } from './contactViews';
 import { ALREADY_IN_GROUP, type GroupOperationError } from './groupErrors';
-import { refreshGroupInfo } from './groupSettings';
+import { isVerificationRequired, refreshGroupInfo } from './groupSettings';
 import { runGroupOperation } from './runGroupOperation';
 import { probeSelfMembership } from './selfGroupRole';
 import { useContactStore } from './useContactStore';
@@ -101,6 +101,12 @@ export async function findOutOfReach(userIDs: readonly string[]): Promise<string
   }
 }
 
+async function needsVerification(groupID: string): Promise<boolean> {
+  const listed = useContactStore.getState().groupList.find((group) => group.groupID === groupID);
+  const group = listed ?? (await IMSDK.getSpecifiedGroupsInfo([groupID])).data[0];
+  return isVerificationRequired(group?.needVerification);
+}
+
 /** "pending": the managers have to approve first. `leftOut`: those who could not be added. */
 export const inviteToGroup = (
   groupID: string,
@@ -114,12 +120,11 @@ export const inviteToGroup = (
     const userIDList = (await thoseOutside(groupID, wanted)) ?? wanted;
     if (userIDList.length === 0) refuse(ALREADY_IN_GROUP, 'already in group');
     if (role === 'unknown') refuse(1001, 'identity unknown');
+    const outcome = role === 'member' && (await needsVerification(groupID)) ? 'pending' : 'joined';
     const leftOut = await findOutOfReach(userIDList);
     await IMSDK.inviteUserToGroup({ groupID, reason: '', userIDList });
     refreshMembership(groupID);
-    const outside = role === 'member' ? await thoseOutside(groupID, userIDList) : undefined;
-    const isPending = outside?.some((userID) => !leftOut.includes(userID));
-    return { outcome: isPending ? 'pending' : 'joined', leftOut };
+    return { outcome, leftOut };
   });
 
 export const kickGroupMembers = (groupID: string, userIDs: readonly string[]): Promise<void> =>

@@ -17,7 +17,6 @@ import {
   requireGroup,
   requireManager,
   requireMember,
-  wasRemoved,
 } from './groups';
 import { type Im, tell } from './im';
 import { ImError } from './imError';
@@ -83,15 +82,14 @@ export function inviteToGroup(im: Im, userID: string, { groupID, reason, userIDL
   const group = requireGroup(im, groupID);
   const inviter = requireMember(im, groupID, userID);
   const invited = reachable(im, userID, userIDList);
-  const joining = { joinSource: JOIN_SOURCE.invitation, inviterUserID: userID };
-  // a friend in the group does not bring back whom a manager has removed
-  const needsConsent = (id: string) => group.needVerification === 1 || wasRemoved(im, groupID, id);
-  const waiting = new Set(isManager(inviter) ? [] : invited.filter(needsConsent));
-  for (const id of waiting) {
-    if (!memberRow(im, groupID, id)) askToJoin(im, groupID, id, { ...joining, reqMsg: reason });
+  if (group.needVerification === 1 && !isManager(inviter)) {
+    for (const invitedID of invited) {
+      if (memberRow(im, groupID, invitedID)) continue;
+      askToJoin(im, groupID, invitedID, { reqMsg: reason, joinSource: JOIN_SOURCE.invitation, inviterUserID: userID });
+    }
+    return;
   }
-  const welcome = invited.filter((id) => !waiting.has(id));
-  const added = admit(im, groupID, welcome, joining);
+  const added = admit(im, groupID, invited, { joinSource: JOIN_SOURCE.invitation, inviterUserID: userID });
   if (added.length === 0) return;
   for (const addedID of added) {
     settleRequest(im, groupID, addedID, { handleResult: 1, handleUserID: userID, handledMsg: '' });

@@ -1,6 +1,5 @@
 import { type ImGroupApplication, NOTICE_TYPE } from '@/im/types';
 import { CODE } from './codes';
-import { isBlocked } from './friends';
 import {
   type GroupRow,
   groupRow,
@@ -124,10 +123,6 @@ export function joinGroup(
   if (memberRow(im, groupID, userID)) return;
   spendOnOne(im, userID, 'join', groupID);
   if (group.needVerification === 1 || wasRemoved(im, groupID, userID)) {
-    // the request and its words would reach them all
-    if (managerIDs(im, groupID).some((managerID) => isBlocked(im, managerID, userID))) {
-      throw new ImError(CODE.noPermission, 'a manager has blocked you');
-    }
     const earlier = requestRow(im, groupID, userID);
     const isOwnOpen = earlier?.handleResult === 0 && earlier.inviterUserID === '';
     // who asks once more has often nothing to add

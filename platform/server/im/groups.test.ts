@@ -104,19 +104,6 @@ test('whoever was removed reads nothing more and comes back with the consent of 
   expect(port.message('ben', `sg_${groupID}`, 2)?.contentType).toBe(1519);
 });
 
-test('a member brings in friends, but whoever was removed only with the consent of a manager', () => {
-  const { port } = server;
-  port.putUser({ userID: 'eve', nickname: 'eve', faceURL: '' });
-  for (const friend of ['dora', 'eve']) port.befriend('chen', friend);
-  const choice = (...userIDList: string[]) => ({ groupID, reason: '', userIDList });
-  port.request('chen', 'inviteUserToGroup', choice('dora'));
-  port.request('ben', 'kickGroupMember', choice('dora'));
-  port.request('chen', 'inviteUserToGroup', choice('dora', 'eve'));
-  expect(['dora', 'eve'].map((userID) => port.roleOf(groupID, userID))).toEqual([0, 20]);
-  port.request('ben', 'acceptGroupApplication', { groupID, fromUserID: 'dora', handleMsg: '' });
-  expect(port.roleOf(groupID, 'dora')).toBe(20);
-});
-
 test('a request to join waits for a manager', async () => {
   server.port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
   const [ben, dora] = await Promise.all([server.connect('ben'), server.connect('dora')]);
@@ -141,16 +128,6 @@ test('a request to join waits for a manager', async () => {
   ]);
   const { messages } = await dora.ask('history', { conversationID: `sg_${groupID}`, before: 99, count: 99 });
   expect(messages.map(({ contentType }) => contentType)).toEqual([1510]);
-});
-
-test('whom a manager has blocked cannot reach him by a request to join', () => {
-  const { port } = server;
-  port.request('alice', 'setGroupInfo', { groupID, needVerification: 1 });
-  port.request('ben', 'addBlack', { toUserID: 'dora' });
-  const ask = () => codeOf('dora', 'joinGroup', { groupID, reqMsg: 'I know your door', joinSource: 3 });
-  expect(ask()).toBe(1002);
-  port.request('ben', 'removeBlack', 'dora');
-  expect(ask()).toBe(0);
 });
 
 test('requests to a group that is disbanded wait for nobody', async () => {
