@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
-import { bubble, chatRow, composerInput, openChat, openPhone, pressKey, sendButton, tap } from './people';
+import { bubble, chatRow, composerInput, openPhone, pressKey, sendButton, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -37,7 +37,8 @@ test('a person without a pointer answers a message and finds the chat again; a s
   await expect(composerInput(alice)).toBeFocused();
   await expect(bubble(alice, 'In the blue jar')).toContainText('Do you still have the key');
 
-  await openChat(ben, 'Alice Moor');
+  await expect(chatRow(ben, 'Alice Moor')).toContainText('In the blue jar');
+  await tap(chatRow(ben, 'Alice Moor'));
   await expect(composerInput(ben)).toBeFocused();
   await composerInput(ben).fill('Found it');
   await tap(sendButton(ben));
