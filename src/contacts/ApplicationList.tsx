@@ -1,10 +1,24 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import type { LoadState } from '@/store/useContactStore';
 import { AsyncView } from '@/ui/AsyncView';
 import { ListSection } from '@/ui/ListSection';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
 import { listStatusOf } from './ApplicationRow';
+
+/** Loads the requests anew when their page opens; what is there or comes while it shows counts as seen. */
+export function useSeenApplications(
+  items: readonly unknown[],
+  { reload, markRead }: { reload: () => void; markRead: () => void },
+): void {
+  const { active } = usePageContext();
+  useEffect(reload, [reload]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes while the page shows is seen as well
+  useEffect(() => {
+    if (active) markRead();
+  }, [active, items, markRead]);
+}
 
 interface ApplicationListProps {
   title: string;

@@ -1,13 +1,11 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PersonAvatar } from '@/components/PersonAvatar';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImFriendApplication } from '@/im/types';
-import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { friendApplicationKey } from '@/store/applicationReads';
 import { useDisplayName } from '@/store/displayNames';
-import { ApplicationList } from './ApplicationList';
+import { ApplicationList, useSeenApplications } from './ApplicationList';
 import { ApplicationRow, ApplicationTrail, applicationStateOf } from './ApplicationRow';
 import { reloadFriendApplicationsSilently } from './relationOps';
 import { markFriendApplicationsRead, useFriendApplications } from './relationViews';
@@ -42,12 +40,7 @@ function RequestRow({ request, mine }: { request: ImFriendApplication; mine: boo
 export default function FriendRequestsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { phase, items, selfID } = useFriendApplications();
-  const { active } = usePageContext();
-  useEffect(reload, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes while the page shows is seen as well
-  useEffect(() => {
-    if (active) markFriendApplicationsRead();
-  }, [active, items]);
+  useSeenApplications(items, { reload, markRead: markFriendApplicationsRead });
 
   return (
     <ApplicationList

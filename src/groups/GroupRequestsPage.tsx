@@ -1,12 +1,10 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PersonAvatar } from '@/components/PersonAvatar';
-import { ApplicationList } from '@/contacts/ApplicationList';
+import { ApplicationList, useSeenApplications } from '@/contacts/ApplicationList';
 import { ApplicationRow, ApplicationTrail, applicationStateOf } from '@/contacts/ApplicationRow';
 import { isBlankName } from '@/format/text';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroupApplication } from '@/im/types';
-import { usePageContext } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { groupApplicationKey } from '@/store/applicationReads';
 import { markGroupApplicationsRead, reloadGroupApplicationsSilently, useGroupApplications } from '@/store/contactViews';
@@ -48,12 +46,7 @@ function RequestRow({ request, mine }: { request: ImGroupApplication; mine: bool
 export default function GroupRequestsPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { phase, items, selfID } = useGroupApplications();
-  const { active } = usePageContext();
-  useEffect(reload, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes while the page shows is seen as well
-  useEffect(() => {
-    if (active) markGroupApplicationsRead();
-  }, [active, items]);
+  useSeenApplications(items, { reload, markRead: markGroupApplicationsRead });
 
   return (
     <ApplicationList
