@@ -1,8 +1,17 @@
 import { getUserID } from '@/api/credentials';
 import { HOUR_MS } from '@/base/durations';
 import { newOperationID } from '@/base/ids';
-import { isRecord, parseRecord } from '@/base/records';
-import { readLocal, readSession, removeLocal, removeSession, writeLocal, writeSession } from '@/base/storage';
+import { isRecord } from '@/base/records';
+import {
+  keepForNextPage,
+  keptForNextPage,
+  readLocal,
+  readSession,
+  removeLocal,
+  removeSession,
+  writeLocal,
+  writeSession,
+} from '@/base/storage';
 import type { RegisterForm } from './registerForm';
 
 const LAST_ACCOUNT_KEY = 'vrel_last_login_account';
@@ -32,11 +41,11 @@ const REGISTER_FORM_LIFE_MS = HOUR_MS;
 export function keepRegisterForm(form: RegisterForm): void {
   const { account, nickname, areaCode, phoneNumber, questionID, agreed } = form;
   const fields = { account, nickname, areaCode, phoneNumber, questionID, agreed };
-  writeSession(REGISTER_FORM_KEY, JSON.stringify({ fields, until: Date.now() + REGISTER_FORM_LIFE_MS }));
+  keepForNextPage(REGISTER_FORM_KEY, { fields }, REGISTER_FORM_LIFE_MS);
 }
 export function readRegisterForm(): Partial<RegisterForm> | undefined {
-  const { fields, until } = parseRecord(readSession(REGISTER_FORM_KEY)) ?? {};
-  return isRecord(fields) && Number(until) > Date.now() ? fields : undefined;
+  const fields = keptForNextPage(REGISTER_FORM_KEY)?.fields;
+  return isRecord(fields) ? fields : undefined;
 }
 export const forgetRegisterForm = () => removeSession(REGISTER_FORM_KEY);
 

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { MINUTE_MS } from '@/base/durations';
-import { isRecord, parseRecord, textOf } from '@/base/records';
-import { readSession, removeSession, writeSession } from '@/base/storage';
+import { isRecord, textOf } from '@/base/records';
+import { keepForNextPage, keptForNextPage, removeSession } from '@/base/storage';
 import { forgetRegisterForm, readRegisterForm, readRegistering } from './accountMemory';
 
 export type AuthStep = 'login' | 'device' | 'register' | 'forgot';
@@ -64,7 +64,7 @@ const VERIFICATION_LIFE_MS = 10 * MINUTE_MS;
 /** Who looks the login code up in another app may come back to a page that begins anew. */
 function keepVerification({ stack, challenge, account }: AuthFlow): void {
   if (challenge && stack.includes('device')) {
-    writeSession(VERIFICATION_KEY, JSON.stringify({ challenge, account, until: Date.now() + VERIFICATION_LIFE_MS }));
+    keepForNextPage(VERIFICATION_KEY, { challenge, account }, VERIFICATION_LIFE_MS);
   } else {
     removeSession(VERIFICATION_KEY);
   }
@@ -75,9 +75,9 @@ function keepVerification({ stack, challenge, account }: AuthFlow): void {
  * Gives what ends it.
  */
 export function startAuthFlow(): () => void {
-  const { challenge, account, until } = parseRecord(readSession(VERIFICATION_KEY)) ?? {};
+  const { challenge, account } = keptForNextPage(VERIFICATION_KEY) ?? {};
   setState(START);
-  if (isRecord(challenge) && Number(until) > Date.now()) {
+  if (isRecord(challenge)) {
     setState({ account: textOf(account) });
     enterDeviceStep({ challenge: challenge as unknown as DeviceChallenge });
   } else if (readRegisterForm() && !readRegistering()) {

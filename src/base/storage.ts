@@ -1,5 +1,5 @@
 import { createListeners } from './emitter';
-import { parseList } from './records';
+import { type JsonRecord, parseList, parseRecord } from './records';
 import { STORED_KEYS, type StoredKey, type StoredLife } from './storedKeys';
 
 /** Storage may be full or forbidden: the app goes on. */
@@ -103,3 +103,11 @@ export function removeLocalLives(...lives: StoredLife[]): void {
 export const readSession = (key: string) => read(session, key);
 export const writeSession = (key: string, value: string) => write(session, key, value);
 export const removeSession = (key: string) => remove(session, key);
+
+/** What a page that begins anew soon goes on with, such as after a look into another app. */
+export const keepForNextPage = (key: string, kept: JsonRecord, lifeMs: number) =>
+  writeSession(key, JSON.stringify({ ...kept, until: Date.now() + lifeMs }));
+export function keptForNextPage(key: string): JsonRecord | undefined {
+  const kept = parseRecord(readSession(key));
+  return Number(kept?.until) > Date.now() ? kept : undefined;
+}
