@@ -125,12 +125,16 @@ test.each(Array.from({ length: 20 }, (_, seed) => seed))(
   },
 );
 
-test('without a connection a page ends before the gap, begins with the newest that is here, and is refused when there is none', async () => {
-  const conversationID = 'si_ann_cat';
+function openOffline() {
   const conversations = createConversations(db, () => {});
   const tables = createMessageTables(db);
   const request: Connection['request'] = () => Promise.reject(noConnection());
-  const history = createHistory({ db, lane: createLane(), conversations, tables, request });
+  return { conversations, tables, history: createHistory({ db, lane: createLane(), conversations, tables, request }) };
+}
+
+test('without a connection a page ends before the gap, begins with the newest that is here, and is refused when there is none', async () => {
+  const conversationID = 'si_ann_cat';
+  const { conversations, tables, history } = openOffline();
   const newest = { conversationID, startClientMsgID: '', count: 20 };
   await conversations.store([conversationRecord({ conversationID, maxSeq: 9 })]);
   await expect(history.older(newest)).rejects.toMatchObject({ errCode: 90004 });
@@ -150,10 +154,7 @@ test('without a connection a page ends before the gap, begins with the newest th
 
 test('without a connection nobody who reads on takes an unsent message before the gap for the end of the chat', async () => {
   const conversationID = 'si_ann_dan';
-  const conversations = createConversations(db, () => {});
-  const tables = createMessageTables(db);
-  const request: Connection['request'] = () => Promise.reject(noConnection());
-  const history = createHistory({ db, lane: createLane(), conversations, tables, request });
+  const { conversations, tables, history } = openOffline();
   await tables.store(
     conversationID,
     [1, 2].map((seq) => messageOf(conversationID, `d${seq}`, seq, seq)),
