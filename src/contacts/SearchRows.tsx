@@ -1,4 +1,4 @@
-import { FileText } from 'lucide-react';
+import { Bookmark, FileText } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { openChat } from '@/conversations/openChat';
 import { formatFileSize } from '@/format/fileSize';
@@ -8,6 +8,7 @@ import { groupConversationID } from '@/im/conversationIds';
 import { IMSDK } from '@/im/imsdk';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameOf, knownNameOf } from '@/store/displayNames';
+import { useSelfUserID } from '@/store/useUserStore';
 import { useVerified } from '@/store/useVerifiedStore';
 import { Avatar } from '@/ui/Avatar';
 import { IconTile } from '@/ui/IconTile';
@@ -85,11 +86,21 @@ async function openMessageHit({ conversationID, message }: MessageHit): Promise<
 export function MessageHitRow({ hit, keyword }: HitRowProps<MessageHit>) {
   const { t } = useTranslation(MOBILE_NS);
   const { conversationID, conversationName, faceURL, isGroup, avatarID, message } = hit;
+  const isSaved = avatarID === useSelfUserID();
   return (
     <ListRow
       testId="search-message-row"
       conversationID={conversationID}
-      leading={<Avatar id={avatarID} name={conversationName} src={faceURL} isGroup={isGroup} size="md" />}
+      leading={
+        <Avatar
+          id={avatarID}
+          name={conversationName}
+          src={faceURL}
+          isGroup={isGroup}
+          icon={isSaved ? <Bookmark className="vq-icon" /> : undefined}
+          size="md"
+        />
+      }
       title={conversationName || t('unknownUser')}
       meta={formatListDay(message.sendTime)}
       subtitle={
