@@ -19,7 +19,7 @@ function isOwnMessage(message: ImMessage, selfUserID: string): boolean {
 }
 
 /** The record of a call that was answered or declined: whoever did so knows of it, and the server counts it as read. */
-const isKnownCall = (message: ImMessage) =>
+export const isKnownCall = (message: ImMessage) =>
   customTypeOf(message) === CUSTOM_MESSAGE_TYPE.CallRecord &&
   ['ended', 'rejected'].includes(String(customPayloadData(message).status));
 

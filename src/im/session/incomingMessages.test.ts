@@ -98,7 +98,9 @@ test('a message is heard beside the window in use, also in the open chat, but no
 test.each([
   ['of oneself', message({ sendID: SELF, recvID: FRIEND }), 0],
   ['in a muted chat', message({ sendID: '150' }), 0],
-  ['a call record', custom({ customType: 205 }), 1],
+  ['a missed call', custom({ customType: 205, data: { status: 'missed' } }), 1],
+  ['a call that one has declined', custom({ customType: 205, data: { status: 'rejected' } }), 0],
+  ['a call that one has answered', custom({ customType: 205, data: { status: 'ended' } }), 0],
   ['a call signal', custom({ customType: 200 }), 0],
   ['a pin tip', custom({ customType: 'pin_tip' }), 1],
   ['a pin update', custom({ customType: 'pin_update' }), 0],

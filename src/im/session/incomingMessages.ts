@@ -8,6 +8,7 @@ import { groupConversationID, pairConversationID } from '@/im/conversationIds';
 import { CHAT_CONTENT_TYPES, type ImMessage, RECEIVE_OPTION, REVOKED_TYPE, SESSION_TYPE } from '@/im/types';
 import { isCallSignalMessage } from '@/messages/customPayload';
 import { CUSTOM_MESSAGE_TYPE } from '@/messages/customTypes';
+import { isKnownCall } from '@/messages/unreadDivider';
 import { pushStoredMessage, useMessageStore } from '@/messages/useMessageStore';
 import { isPageInUse } from '@/notifications/badges';
 import { showDesktopNotification } from '@/notifications/conversationNotifications';
@@ -107,6 +108,7 @@ const signalCountOf = ({ unreadCount }: JsonRecord) =>
 function notifyNewMessage(message: ImMessage): void {
   const { selfInfo, appSettings } = useUserStore.getState();
   if (!selfInfo.userID || message.sendID === selfInfo.userID || message.contentType === REVOKED_TYPE) return;
+  if (isKnownCall(message)) return;
   const conversationID = conversationIdOf(message);
   const { conversationList } = useConversationStore.getState();
   const conversation = conversationList.find((listed) => listed.conversationID === conversationID);
