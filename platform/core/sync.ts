@@ -106,6 +106,8 @@ export function createSync(parts: SyncParts) {
     };
     const names = (Object.keys(apply) as SyncPart[]).filter((part) => !full || !['changes', 'reads'].includes(part));
     let done = 0;
+    /** A part may be answered after another one has failed: by then the next connection may be there. */
+    let isOver = false;
     let stopStallTimer = env.after(STALLED_AFTER_MS, connection.drop);
 
     async function fetchPart(part: SyncPart) {
@@ -122,8 +124,8 @@ export function createSync(parts: SyncParts) {
               // The request names the part, so the answer is of that part.
               await apply[part](answer as never);
               offset += answer.items.length + answer.gone.length;
-              stopStallTimer = env.after(STALLED_AFTER_MS, connection.drop);
-              return answer.more;
+              if (!isOver) stopStallTimer = env.after(STALLED_AFTER_MS, connection.drop);
+              return answer.more && !isOver;
             },
           },
         );
@@ -135,6 +137,7 @@ export function createSync(parts: SyncParts) {
     try {
       await Promise.all(names.map(fetchPart));
     } finally {
+      isOver = true;
       stopStallTimer();
     }
   }
