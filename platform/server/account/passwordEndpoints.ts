@@ -2,6 +2,7 @@ import type { Endpoints } from '@platform/server/http/endpoints';
 import { badRequest, notAllowed, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
+import { nationalNumber } from '@/format/phone';
 import { ACCOUNT_BUDGET, entryFields, passwordField } from './accountEndpoints';
 import { endChallenges } from './challenges';
 import { browserNameOf, deviceFields } from './deviceFacts';
@@ -72,7 +73,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
     }),
     asGuest(async ({ areaCode, phoneNumber, questionID, answer, deviceID }) => {
       const userID = findByPhone(db, areaCode, phoneNumber)?.userID;
-      const tries = userID ? triedBy(db, userID, deviceID) : `${areaCode}${phoneNumber}`;
+      const tries = userID ? triedBy(db, userID, deviceID) : areaCode + nationalNumber(areaCode, phoneNumber);
       await requireAnswer(db, { userID, tries }, questionID, answer);
       if (userID) requireAnswerOpens(db, userID, 'password');
       const resetToken = newToken();

@@ -1,6 +1,6 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
-import { triedBy } from './devices';
+import { findDevice, triedBy } from './devices';
 import { countFailure, forgiveFailures, LOGIN_GUARD } from './failures';
 import { isPresentSecret } from './secrets';
 import { requireStillOpen, type Session } from './sessions';
@@ -17,15 +17,36 @@ export async function isPassword(db: Db, tries: string, password: string, userID
 
 const wrongPassword = () => new Refusal(20001, 'Wrong name or password');
 
-/** Several accounts may share a national phone number: the one whose password fits. */
+/**
+ * Strangers' tries also count by what they typed, whether or not somebody is called so: what is locked must not tell who
+ * is registered. All ways to write a phone number have its end in common.
+ */
+const typedTries = (account: string) => `typed ${/^\+?\d+$/.test(account) ? account.slice(-7) : account.toLowerCase()}`;
+
+/** Several accounts may answer to a name or a phone number: the one whose password fits. */
 export async function findByPassword(db: Db, account: string, password: string, deviceID: string): Promise<UserRow> {
-  const candidates = findByAccount(db, account);
+  const found = findByAccount(db, account);
+  const isAtHome = ({ userID }: UserRow) => findDevice(db, userID, deviceID) !== undefined;
+  // whose device this is comes first: the right password must not count as a wrong one at somebody else's account
+  const candidates = [...found.filter(isAtHome), ...found.filter((user) => !isAtHome(user))];
+  const tries = typedTries(account);
+  if (!candidates.some(isAtHome)) countFailure(db, tries, LOGIN_GUARD);
+  const locked: Refusal[] = [];
   for (const user of candidates) {
-    if (await isPassword(db, triedBy(db, user.userID, deviceID), password, user.userID)) return user;
+    try {
+      if (!(await isPassword(db, triedBy(db, user.userID, deviceID), password, user.userID))) continue;
+      forgiveFailures(db, tries);
+      return user;
+    } catch (error) {
+      // whoever locks one account keeps nobody out of the others
+      if (!(error instanceof Refusal)) throw error;
+      locked.push(error);
+    }
   }
-  // an unknown name takes as long as a wrong password, and locks like one
-  if (candidates.length === 0) await isPassword(db, account.toLowerCase(), password);
-  throw wrongPassword();
+  // an unknown name takes as long as a wrong password
+  if (candidates.length === 0) await isPresentSecret(password, () => undefined);
+  const [first] = locked;
+  throw first && locked.length === candidates.length ? first : wrongPassword();
 }
 
 /** Comes right before the deed; a new secret is hashed earlier, since that takes a while as well. */
