@@ -2,10 +2,12 @@ import { namesService } from '@platform/server/names';
 import { MESSAGE_ELEMENTS, type OutgoingMessage } from '@platform/wire';
 import { z } from 'zod';
 import { fieldsOf, type JsonRecord, parseRecord } from '@/base/records';
-import { MERGED_MESSAGES_MAX } from '@/im/types';
+import { type ImMessage, MERGED_MESSAGES_MAX } from '@/im/types';
+import { withoutImageGroup } from '@/messages/messageMedia';
 import { partiesOf } from './conversationIds';
 import type { Im } from './im';
 import { type MessageRow, messageWriter } from './messageRecords';
+import { withOwnMedia } from './ownMedia';
 import { userRow } from './users';
 
 /** A message inside another one: all but its ID and type may be anything. */
@@ -38,32 +40,35 @@ export function withoutFields<T>(message: T, names: readonly string[]): T {
   return JSON.parse(text);
 }
 
-/** Fields of a message's element that are seen or heard. The messages in it are looked at by themselves. */
-const SHOWN = [
-  ...['content', 'text', 'title', 'fileName', 'description', 'data', 'detail', 'userID', 'nickname'],
-  ...['sourcePicture', 'url', 'sourceUrl', 'videoUrl'],
-];
+/** Messages in a message are looked at by themselves. */
+const INNER = ['multiMessage', 'quoteMessage'];
 /** What else would tell the app a name. */
 const NAMING = ['nickname', 'faceURL', 'groupID'];
 
 const elementOf = (contentType: number) => MESSAGE_ELEMENTS[contentType] ?? 'notificationElem';
 
-const shownOf = ({ contentType, ex, ...message }: OutgoingMessage): string =>
-  JSON.stringify([
-    contentType,
-    JSON.stringify(Reflect.get(message, elementOf(contentType)), SHOWN),
-    parseRecord(ex)?.caption,
-  ]);
+/** All that a message says, since a list of what apps show of it would miss something. */
+function wordsOf({ contentType, ex, ...message }: OutgoingMessage): string {
+  const element = JSON.stringify(Reflect.get(message, elementOf(contentType)), (field, value) =>
+    // is another one for everybody
+    field === 'isAtSelf' || INNER.includes(field) ? undefined : value,
+  );
+  return JSON.stringify([contentType, element, parseRecord(ex)?.caption]);
+}
 
 type Speaker = Pick<OutgoingMessage, 'sendID' | 'senderNickname' | 'groupID' | 'sendTime'>;
 
 const sealOf = (im: Im, { sendID, senderNickname, groupID, sendTime, ...message }: OutgoingMessage) =>
-  im.seal(JSON.stringify([sendID, senderNickname, groupID, sendTime, shownOf(message)]));
+  im.seal(JSON.stringify([sendID, senderNickname, groupID, sendTime, wordsOf(message)]));
 
-function writtenOut(im: Im, row: MessageRow): OutgoingMessage {
+function writtenOut(im: Im, row: MessageRow, isWhole: boolean): ImMessage {
   const parties = partiesOf(row.conversationID);
-  const write = messageWriter(im, row.conversationID, parties && 'groupID' in parties ? parties.groupID : '');
-  return write(row, { userID: '', hasReadSeq: 0, peerReadSeq: 0 });
+  const groupID = parties && 'groupID' in parties ? parties.groupID : '';
+  return messageWriter(im, row.conversationID, groupID, { isWhole })(row, {
+    userID: '',
+    hasReadSeq: 0,
+    peerReadSeq: 0,
+  });
 }
 
 /** Who sent this message with these words, and when; undefined when nobody of that name has. */
@@ -78,8 +83,9 @@ function speakerOf(message: OutgoingMessage & { seal?: unknown }, { im, senderID
     sendID,
     contentType,
   );
-  const original = row && writtenOut(im, row);
-  if (original && shownOf(message) === shownOf(original)) {
+  const original = row && writtenOut(im, row, !message.mergeElem?.count);
+  // of an album, one picture may have been saved alone
+  if (original && [original, withoutImageGroup(original)].some((said) => wordsOf(said) === wordsOf(message))) {
     const { senderNickname, groupID, sendTime } = original;
     return { sendID, senderNickname, groupID, sendTime };
   }
@@ -96,7 +102,9 @@ function named(message: OutgoingMessage, forwarder: Forwarder): OutgoingMessage 
   const shown = { ...Object.fromEntries(own), clientMsgID, contentType };
   if (!speaker) return { ...withoutFields(shown, NAMING), sendID: '', senderNickname: '' };
   const said = { ...shown, ...speaker };
-  return Object.assign(said, { seal: sealOf(forwarder.im, said) });
+  // as it is stored: the address of a file that is gone is left out
+  const stored = withOwnMedia(forwarder.im, withoutFields(said, INNER));
+  return Object.assign(said, { seal: sealOf(forwarder.im, stored) });
 }
 
 /**
@@ -104,7 +112,7 @@ function named(message: OutgoingMessage, forwarder: Forwarder): OutgoingMessage 
  * history nothing but that it is one.
  */
 export const quoted = (message: OutgoingMessage, forwarder: Forwarder): OutgoingMessage =>
-  named(withoutFields(message, ['quoteMessage', 'multiMessage', ...(forwarder.toSelf ? [] : ['recvID'])]), forwarder);
+  named(withoutFields(message, [...INNER, ...(forwarder.toSelf ? [] : ['recvID'])]), forwarder);
 
 /** A forwarded message as others see it, with those inside it. */
 export function forwarded(message: OutgoingMessage, forwarder: Forwarder): JsonRecord {
