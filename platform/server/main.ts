@@ -67,7 +67,7 @@ import { addWalletEndpoints } from './wallet/walletEndpoints';
 import { walletTables } from './wallet/walletTables';
 
 /** Changing one of them takes a step in `tableSteps.ts` too, for the data folders that exist. */
-const TABLES = [
+export const TABLES = [
   answerTables,
   userTables,
   sessionTables,

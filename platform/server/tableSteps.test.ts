@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { openDatabase } from './database';
+import { IM_TABLES } from './im/tables';
+import { TABLES } from './main';
 import { addColumn, upgradeTables } from './tableSteps';
 
 const withMood = (db: ReturnType<typeof openDatabase>) => addColumn(db, 'people', "mood text not null default 'calm'");
@@ -31,4 +34,19 @@ test('a step that fails leaves the folder as it was, for the next start to try a
   expect(() => upgradeTables(db, [broken])).toThrow('disk full');
   upgradeTables(db, [withMood]);
   expect(db.all('select mood from people')).toEqual([]);
+});
+
+test('the first data folders get every column that new ones have', () => {
+  const columnsFrom = (earlier: string) => {
+    const db = openDatabase(':memory:');
+    db.exec(earlier);
+    upgradeTables(db);
+    for (const tables of [...TABLES, IM_TABLES]) db.exec(tables);
+    return db.all(
+      `select t.name as "table", group_concat(c.name) as columns from sqlite_master t, pragma_table_info(t.name) c
+       where t.type = 'table' and t.name <> 'sqlite_sequence' group by t.name order by t.name`,
+    );
+  };
+  const first = readFileSync(new URL('firstTables.sql', import.meta.url), 'utf8');
+  expect(columnsFrom(first)).toEqual(columnsFrom(''));
 });

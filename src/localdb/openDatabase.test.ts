@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { methods } from './methods';
 import { openDatabase } from './openDatabase';
@@ -31,6 +32,21 @@ test('a file of an earlier version gets the columns it lacks and keeps its rows'
   await methods.updateColumnsFriend('["ben"]', '{"isPinned":true}');
   const { data } = await methods.getAllFriendList('ann');
   expect(JSON.parse(String(data))).toEqual([{ ownerUserID: 'ann', userID: 'ben', nickname: 'Ben', isPinned: true }]);
+});
+
+test('the first files get every column that new ones have', async () => {
+  const columnsFrom = async (earlier: string) => {
+    await openFile(earlier);
+    await methods.getMessageListNoTime('sg_1', 1, true);
+    const [tables] = await (await openDatabase()).exec(
+      `SELECT t.name, group_concat(c.name) FROM sqlite_master t, pragma_table_info(t.name) c
+       WHERE t.type = 'table' GROUP BY t.name ORDER BY t.name`,
+    );
+    await methods.close();
+    return tables?.values;
+  };
+  const first = readFileSync(new URL('firstTables.sql', import.meta.url), 'utf8');
+  expect(await columnsFrom(first)).toEqual(await columnsFrom(''));
 });
 
 test('local messages from before the anchors get the place that their time gives them', async () => {

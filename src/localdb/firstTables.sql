@@ -1,0 +1,24 @@
+-- Each table by its columns, as it was first made: files of that age are in people's browsers. A line never changes;
+-- a new table adds one.
+create table chat_logs_sg_1 (client_msg_id, server_msg_id, send_id, recv_id, sender_platform_id, sender_nick_name, sender_face_url, session_type, msg_from, content_type, content, is_read, status, seq, send_time, create_time, attached_info, ex, local_ex, is_react, is_external_extensions, msg_first_modify_time);
+create table local_admin_group_requests (group_id, group_name, notification, introduction, face_url, create_time, status, creator_user_id, group_type, owner_user_id, member_count, user_id, nickname, user_face_url, gender, handle_result, req_msg, handle_msg, req_time, handle_user_id, handle_time, ex, attached_info, join_source, inviter_user_id);
+create table local_app_sdk_version (version);
+create table local_blacks (owner_user_id, block_user_id, nickname, face_url, gender, create_time, add_source, operator_user_id, ex, attached_info);
+create table local_complete_histories (conversation_id, first_seq, last_seq);
+create table local_conversation_unread_messages (conversation_id, client_msg_id, send_time, ex);
+create table local_conversations (conversation_id, conversation_type, user_id, group_id, show_name, face_url, recv_msg_opt, unread_count, group_at_type, latest_msg, latest_msg_send_time, draft_text, draft_text_time, is_pinned, burn_duration, is_private_chat, is_not_in_group, update_unread_count_time, attached_info, ex, max_seq, min_seq, has_read_seq, msg_destruct_time, is_msg_destruct);
+create table local_folded_chats (number, conversation_id, noted_from);
+create table local_folded_words (id, send_time, content_type, words);
+create table local_friend_requests (from_user_id, from_nickname, from_face_url, to_user_id, to_nickname, to_face_url, handle_result, req_msg, create_time, handler_user_id, handle_msg, handle_time, ex, attached_info);
+create table local_friends (owner_user_id, friend_user_id, remark, create_time, add_source, operator_user_id, name, face_url, ex, attached_info);
+create table local_group_members (group_id, user_id, nickname, user_group_face_url, role_level, join_time, join_source, inviter_user_id, mute_end_time, operator_user_id, ex, attached_info);
+create table local_group_requests (group_id, group_name, notification, introduction, face_url, create_time, status, creator_user_id, group_type, owner_user_id, member_count, user_id, nickname, user_face_url, gender, handle_result, req_msg, handle_msg, req_time, handle_user_id, handle_time, ex, attached_info, join_source, inviter_user_id);
+create table local_groups (group_id, name, notification, introduction, face_url, create_time, status, creator_user_id, group_type, owner_user_id, member_count, ex, attached_info, need_verification, look_member_info, apply_member_friend, notification_update_time, notification_user_id);
+create table local_notification_seqs (conversation_id, seq);
+create table local_sending_messages (conversation_id, client_msg_id, ex);
+create table local_stranger (user_id, name, face_url, create_time, app_manger_level, ex, attached_info, global_recv_msg_opt);
+create table local_super_groups (group_id, name, notification, introduction, face_url, create_time, status, creator_user_id, group_type, owner_user_id, member_count, ex, attached_info, need_verification, look_member_info, apply_member_friend, notification_update_time, notification_user_id);
+create table local_sync_version (table_name, entity_id, version_id, version, create_time, id_list);
+create table local_uploads (part_hash, upload_id, upload_info, expire_time, create_time);
+create table local_users (user_id, name, face_url, create_time, app_manger_level, ex, attached_info, global_recv_msg_opt);
+create table temp_cache_local_chat_logs (client_msg_id, server_msg_id, send_id, recv_id, sender_platform_id, sender_nick_name, sender_face_url, session_type, msg_from, content_type, content, is_read, status, seq, send_time, create_time, attached_info, ex);
