@@ -7,6 +7,7 @@ import type {
   CardElem,
   CustomElem,
   FileElem,
+  GroupInfoChange,
   ImBlockedUser,
   ImConversation,
   ImFriend,
@@ -201,15 +202,6 @@ export interface GroupMembersChoice {
   userIDList: string[];
 }
 
-export type GroupInfoField =
-  | 'groupName'
-  | 'faceURL'
-  | 'notification'
-  | 'introduction'
-  | 'needVerification'
-  | 'lookMemberInfo'
-  | 'applyMemberFriend';
-
 export interface ImRequests {
   // users
   getUsersInfo: { p: string[]; d: PublicUser[] };
@@ -264,7 +256,7 @@ export interface ImRequests {
   quitGroup: { p: string } & Nothing;
   dismissGroup: { p: string } & Nothing;
   transferGroupOwner: { p: { groupID: string; newOwnerUserID: string } } & Nothing;
-  setGroupInfo: { p: { groupID: string } & Partial<Pick<ImGroup, GroupInfoField>> } & Nothing;
+  setGroupInfo: { p: GroupInfoChange } & Nothing;
   changeGroupMute: { p: { groupID: string; isMute: boolean } } & Nothing;
   changeGroupMemberMute: { p: { groupID: string; userID: string; mutedSeconds: number } } & Nothing;
   setGroupMemberInfo: { p: { groupID: string; userID: string; nickname: string } } & Nothing;

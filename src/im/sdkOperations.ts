@@ -2,6 +2,7 @@ import type {
   AtUserInfo,
   CardElem,
   CustomElem,
+  GroupInfoChange,
   ImBlockedUser,
   ImConversation,
   ImFriend,
@@ -154,21 +155,6 @@ interface GroupUsersChange extends GroupUsers {
 interface ApplicationAnswer {
   handleMsg: string;
 }
-
-type GroupInfoChange = Pick<ImGroup, 'groupID'> &
-  Partial<
-    Pick<
-      ImGroup,
-      | 'groupName'
-      | 'faceURL'
-      | 'notification'
-      | 'introduction'
-      | 'needVerification'
-      | 'lookMemberInfo'
-      | 'applyMemberFriend'
-      | 'ex'
-    >
-  >;
 
 /** Every operation of the IM core that the app calls, in whatever runtime the core lives. */
 export interface SdkOperations {

@@ -283,6 +283,19 @@ export interface ImGroup {
   notificationUserID: string;
 }
 
+/** What owner and admins change of a group. */
+export const GROUP_INFO_FIELDS = [
+  'groupName',
+  'faceURL',
+  'notification',
+  'introduction',
+  'needVerification',
+  'lookMemberInfo',
+  'applyMemberFriend',
+] as const satisfies (keyof ImGroup)[];
+export type GroupInfoField = (typeof GROUP_INFO_FIELDS)[number];
+export type GroupInfoChange = Pick<ImGroup, 'groupID'> & Partial<Pick<ImGroup, GroupInfoField>>;
+
 export interface ImGroupMember {
   groupID: string;
   userID: string;

@@ -4,7 +4,7 @@ import { businessApi } from '@/api/client';
 import { createFreshReads } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
-import { GROUP_STATUS, type ImGroup } from '@/im/types';
+import { GROUP_STATUS, type GroupInfoField, type ImGroup } from '@/im/types';
 import { useGroupView } from './entityViews';
 import { runGroupOperation } from './runGroupOperation';
 import { onSynced } from './useConnectionStore';
@@ -86,10 +86,7 @@ export const setGroupMuteAll = (groupID: string, isMute: boolean): Promise<void>
     patchGroup(groupID, { status: isMute ? GROUP_STATUS.muted : 0 });
   });
 
-type SettableField =
-  'faceURL' | 'applyMemberFriend' | 'lookMemberInfo' | 'needVerification' | 'notification' | 'groupName';
-
-const setGroupField = <Field extends SettableField>(
+const setGroupField = <Field extends GroupInfoField>(
   groupID: string,
   field: Field,
   value: ImGroup[Field],

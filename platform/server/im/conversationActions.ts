@@ -54,13 +54,16 @@ export function setConversation(
 ): void {
   const { side } = requireSide(im, userID, conversationID);
   const ver = im.clock.tick();
+  const settings = {
+    ex: given.ex ?? side.ex,
+    isPinned: (given.isPinned ?? side.isPinned) ? 1 : 0,
+    recvMsgOpt: given.recvMsgOpt ?? side.recvMsgOpt,
+    groupAtType: given.groupAtType ?? side.groupAtType,
+  } satisfies Record<keyof typeof given, unknown>;
+  const columns = Object.keys(settings).map((column) => `${column} = ?`);
   im.db.run(
-    `update im_user_conversations set ex = ?, isPinned = ?, recvMsgOpt = ?, groupAtType = ?, ver = ?
-     where userID = ? and conversationID = ?`,
-    given.ex ?? side.ex,
-    (given.isPinned ?? side.isPinned) ? 1 : 0,
-    given.recvMsgOpt ?? side.recvMsgOpt,
-    given.groupAtType ?? side.groupAtType,
+    `update im_user_conversations set ${columns.join(', ')}, ver = ? where userID = ? and conversationID = ?`,
+    ...Object.values(settings),
     ver,
     userID,
     conversationID,

@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { looksLike } from '@platform/server/names';
-import type { GroupInfoField, GroupMembersChoice, ImRequests } from '@platform/wire';
+import type { GroupMembersChoice, ImRequests } from '@platform/wire';
 import { groupConversationID } from '@/im/conversationIds';
-import { type ImGroup, type ImGroupMember, JOIN_SOURCE, NOTICE_TYPE, ROLE_LEVEL } from '@/im/types';
+import { GROUP_INFO_FIELDS, type ImGroup, type ImGroupMember, JOIN_SOURCE, NOTICE_TYPE, ROLE_LEVEL } from '@/im/types';
 import { CODE } from './codes';
 import { askToJoin, refuseOpenRequests, settleRequest, showOpenRequests } from './groupRequests';
 import {
@@ -206,16 +206,6 @@ function tellGroup(im: Im, groupID: string, ver: number): void {
   tell(im, memberIDs(im, groupID), 'OnGroupInfoChanged', groupRecord(requireGroup(im, groupID)), { ver });
 }
 
-const GROUP_FIELDS: GroupInfoField[] = [
-  'groupName',
-  'faceURL',
-  'notification',
-  'introduction',
-  'needVerification',
-  'lookMemberInfo',
-  'applyMemberFriend',
-];
-
 export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Argument<'setGroupInfo'>): void {
   requireGroup(im, groupID);
   requireManager(im, groupID, userID);
@@ -223,7 +213,7 @@ export function setGroupInfo(im: Im, userID: string, { groupID, ...changes }: Ar
   const refusal = refusalToReach(im, userID, groupID);
   if (refusal) throw new ImError(refusal, 'you cannot write here');
   if (changes.faceURL) changes.faceURL = requireGroupFace(im, changes.faceURL);
-  for (const field of GROUP_FIELDS) {
+  for (const field of GROUP_INFO_FIELDS) {
     const value = changes[field];
     if (value !== undefined) im.db.run(`update im_groups set ${field} = ? where groupID = ?`, value, groupID);
   }

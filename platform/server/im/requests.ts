@@ -42,6 +42,9 @@ interface Operation<M extends RequestName> {
   run(argument: ImRequests[M]['p'], context: Context): RequestAnswer<M>;
 }
 
+/** For an argument of which parts may be missing: what its schema does not name is dropped, and answered as if done. */
+type Body<M extends RequestName> = Record<keyof ImRequests[M]['p'], z.ZodType>;
+
 /** in graphemes */
 const ANNOUNCEMENT_MAX = 300;
 
@@ -148,7 +151,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
       isPinned: z.boolean().optional(),
       recvMsgOpt: z.union([z.literal(0), z.literal(1), z.literal(2)]).optional(),
       groupAtType: atType.optional(),
-    }),
+    } satisfies Body<'setConversation'>),
     run: (changes, { im, caller }) => setConversation(im, caller.userID, changes),
   },
   clearConversationAndDeleteAllMsg: {
@@ -231,7 +234,7 @@ const OPERATIONS: { [M in RequestName]: Operation<M> } = {
       needVerification: flag.optional(),
       lookMemberInfo: flag.optional(),
       applyMemberFriend: flag.optional(),
-    }),
+    } satisfies Body<'setGroupInfo'>),
     run: (changes, { im, caller }) => setGroupInfo(im, caller.userID, changes),
   },
   changeGroupMute: {

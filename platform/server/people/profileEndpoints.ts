@@ -7,6 +7,7 @@ import { ownObjectPath } from '@platform/server/objects/objectStore';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { DAY_MS } from '@/base/durations';
+import type { JsonRecord } from '@/base/records';
 import { isLongerThan } from '@/format/graphemes';
 import { currentStatus, publicProfile, publishPerson } from './publicProfile';
 
@@ -15,8 +16,8 @@ const SIGNATURE_MAX_GRAPHEMES = 60;
 const UPDATE_BUDGET = [[60, 60_000, TOO_FREQUENT]] as const;
 const flag = z.union([z.literal(0), z.literal(1)]);
 
-const updateBody = z.strictObject({
-  userID: z.string().optional(),
+/** What people change of their account. */
+const profileChanges = z.strictObject({
   nickname: nicknameField.optional(),
   signature: z.string().max(2000).optional(),
   faceURL: z.string().max(1000).optional(),
@@ -25,15 +26,17 @@ const updateBody = z.strictObject({
   allowBeep: flag.optional(),
   allowVibration: flag.optional(),
 });
+const CHANGEABLE = profileChanges.keyof().options;
 
-const ownProfile = (user: UserRow) => ({
-  ...publicProfile(user),
-  ...(user.role && { role: user.role }),
-  areaCode: user.areaCode,
-  phoneNumber: user.phoneNumber,
-  allowBeep: user.allowBeep,
-  allowVibration: user.allowVibration,
-});
+const ownProfile = (user: UserRow) =>
+  ({
+    ...publicProfile(user),
+    ...(user.role && { role: user.role }),
+    areaCode: user.areaCode,
+    phoneNumber: user.phoneNumber,
+    allowBeep: user.allowBeep,
+    allowVibration: user.allowVibration,
+  }) satisfies JsonRecord & Record<(typeof CHANGEABLE)[number], unknown>;
 
 export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
   const { budgets, db, im } = platform;
@@ -84,7 +87,7 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
 
   user(
     '/user/update',
-    updateBody,
+    profileChanges.extend({ userID: z.string().optional() }),
     ({ userID: named, ...changes }, { userID }) => {
       if (named !== undefined && named !== userID) throw badRequest("Somebody else's profile");
       const { nickname, signature, faceURL } = changes;
@@ -104,15 +107,8 @@ export function addProfileEndpoints(platform: Platform, { user }: Endpoints) {
         // a new status without an end lasts until it is changed
         if (changes.status !== undefined) after.statusExpireAt = changes.statusExpireAt ?? 0;
         db.run(
-          `update users set nickname = ?, signature = ?, faceURL = ?, status = ?, statusExpireAt = ?, allowBeep = ?, allowVibration = ?
-         where userID = ?`,
-          after.nickname,
-          after.signature,
-          after.faceURL,
-          after.status,
-          after.statusExpireAt,
-          after.allowBeep,
-          after.allowVibration,
+          `update users set ${CHANGEABLE.map((field) => `${field} = ?`).join(', ')} where userID = ?`,
+          ...CHANGEABLE.map((field) => after[field]),
           userID,
         );
         publishPerson(platform, userID);
