@@ -1,8 +1,8 @@
 import { DAY_MS } from '@/base/durations';
-import { RECOVERY_LIFE_MS } from './account/challenges';
 import { runDueDeletions } from './account/deletion';
 import { removeIdleDevices } from './account/devices';
 import { forgetOldFailures } from './account/failures';
+import { RECOVERY_LIFE_MS } from './account/recoveries';
 import { SESSION_LIFE_MS } from './account/sessions';
 import { attempt, repeat } from './attempt';
 import { deleteLooseFiles } from './looseFiles';

@@ -9,6 +9,7 @@ import { deviceTables } from './account/devices';
 import { failureTables } from './account/failures';
 import { deletionTables } from './account/leaving';
 import { addPasswordEndpoints, resetTables } from './account/passwordEndpoints';
+import { recoveryTables } from './account/recoveries';
 import { invitationTables } from './account/registration';
 import { repeatTables } from './account/repeats';
 import { securityTables } from './account/security';
@@ -73,6 +74,7 @@ export const TABLES = [
   sessionTables,
   deviceTables,
   challengeTables,
+  recoveryTables,
   securityTables,
   failureTables,
   invitationTables,

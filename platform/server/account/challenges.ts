@@ -3,16 +3,17 @@ import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { DAY_MS, HOUR_MS } from '@/base/durations';
 import type { DeviceFacts } from './deviceFacts';
-import { deviceToEvict, REGION, signedInDevices, trustedDevices } from './devices';
+import { deviceToEvict, findDevice, REGION, signedInDevices, trustedDevices } from './devices';
 import { CODE_GUARD, countFailure, forgiveFailures } from './failures';
 import { sendNotice } from './notices';
+import { findRecovery, storeRecovery } from './recoveries';
 import { newCode, newID, tokenHash } from './secrets';
-import { hasSecurityQuestion, mayAnswerOpen } from './security';
+import { answerAllowedAt, hasSecurityQuestion, mayAnswerOpen } from './security';
 
 const CODE_LENGTH = 6;
 const TRIES = 5;
-/** Whoever asked for it at a café's computer must not be let in there half a year later. */
-export const RECOVERY_LIFE_MS = 7 * DAY_MS;
+/** Whoever has not used a device for so long, such as an old tablet in a drawer, may not have it at hand. */
+const AT_HAND_MS = 7 * DAY_MS;
 
 export const challengeTables = `
   create table if not exists challenges (
@@ -26,10 +27,6 @@ export const challengeTables = `
     sentAt integer not null,
     expiresAt integer not null,
     fallback text not null
-  ) strict;
-  create table if not exists recoveries (
-    userID text not null, deviceID text not null, requestedAt integer not null, eligibleAt integer not null,
-    primary key (userID, deviceID)
   ) strict;
 `;
 
@@ -47,24 +44,25 @@ interface ChallengeRow {
   fallback: '' | 'security_question';
 }
 
-interface Recovery {
-  requestedAt: number;
-  eligibleAt: number;
-}
-
-const findRecovery = (db: Db, userID: string, deviceID: string) =>
-  db.get<Recovery>(
-    'select requestedAt, eligibleAt from recoveries where userID = ? and deviceID = ? and requestedAt > ?',
-    userID,
-    deviceID,
-    Date.now() - RECOVERY_LIFE_MS,
+/**
+ * Others may know the security answer: for a day the password that it has set opens no device that was signed out, as
+ * long as the owner has another one at hand.
+ */
+function needsCodeAfterReset(db: Db, userID: string, deviceID: string) {
+  if (mayAnswerOpen(db, userID, 'device')) return false;
+  const signedIn = signedInDevices(db, userID);
+  return (
+    signedIn.every((device) => device.deviceID !== deviceID) &&
+    signedIn.some(({ lastActiveAt }) => lastActiveAt > Date.now() - AT_HAND_MS)
   );
+}
 
 /** Signs in without a code: known, the first of its account, or waited for long enough. */
 export function mayEnter({ db, settings }: Platform, userID: string, deviceID: string) {
   if (!settings.enforceDevices) return true;
   const trusted = trustedDevices(db, userID);
-  if (trusted.some((device) => device.deviceID === deviceID)) return true;
+  const isKnown = trusted.some((device) => device.deviceID === deviceID);
+  if (isKnown && !needsCodeAfterReset(db, userID, deviceID)) return true;
   // an account without a device is open to the first one, unless the answer has just set its password
   if (trusted.length === 0 && mayAnswerOpen(db, userID, 'device')) return true;
   const recovery = findRecovery(db, userID, deviceID);
@@ -135,6 +133,7 @@ export function startChallenge(
   if (isFull) return deviceLimit(platform, { userID, challengeID, fallback });
   return new Refusal(21501, 'This device must be verified', {
     challengeID,
+    known: findDevice(db, userID, device.deviceID) !== undefined,
     sentTo: targets.map((target) => target.deviceName),
     codeLength: CODE_LENGTH,
     resendAfterSec: Math.ceil(settings.codeResendMs / 1000),
@@ -169,11 +168,7 @@ export function requireCode(db: Db, challengeID: string, code: string): Challeng
   throw new Refusal(21505, 'Wrong code', { attemptsLeft });
 }
 
-export const endChallenges = (db: Db, userID: string, deviceID?: string) => {
-  db.run('delete from challenges where userID = ?', userID);
-  if (deviceID) db.run('delete from recoveries where userID = ? and deviceID = ?', userID, deviceID);
-  else db.run('delete from recoveries where userID = ?', userID);
-};
+export const endChallenges = (db: Db, userID: string) => void db.run('delete from challenges where userID = ?', userID);
 
 export function resendCode(platform: Platform, challengeID: string) {
   const challenge = requireChallenge(platform.db, challengeID);
@@ -195,7 +190,7 @@ function requirePause({ settings }: Platform, lastAt: number) {
   if (waitMs > 0) throw new Refusal(21507, 'Too soon', { retryAfterSec: Math.ceil(waitMs / 1000) });
 }
 
-/** For somebody who has no other device at hand: the account is told and may object by a new password. */
+/** For somebody who has no other device at hand: the account is told, and may object there by a new password. */
 export function requestRecovery(platform: Platform, challengeID: string) {
   const { db, settings } = platform;
   const { userID, device, deviceName } = requireChallenge(db, challengeID);
@@ -204,15 +199,12 @@ export function requestRecovery(platform: Platform, challengeID: string) {
   const earlier = findRecovery(db, userID, deviceID);
   if (earlier) return { waitHours, ...earlier };
   const requestedAt = Date.now();
-  const recovery = { requestedAt, eligibleAt: requestedAt + settings.recoveryWaitMs };
+  const waitedAt = requestedAt + settings.recoveryWaitMs;
+  // by then a device that the account knows needs no code anyway
+  const freeAt = findDevice(db, userID, deviceID) ? answerAllowedAt(db, userID, 'device') : waitedAt;
+  const recovery = { requestedAt, eligibleAt: Math.min(waitedAt, freeAt) };
   db.transact(() => {
-    db.run(
-      'insert or replace into recoveries (userID, deviceID, requestedAt, eligibleAt) values (?, ?, ?, ?)',
-      userID,
-      deviceID,
-      recovery.requestedAt,
-      recovery.eligibleAt,
-    );
+    storeRecovery(db, userID, deviceID, recovery);
     sendNotice(platform, userID, {
       i18nKey: 'device_recovery_requested',
       params: { deviceName, region: REGION, eligibleAt: recovery.eligibleAt },

@@ -15,6 +15,7 @@ import {
   trustedDevices,
 } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
+import { endRecoveries } from './recoveries';
 import { findSpent, noteSpent } from './repeats';
 import { deviceHandle, isDeviceHandle } from './secrets';
 import { noteAnswerUse, requireAnswer } from './security';
@@ -146,6 +147,7 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
         for (const { deviceID } of others) removeDevice(platform, userID, deviceID);
         // nor does one come in that only waits for its code or its time
         endChallenges(db, userID);
+        endRecoveries(db, userID);
       });
       return { removed: others.length };
     },

@@ -153,6 +153,91 @@ test('who knows phone number and answer gets a new password or a new device by t
   expect(reset.data.allowedAt).toBeGreaterThan(Date.now());
 });
 
+/** Dana's phone is signed in, and she has signed out at a shared computer: whoever sits there knows her dog's name. */
+async function startAtSharedComputer() {
+  const platform = await startTestPlatform(ENFORCED);
+  const { register, signIn, call, url, dataDir } = platform;
+  const { token, data, userID } = await register('dana');
+  const { phoneNumber } = (await call('/user/find/full', { userIDs: [userID] }, token)).data.users[0];
+  const phone = await connect(url(), data.imToken);
+  const { challengeID } = (await signIn('dana', 'shared-computer')).data;
+  const { code } = (await phone.nextCustom('official_notification')).data.params;
+  const { chatToken } = (await call('/account/device/verify', { challengeID, code })).data;
+  await call('/account/device/remove', { deviceID: 'shared-computer' }, chatToken);
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+
+  const reset = async (deviceID: string, password: string) => {
+    const proof = { areaCode: '+1', phoneNumber, questionID: 4, answer: 'Rex', deviceID };
+    const { resetToken } = (await call('/account/password/reset/verify', proof)).data;
+    const body = { resetToken, newPassword: password, deviceID };
+    expect((await call('/account/password/reset/confirm', body)).errCode).toBe(0);
+  };
+  const enter = (password: string) =>
+    call('/account/login', { account: 'dana', password, deviceID: 'shared-computer' });
+  return { ...platform, token, phoneNumber, db, reset, enter };
+}
+
+test('after a reset by the answer a device that was signed out needs a code, unless no other one is in use', async () => {
+  const { call, welcome, phoneNumber, db, reset, enter } = await startAtSharedComputer();
+  const { data: back } = await enter(passwordOf(PASSWORD));
+  await call('/account/device/remove', { deviceID: 'shared-computer' }, back.chatToken);
+
+  await reset('shared-computer', 'by answer');
+  const refused = { errCode: 21501, data: { known: true, fallback: '', sentTo: ['Browser'] } };
+  expect(await enter('by answer')).toMatchObject(refused);
+  // nor does the same registration once more open it
+  const registration = {
+    invitationCode: welcome().invitation,
+    securityQuestionID: 4,
+    securityAnswer: 'Rex',
+    user: { nickname: 'dana', account: 'dana', password: 'by answer', areaCode: '+1', phoneNumber },
+    deviceID: 'shared-computer',
+  };
+  expect((await call('/account/register', registration)).errCode).toBe(20004);
+
+  const entersAfter = async (change: string) => {
+    db.run(change);
+    const { errCode, data } = await enter('by answer');
+    if (errCode === 0) await call('/account/device/remove', { deviceID: 'shared-computer' }, data.chatToken);
+    return errCode;
+  };
+  expect(await entersAfter('update devices set lastActiveAt = lastActiveAt - 604800001')).toBe(0);
+  expect(await entersAfter('update devices set lastActiveAt = lastActiveAt + 604800001')).toBe(21501);
+  expect(await entersAfter('update answerUses set usedAt = usedAt - 86400001')).toBe(0);
+});
+
+test('only a device of the account ends the waiting of another one; who resets the password elsewhere does not', async () => {
+  const { call, token, db, reset, enter } = await startAtSharedComputer();
+  const wait = async (password: string) => {
+    const { challengeID } = (await enter(password)).data;
+    return (await call('/account/device/recovery/request', { challengeID })).data;
+  };
+  const itsTimeComes = () => db.run('update recoveries set eligibleAt = 1');
+
+  await reset('shared-computer', 'first');
+  const { eligibleAt } = await wait('first');
+  expect(eligibleAt).toBeLessThanOrEqual(Date.now() + 86_400_000);
+  await reset('shared-computer', 'second');
+  await reset('device-of-somebody', 'third');
+  expect((await enter('third')).data.recovery.eligibleAt).toBe(eligibleAt);
+  await reset('device-of-dana', 'fourth');
+  expect((await enter('fourth')).data.recovery.eligibleAt).toBeUndefined();
+
+  await wait('fourth');
+  itsTimeComes();
+  const inside = await enter('fourth');
+  expect(inside.errCode).toBe(0);
+  await call('/account/device/remove', { deviceID: 'shared-computer' }, inside.data.chatToken);
+
+  await wait('fourth');
+  const { devices } = (await call('/account/devices', {}, token)).data;
+  const { deviceID } = devices.find(({ current }: { current: boolean }) => !current);
+  expect((await call('/account/device/remove', { deviceID }, token)).errCode).toBe(0);
+  itsTimeComes();
+  expect((await enter('fourth')).errCode).toBe(21501);
+});
+
 test('a fresh device cannot set the question by which it could then reset the password', async () => {
   const { register, signIn, call, dataDir } = await startTestPlatform(ENFORCED);
   await register('early');

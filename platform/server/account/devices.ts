@@ -4,6 +4,7 @@ import type { Platform } from '@platform/server/platform';
 import { HOUR_MS } from '@/base/durations';
 import { ANDROID, clientKindOf, type DeviceFacts, platformNameOf } from './deviceFacts';
 import { sendNotice } from './notices';
+import { endRecoveries } from './recoveries';
 import { deviceHandle } from './secrets';
 import { endSessions, openSessions, type Session } from './sessions';
 
@@ -127,6 +128,10 @@ export function deviceTrustOf(db: Db, userID: string, deviceID: string): DeviceT
   return { trustedAt: device.trustedAt, protectionUntil: device.protectionUntil };
 }
 
+/** Whether what is done there speaks for the owner: it is signed in, and has been for a while. */
+export const isSettledDevice = (db: Db, userID: string, deviceID: string) =>
+  signedInDevices(db, userID).some((device) => device.deviceID === deviceID && !isHeldBack(device));
+
 /** Refuses what a device that signed in recently may not do yet. */
 export function requireSettledDevice(db: Db, { userID, deviceID }: Session) {
   const trust = deviceTrustOf(db, userID, deviceID);
@@ -139,6 +144,7 @@ export function removeDevice(platform: Platform, userID: string, deviceID: strin
   const sessions = openSessions(db, userID).filter((session) => session.deviceID === deviceID);
   db.transact(() => {
     db.run('delete from devices where userID = ? and deviceID = ?', userID, deviceID);
+    endRecoveries(db, userID, deviceID);
     endSessions(platform, sessions, 'device_removed');
   });
 }

@@ -6,10 +6,11 @@ import { nationalNumber } from '@/format/phone';
 import { ACCOUNT_BUDGET, entryFields, passwordField } from './accountEndpoints';
 import { endChallenges } from './challenges';
 import { browserNameOf, deviceFields } from './deviceFacts';
-import { REGION, requireSettledDevice, triedBy } from './devices';
+import { isSettledDevice, REGION, requireSettledDevice, triedBy } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { sendNotice } from './notices';
 import { requireOwnPassword } from './passwords';
+import { endRecoveries } from './recoveries';
 import { findSpent, forgetSpent, noteSpent } from './repeats';
 import { hashSecret, isSecret, newToken, tokenHash } from './secrets';
 import { noteAnswerUse, requireAnswer, requireAnswerOpens } from './security';
@@ -56,6 +57,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
       if (body.newPassword === body.currentPassword) throw badRequest('This is the present password');
       db.transact(() => {
         storePassword(userID, pwHash);
+        endRecoveries(db, userID);
         endAllSessions(platform, userID, 'password_changed', session.sessionID);
       });
     },
@@ -107,6 +109,8 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
         const userID = ownerOf(body.resetToken);
         noteAnswerUse(db, userID, 'password');
         storePassword(userID, pwHash);
+        // who resets it anywhere else must not keep a device out that waits: that may be the owner's
+        if (isSettledDevice(db, userID, body.deviceID)) endRecoveries(db, userID);
         noteSpent(db, body.resetToken, { userID, data: '' });
         // the devices stay signed in: only there can somebody object whose answer others know
         const deviceName = browserNameOf(visitor.userAgent);

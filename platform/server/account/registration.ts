@@ -4,6 +4,7 @@ import type { Visitor } from '@platform/server/http/endpoints';
 import { badRequest, Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { plainTyped } from '@/format/typed';
+import { mayEnter } from './challenges';
 import type { DeviceFacts } from './deviceFacts';
 import { findDevice, triedBy } from './devices';
 import { isAccountName, requirePhone } from './names';
@@ -91,11 +92,17 @@ export interface Registration {
  * A reply may get lost, and browsers send a request once more by themselves when its connection breaks: whoever comes
  * with the same name, number and password from the same device is registered already.
  */
-async function findRegistered(db: Db, { account, ...user }: Registration['user'], deviceID: string): Promise<string> {
+async function findRegistered(
+  platform: Platform,
+  { account, ...user }: Registration['user'],
+  deviceID: string,
+): Promise<string> {
+  const { db } = platform;
   const earlier = findByPhone(db, user.areaCode, user.phoneNumber);
   const isSame =
     earlier?.account?.toLowerCase() === account.toLowerCase() &&
     findDevice(db, earlier.userID, deviceID) !== undefined &&
+    mayEnter(platform, earlier.userID, deviceID) &&
     (await isPassword(db, triedBy(db, earlier.userID, deviceID), user.password, earlier.userID));
   if (!isSame) throw new Refusal(20004, 'This user name is taken');
   return earlier.userID;
@@ -116,7 +123,7 @@ export async function register(
 
   const entry = { device, withdrawDeletion: false };
   if (isAccountTaken(db, user.account)) {
-    return enter(platform, await findRegistered(db, user, device.deviceID), entry, visitor);
+    return enter(platform, await findRegistered(platform, user, device.deviceID), entry, visitor);
   }
   return db.transact(() => {
     // only whoever is invited hears which numbers are registered

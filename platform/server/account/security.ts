@@ -61,7 +61,7 @@ export const hasSecurityQuestion = (db: Db, userID: string) =>
   db.get('select 1 from security where userID = ?', userID) !== undefined;
 
 /** When the answer may open this, which is a day after it has opened the other. */
-const answerAllowedAt = (db: Db, userID: string, opens: OpenedByAnswer) => {
+export const answerAllowedAt = (db: Db, userID: string, opens: OpenedByAnswer) => {
   const other = db.get<{ usedAt: number }>(
     'select max(usedAt) as usedAt from answerUses where userID = ? and opened <> ?',
     userID,

@@ -6,6 +6,7 @@ import { requireNoDeletion, withdrawDeletion } from './deletion';
 import { browserNameOf, type DeviceFacts, deviceNameOf } from './deviceFacts';
 import { type DeviceTrust, deviceTrustOf, trustDevice } from './devices';
 import { findByPassword } from './passwords';
+import { endRecoveries } from './recoveries';
 import { hasSecurityQuestion } from './security';
 import { endSessions, openSession, openSessions } from './sessions';
 import { findUser, type UserRow } from './users';
@@ -50,7 +51,8 @@ export function enter(platform: Platform, userID: string, entry: Entry, visitor:
     endSessions(platform, older, '');
     const free = entry.free === true || user.mustChangePassword === 1;
     trustDevice(platform, userID, device, deviceNameOf(device, visitor.userAgent), free);
-    endChallenges(db, userID, device.deviceID);
+    endChallenges(db, userID);
+    endRecoveries(db, userID, device.deviceID);
     const tokens = openSession(db, { userID, deviceID: device.deviceID, platform: device.platform, ip: visitor.ip });
     const deviceTrust = deviceTrustOf(db, userID, device.deviceID);
     return {
