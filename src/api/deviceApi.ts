@@ -34,9 +34,11 @@ interface DeviceRecovery {
   eligibleAt: number;
 }
 
-/** What a sign-in from an unknown device is answered with. */
+/** What a sign-in is answered with that needs a login code. */
 export interface DeviceChallenge {
   challengeID: string;
+  /** whether the account has been signed in on this device before */
+  known?: boolean;
   /** names of the devices that show the login code */
   sentTo: string[];
   codeLength: number;

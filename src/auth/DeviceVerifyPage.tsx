@@ -17,8 +17,8 @@ import { SECURITY_ANSWER_MAX } from './accountRules';
 import { popAuthStep } from './authFlow';
 import { deviceIdleTime } from './deviceTexts';
 import {
-  DEVICE_VERIFY_TITLE_KEYS,
   deviceVerifySubtitleKey,
+  deviceVerifyTitleKey,
   hasCodeTargets,
   isSecurityQuestionFallback,
 } from './deviceVerifyMode';
@@ -243,7 +243,7 @@ export function DeviceVerifyPage() {
   return (
     <AuthPage
       variant="sub"
-      title={t(DEVICE_VERIFY_TITLE_KEYS[view])}
+      title={t(deviceVerifyTitleKey(view, challenge))}
       subtitle={subtitleKey && t(subtitleKey)}
       onBack={goBack}
     >

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { DeviceChallenge, DeviceLimit } from '@/api/deviceApi';
 import { MINUTE_MS } from '@/base/durations';
 import { isRecord, textOf } from '@/base/records';
+import { serverNow } from '@/base/serverClock';
 import { keepForNextPage, keptForNextPage, removeSession } from '@/base/storage';
 import { forgetRegisterForm, readRegisterForm, readRegistering } from './accountMemory';
 
@@ -61,10 +62,11 @@ const VERIFICATION_KEY = 'vq.deviceVerification';
 /** As long as a login code holds. */
 const VERIFICATION_LIFE_MS = 10 * MINUTE_MS;
 
-/** Who looks the login code up in another app may come back to a page that begins anew. */
+/** Who looks the login code up in another app, or waits to be let in, may come back to a page that begins anew. */
 function keepVerification({ stack, challenge, account }: AuthFlow): void {
   if (challenge && stack.includes('device')) {
-    keepForNextPage(VERIFICATION_KEY, { challenge, account }, VERIFICATION_LIFE_MS);
+    const waitMs = (challenge.recovery?.eligibleAt ?? 0) - serverNow();
+    keepForNextPage(VERIFICATION_KEY, { challenge, account }, Math.max(VERIFICATION_LIFE_MS, waitMs));
   } else {
     removeSession(VERIFICATION_KEY);
   }
@@ -131,6 +133,12 @@ export function enterDeviceStep({ challenge, limit }: { challenge?: DeviceChalle
   setState({ challenge: challenge ?? null, limit: limit ?? null });
   pushAuthStep('device');
 }
+
+/** What has become of a verification; by now another one may be open. */
+export const renewChallenge = (challengeID: string, changes: Partial<DeviceChallenge> = {}) =>
+  setState(({ challenge }) =>
+    challenge?.challengeID === challengeID ? { challenge: { ...challenge, ...changes } } : {},
+  );
 
 export function takeAuthNotice(): AuthNotice | null {
   const { notice } = getState();

@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { ApiEnvelope } from '@/api/client';
 import {
-  type DeviceChallenge,
   type DeviceLimit,
   requestDeviceRecovery,
   requestDeviceVerification,
@@ -18,7 +17,7 @@ import { useExclusive } from '@/ui/useExclusive';
 import type { LoginReply } from './accountApi';
 import { accountErrorKey, classifyVerifyError, failureName, type VerifyFailure } from './accountErrors';
 import { isValidSecurityAnswer } from './accountRules';
-import { resetAuthFlow, useAuthFlowStore } from './authFlow';
+import { renewChallenge, resetAuthFlow, useAuthFlowStore } from './authFlow';
 import {
   type DeviceVerifyMode,
   deviceVerifyMode,
@@ -49,7 +48,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
   const { busy, run } = useExclusive();
   // What is typed here lives with the page.
   useReloadHold(true);
-  const [challenge, setChallenge] = useState<DeviceChallenge | null>(() => useAuthFlowStore.getState().challenge);
+  const challenge = useAuthFlowStore((state) => state.challenge);
   const [limit, setLimit] = useState<DeviceLimit | null>(() => useAuthFlowStore.getState().limit);
   const [view, setView] = useState<DeviceVerifyMode>(() => deviceVerifyMode(challenge, limit !== null, serverNow()));
   const [viewBefore, setViewBefore] = useState<DeviceVerifyMode>(hasCodeTargets(challenge) ? 'code' : 'sq');
@@ -175,7 +174,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
     void attempt(
       async (generation) => {
         const recovery = await requestDeviceRecovery(challenge.challengeID);
-        setChallenge({ ...challenge, recovery: { available: true, ...recovery } });
+        renewChallenge(challenge.challengeID, { recovery: { available: true, ...recovery } });
         settleFormSignIn(generation, 'needDeviceVerify');
       },
       RECOVERY_EXPIRED_KEY,
@@ -192,7 +191,7 @@ export function useDeviceVerify({ code, answer }: VerifyFields) {
     try {
       const renewed = await resendDeviceChallenge(challenge.challengeID);
       setResendAt(deadlineIn(renewed?.resendAfterSec));
-      setChallenge({ ...challenge, ...renewed });
+      renewChallenge(challenge.challengeID, renewed);
       code.current?.clear();
       setNotice({ text: tMobile('login.deviceVerify.resent'), tone: 'info' });
     } catch (error) {

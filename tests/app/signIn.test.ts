@@ -182,7 +182,14 @@ test('a registration whose reply gets lost is finished after a reload, and its p
 
   await test.step('the phone on which that was done needs a code like any other', async () => {
     await signIn(other, '13812345679', NEW_PASSWORD);
-    await other.getByTestId('verify-code').fill(await loginCodeOn(page));
+    const code = await loginCodeOn(page);
+    await tap(other.getByTestId('verify-recovery'));
+    await tap(other.getByTestId('verify-recovery-submit'));
+    await expect(other.getByText('Request submitted')).toBeVisible();
+    await reload(other);
+    await expect(other.getByText('Request submitted')).toBeVisible();
+    await tap(other.getByRole('button', { name: 'Back to verification' }));
+    await other.getByTestId('verify-code').fill(code);
     await expectSignedIn(other);
   });
 });
