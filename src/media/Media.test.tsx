@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Media } from './Media';
 
 test('a picture that could not be loaded is tried again once the network is back', () => {
@@ -12,4 +12,18 @@ test('a picture that could not be loaded is tried again once the network is back
   expect(picture()).toBeNull();
   act(() => void window.dispatchEvent(new Event('online')));
   expect(picture()?.src).toContain('/object/photo.jpg');
+});
+
+test.each([
+  ['a large one stands still', 2040, 'canvas'],
+  ['an ordinary one goes on', 480, 'img'],
+])('of the moving pictures that come unscaled, %s', (_, side, shownAs) => {
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 120, 120));
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
+  const { container } = render(<Media fill thumbSrc={`/object/moving-${side}.gif`} />);
+  const picture = container.querySelector('img');
+  if (!picture) throw new Error('nothing is loaded');
+  Object.defineProperties(picture, { naturalWidth: { value: side }, naturalHeight: { value: side } });
+  fireEvent.load(picture);
+  expect(container.querySelector('[data-shown]')?.localName).toBe(shownAs);
 });

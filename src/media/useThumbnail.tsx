@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useState } from 'react';
+import { type ReactNode, type RefObject, type SyntheticEvent, useEffect, useState } from 'react';
 import { clamp } from '@/base/numbers';
 import { useLatest } from '@/base/useLatest';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
@@ -8,6 +8,7 @@ import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
 import type { MediaProps } from './Media';
 import { isMediaProcessError, isRetryableMediaError, MEDIA_ERROR_KEYS } from './mediaErrors';
 import { withRetryMark } from './retryMark';
+import { isTooLargeToMove, StillPicture } from './StillPicture';
 
 /** A thumbnail this near to the screen is loaded. */
 const NEAR = '240px 0px';
@@ -28,6 +29,10 @@ interface Load {
   retriedAt: number;
   /** what the picture element shows */
   src?: string;
+  /** of the thumbnail, once it is near the screen */
+  shownSide?: number;
+  /** loaded, and shown as a still copy */
+  tooLarge?: HTMLImageElement;
   failure?: Failure;
   /** stays until the next picture covers it: a photo does not vanish when its upload is done */
   before?: string;
@@ -92,8 +97,9 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
       return whenNear(shown, (box) => {
         const px = shownSideOf(box, latest.current);
         const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
-        if (src === shownPictureOf(url) && !retriedAt) update({ src, phase: 'ready', before: undefined });
-        else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src });
+        const isShownBefore = src === shownPictureOf(url) && !retriedAt;
+        if (isShownBefore) update({ src, shownSide: px, phase: 'ready', before: undefined });
+        else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src, shownSide: px });
       });
     }
     const px = thumbPxFor(Math.max(shown.offsetWidth, shown.offsetHeight), pixelRatio());
@@ -115,10 +121,13 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
     };
   }, [element, url, thumbSrc, isLocal, retriedAt]);
 
-  const { phase, src, before, failure } = load;
-  const onLoad = () => {
+  const { phase, src, before, failure, shownSide, tooLarge } = load;
+  const onLoad = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     if (src && !isLocal) noteShownPicture(url, src);
-    setLoad((now) => (now.src === src ? { ...now, phase: 'ready' } : now));
+    const { naturalWidth: width, naturalHeight: height } = picture;
+    const still =
+      shownSide && isTooLargeToMove({ width, height }, shownSide) ? { tooLarge: picture, before: undefined } : {};
+    setLoad((now) => (now.src === src ? { ...now, phase: 'ready', ...still } : now));
   };
   /** The new picture covers the one before it only now. */
   const onShown = () => setLoad((now) => (now.src === src ? { ...now, before: undefined } : now));
@@ -139,7 +148,8 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
           onError={src ? undefined : onError}
         />
       )}
-      {src && (
+      {tooLarge && <StillPicture picture={tooLarge} maxEdge={(shownSide ?? 0) * pixelRatio()} />}
+      {src && !tooLarge && (
         <img
           key={src}
           src={src}

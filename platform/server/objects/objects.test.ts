@@ -226,10 +226,18 @@ test('no picture fills the memory of a phone, whatever its file is called', asyn
     ]);
     expect((await (await fetch(`${url()}${path}`)).arrayBuffer()).byteLength).toBe(bytes[kind].length);
   }
-  const moving = await sharp({ create: { width: 2500, height: 2000, channels: 3, background: 'teal' } })
-    .gif()
-    .toBuffer();
-  expect(await drawn(await pathOf('moving.gif', moving), '?type=image&width=64')).toEqual([64, 51]);
+  for (const [side, listedSide] of [
+    [2500, 64],
+    [1300, 64],
+    [900, 900],
+  ] as const) {
+    const moving = sharp({ create: { width: side, height: side, channels: 3, background: 'teal' } });
+    const path = await pathOf('moving.gif', await moving.gif().toBuffer());
+    expect([await drawn(path), await drawn(path, '?type=image&width=64')]).toEqual([
+      [side, side],
+      [listedSide, listedSide],
+    ]);
+  }
   const letter = await pathOf('letter.zip', bytes.png);
   expect([await drawn(letter), await drawn(letter, '?type=image&width=64')]).toEqual([404, 404]);
   expect((await fetch(`${url()}${letter}`)).status).toBe(200);

@@ -7,6 +7,8 @@ export const PIXELS_MAX = 100_000_000;
 export const DRAWN_PIXELS_MAX = 16_777_216;
 /** A larger one that moves keeps a phone from doing anything else. */
 export const MOVING_PIXELS_MAX = 4_194_304;
+/** The same in a list, which shows several at once. */
+export const LISTED_MOVING_PIXELS_MAX = 1_440_000;
 
 /** The one kind that is only read here, and every browser draws it. */
 async function bitmapPixels(file: string): Promise<number> {

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Platform } from '@platform/server/platform';
 import sharp from 'sharp';
 import { findObject, objectFile, type StoredObject } from './objectStore';
-import { DRAWN_PIXELS_MAX, MOVING_PIXELS_MAX, PIXELS_MAX } from './pictureSize';
+import { DRAWN_PIXELS_MAX, LISTED_MOVING_PIXELS_MAX, MOVING_PIXELS_MAX, PIXELS_MAX } from './pictureSize';
 import { inPictureTurn } from './pictureTurns';
 import { newUploadPath } from './receiveFile';
 
@@ -91,7 +91,8 @@ interface Drawn {
 export async function drawnPicture(platform: Platform, object: StoredObject, box: Box | null): Promise<Drawn | null> {
   if (!object.mime.startsWith('image/')) return null;
   const stored = { file: objectFile(platform, object.key), mime: object.mime };
-  const ownFormat = SCALABLE[object.mime] ?? (isHuge(object) ? 'png' : undefined);
+  const isStill = isHuge(object) || (box && object.mime === 'image/gif' && object.pixels > LISTED_MOVING_PIXELS_MAX);
+  const ownFormat = SCALABLE[object.mime] ?? (isStill ? 'png' : undefined);
   if (!ownFormat || object.key.startsWith('sticker/') || !(box || isHuge(object))) return stored;
   const { size, asJpeg } = box ?? { size: DRAWN_WHOLE, asJpeg: false };
   const format = asJpeg ? 'jpeg' : ownFormat;
