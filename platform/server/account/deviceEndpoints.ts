@@ -122,15 +122,15 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
     z.object({ deviceID: z.string().max(64) }),
     ({ deviceID }, { userID, session }) => {
       const { deviceID: ownID } = session;
+      const named = trustedDevices(db, userID).find((device) => deviceHandle(device) === deviceID);
       // others are named by their handles: any other ID is one that this device was given after its sign-in
-      if (deviceID === ownID || deviceID === deviceHandle(userID, ownID) || !isDeviceHandle(deviceID)) {
+      if (deviceID === ownID || named?.deviceID === ownID || !isDeviceHandle(deviceID)) {
         endSessions(platform, [session], '');
         return {};
       }
       if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
       requireSettledDevice(db, session);
-      const other = trustedDevices(db, userID).find((device) => deviceHandle(userID, device.deviceID) === deviceID);
-      if (other) removeDevice(platform, userID, other.deviceID);
+      if (named) removeDevice(platform, userID, named.deviceID);
       return {};
     },
     forced,
@@ -164,6 +164,7 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       db.transact(() => {
         // an installation that lost its ID keeps its place in the list under the new one
         if (deviceID !== session.deviceID) {
+          requireSettledDevice(db, session);
           if (findDevice(db, userID, deviceID)) throw badRequest('This session belongs to another device');
           db.run(
             'update devices set deviceID = ? where userID = ? and deviceID = ?',

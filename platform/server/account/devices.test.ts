@@ -277,6 +277,29 @@ test('an installation that is given another ID stays trusted under it, and can s
   expect((await call('/account/devices', {}, chatToken)).errCode).toBe(1506);
 });
 
+test('a device is removed from the list that the owner has open, though it has taken another ID since', async () => {
+  const { register, signIn, call, dataDir } = await startTestPlatform(ENFORCED);
+  const { token } = await register('owner');
+  const { challengeID } = (await signIn('owner', 'thief-laptop')).data;
+  const answer = { challengeID, questionID: 4, answer: 'Rex' };
+  const { chatToken, imToken } = (await call('/account/device/verify_security', answer)).data;
+  const { devices } = (await call('/account/devices', {}, token)).data;
+  const { deviceID } = devices.find(({ current }: { current: boolean }) => !current);
+
+  const takeOtherID = async () =>
+    (await call('/account/device/bind', { deviceID: 'another-laptop', imToken }, chatToken)).errCode;
+  expect(await takeOtherID()).toBe(21503);
+  const db = openDatabase(join(dataDir, 'platform.sqlite'));
+  onTestFinished(() => db.close());
+  db.run('update devices set protectionUntil = 0');
+  expect(await takeOtherID()).toBe(0);
+
+  expect((await call('/account/device/remove', { deviceID }, token)).errCode).toBe(0);
+  expect((await call('/account/devices', {}, chatToken)).errCode).toBe(1506);
+  // the reply may have been lost
+  expect((await call('/account/device/remove', { deviceID }, token)).errCode).toBe(0);
+});
+
 test('a recovery lets the device in when its time has come, unless the password changed', async () => {
   const { register, signIn, call } = await startTestPlatform({ ...ENFORCED, recoveryWaitMs: 2000 });
   await register('locked');

@@ -34,6 +34,7 @@ interface TrustedDevice {
   platform: number;
   appVersion: string;
   lastActiveAt: number;
+  /** another one for each device of an account */
   trustedAt: number;
   /** Until then the device may not change what protects the account; 0 = free. */
   protectionUntil: number;
@@ -116,7 +117,7 @@ export function trustDevice(platform: Platform, userID: string, device: DeviceFa
     device.platform,
     device.appVersion,
     now,
-    now,
+    Math.max(now, ...others.map((other) => other.trustedAt + 1)),
     protectionUntil,
   );
   if (others.length > 0) sendNotice(platform, userID, { i18nKey: 'login_new_device' });
@@ -143,9 +144,9 @@ export function removeDevice(platform: Platform, userID: string, deviceID: strin
   const { db } = platform;
   const sessions = openSessions(db, userID).filter((session) => session.deviceID === deviceID);
   db.transact(() => {
+    endSessions(platform, sessions, 'device_removed');
     db.run('delete from devices where userID = ? and deviceID = ?', userID, deviceID);
     endRecoveries(db, userID, deviceID);
-    endSessions(platform, sessions, 'device_removed');
   });
 }
 
@@ -156,7 +157,7 @@ export function removeIdleDevices(platform: Platform, now = Date.now()) {
 }
 
 export const deviceRow = (device: TrustedDevice, currentID: string) => ({
-  deviceID: device.deviceID === currentID ? currentID : deviceHandle(device.userID, device.deviceID),
+  deviceID: device.deviceID === currentID ? currentID : deviceHandle(device),
   deviceName: device.deviceName,
   platform: platformNameOf(device.platform),
   clientKind: clientKindOf(device.platform),

@@ -42,10 +42,10 @@ export const tokenHash = (token: string) => createHash('sha256').update(token).d
 
 /**
  * How a device is named to all others: its ID itself is all that makes it trusted, and would let whoever reads the
- * list sign in as that device.
+ * list sign in as that device. It keeps this name when it takes another ID.
  */
-export const deviceHandle = (userID: string, deviceID: string) =>
-  createHash('sha256').update(`${userID} ${deviceID}`).digest('hex').slice(0, 32);
+export const deviceHandle = ({ userID, trustedAt }: { userID: string; trustedAt: number }) =>
+  createHash('sha256').update(`${userID} ${trustedAt}`).digest('hex').slice(0, 32);
 
 export const isDeviceHandle = (text: string) => /^[0-9a-f]{32}$/.test(text);
 

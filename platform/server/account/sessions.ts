@@ -173,8 +173,12 @@ export function endSessions(platform: Platform, sessions: Session[], reason: End
       im.business([first.userID], 'vrel.session.revoked', { reason, ...device }, toSession);
     if (reason === 'device_removed') {
       explain((sessionID) => sessionIDs.includes(sessionID), { deviceID: first.deviceID });
-      const deviceID = deviceHandle(first.userID, first.deviceID);
-      explain((sessionID) => !sessionIDs.includes(sessionID), { deviceID });
+      const device = db.get<{ userID: string; trustedAt: number }>(
+        'select userID, trustedAt from devices where userID = ? and deviceID = ?',
+        first.userID,
+        first.deviceID,
+      );
+      explain((sessionID) => !sessionIDs.includes(sessionID), { deviceID: device && deviceHandle(device) });
     } else if (reason) explain((sessionID) => sessionID !== quiet);
     for (const { sessionID, deviceID } of sessions) {
       db.run('update devices set signedOut = 1 where userID = ? and deviceID = ?', first.userID, deviceID);
