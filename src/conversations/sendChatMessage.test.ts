@@ -246,6 +246,7 @@ test('messages go out in the order in which they were written, and none waits fo
   const written = ['left', 'built earlier', 'before the start', 'again', 'during the sync', 'a voice', 'after it'];
   await vi.waitFor(() => expect(sent()).toHaveLength(written.length));
   expect(sent()).toEqual(written);
+  expect(core.send.mock.calls[0]?.[0].message.clientMsgID, 'the same from every window that sends it').toBe('0');
   release();
   for (const result of results) if (result.ok) await result.settled;
   await vi.waitFor(() => expect(listed().map(({ status }) => status)).toEqual(written.map(() => 2)));

@@ -110,10 +110,9 @@ function placeUnbuiltText(target: SendTarget, content: TextContent, held: HeldTe
   addLocalFailedPlaceholder(conversationID, placeholder);
   echoMessage(conversationID, placeholder);
   setLocalFailedRebuild(clientMsgID, async () => {
-    const message = await createTextKindMessage(content);
+    const message = held.builtAs(await createTextKindMessage(content));
     forgetLocalFailedPlaceholder(clientMsgID);
     removeStoredMessage(clientMsgID);
-    held.builtAs(message);
     echoMessage(conversationID, message);
     // The next text only waits until the core has this one, not for the answer.
     void sendHeld(target, message, held);
@@ -143,8 +142,7 @@ export async function sendText(target: SendTarget, input: TextInput, left?: Held
   const held = left ?? holdText(target, input);
   const content = await readContent(input, target);
   try {
-    const message = await createTextKindMessage(content);
-    held.builtAs(message);
+    const message = held.builtAs(await createTextKindMessage(content));
     listUntilSent(conversationID, message);
     const send = () => unlessDeleted(message, () => sendHeld(target, message, held));
     const sending = left ? send() : whenItsTurn(conversationID).then(send);

@@ -48,7 +48,6 @@ async function sendAgain(left: UnstoredMedia): Promise<void> {
 }
 
 async function sendAll(): Promise<void> {
-  await whenSyncSettled();
   if (useConnectionStore.getState().state === 'sessionInvalid') return;
   for (const left of await leftMedia()) await sendAgain(left);
 }
@@ -56,6 +55,8 @@ async function sendAll(): Promise<void> {
 /** Sends the photos and files that the end of an earlier page has caught on their way to the IM core; one window does. */
 export async function sendLeftMedia(): Promise<void> {
   try {
+    // A window without a connection holds up no other.
+    await whenSyncSettled();
     await (navigator.locks?.request('vrelmoot.leftmedia', sendAll) ?? sendAll());
   } catch (error) {
     diagLog(`messages: media left by earlier pages not read ${describeError(error)}`, 'warn');

@@ -5,7 +5,7 @@ import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
 import { findLeftMessages } from './findLeftMessages';
 import { sendHeld, sendInOrderAfterStart, sendText } from './sendChatMessage';
 import { echoMessage, findLocalMessage } from './sendPrepared';
-import { forgetLeftText, holdLeftText, leftTexts, type UnstoredText } from './unstoredTexts';
+import { forgetLeftText, holdLeftText, isStillLeft, leftTexts, type UnstoredText } from './unstoredTexts';
 
 /** As long as the IM core sends by itself what a page has left on its way. */
 const SEND_WITHIN_MS = 5 * 60_000;
@@ -55,8 +55,10 @@ async function sendAll(): Promise<void> {
     if (!(await sendLeft(left))) unsent.set(conversationID, [...(unsent.get(conversationID) ?? []), left]);
   }
   for (const [conversationID, texts] of unsent) {
-    giveBack(conversationID, texts);
-    texts.forEach(forgetLeftText);
+    const left = texts.filter(isStillLeft);
+    if (left.length === 0) continue;
+    giveBack(conversationID, left);
+    left.forEach(forgetLeftText);
   }
 }
 

@@ -28,7 +28,8 @@ export interface UnstoredText {
 
 export interface HeldText {
   standsAs(placeholderID: string): void;
-  builtAs(message: ImMessage): void;
+  /** Gives what is to be sent. */
+  builtAs(message: ImMessage): ImMessage;
   /** The core has it, or the person. */
   release(): void;
 }
@@ -45,7 +46,10 @@ function hold(text: UnstoredText): HeldText {
   keep(text);
   return {
     standsAs: (placeholderID) => keep({ ...text, placeholderID }),
-    builtAs: (message) => keep({ ...text, message }),
+    builtAs(message) {
+      keep({ ...text, message });
+      return message;
+    },
     release: () => forget(text.id),
   };
 }
@@ -53,8 +57,14 @@ function hold(text: UnstoredText): HeldText {
 /** Keeps a text beyond the page until the core does. */
 export const holdText = (target: SendTarget, input: TextInput): HeldText =>
   hold({ id: randomUuid(), pageID: PAGE_ID, sentAt: Date.now(), target, input });
-/** It keeps the time that it was written at, and so its place among the others if this page ends too. */
-export const holdLeftText = (left: UnstoredText): HeldText => hold({ ...left, pageID: PAGE_ID });
+/**
+ * It keeps the time that it was written at, and so its place among the others if this page ends too. Windows that a browser
+ * restores together may all send it: under the same ID it stays one message.
+ */
+export function holdLeftText(left: UnstoredText): HeldText {
+  const held = hold({ ...left, pageID: PAGE_ID });
+  return { ...held, builtAs: (message) => held.builtAs({ ...message, clientMsgID: left.id }) };
+}
 
 /** The IM core's messages are about to be deleted: what it could not send waits here until this person is back. */
 export async function keepUnsentTexts(userID: string): Promise<void> {
@@ -108,6 +118,9 @@ const writtenAt = ({ message, sentAt }: UnstoredText) => sentAt || (message?.cre
 export const leftTexts = async (): Promise<UnstoredText[]> =>
   (await leftByEndedPages(() => readAll())).sort((a, b) => writtenAt(a) - writtenAt(b));
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);
+/** Another window may have taken care of it meanwhile. */
+export const isStillLeft = ({ id, pageID }: UnstoredText): boolean =>
+  parseRecord(readLocal(keyOf(id)))?.pageID === pageID;
 
 /** Its writer has deleted what stood in the chat. */
 export function forgetDeletedText(clientMsgID: string): void {
