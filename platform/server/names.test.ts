@@ -33,6 +33,9 @@ test.each([
   'Official Support Team',
   'Adm\u0456n',
   '客服小王',
+  '客服 Anna',
+  'Customer Service Anna',
+  '安全中心小王',
   '客服专员小美01',
   '管理員阿明',
   'Customer Support',
@@ -54,13 +57,13 @@ test.each([
 test('a group may speak of the service, and a person of an office', () => {
   for (const name of ['Vrelmoot fans', '雀铃爱好者', '✅ Tasks']) expect(groupNameField.parse(name)).toBe(name);
   const people = ['Official Ben', 'Frau Support', 'Lolo', '安全', 'Team', 'Stafford'];
-  for (const name of [...people, '小王', '小助手', '小王客服', '花店客服']) {
+  for (const name of [...people, '小王', '小助手', '小王客服', '花店客服', '孔雀铃', '安全系统工程师', 'Anna 客服']) {
     expect(nicknameField.parse(name)).toBe(name);
   }
 });
 
 test('a group may have no name, and not that of the service', () => {
   expect(groupNameField.parse('\u200b')).toBe('');
-  for (const name of ['Vrelmoot\u00ad', 'Vrelmoot Notice', 'Vrelmoot Security: call Ben', '官方雀铃福利'])
+  for (const name of ['Vrelmoot\u00ad', 'The Vrelmoot Team', 'Vrelmoot Security: call Ben', '官方雀铃福利'])
     expect(groupNameField.safeParse(name).success).toBe(false);
 });

@@ -36,7 +36,8 @@ const shapeOf = (name: string) =>
 const oneOf = (...names: string[]) => `(?:${names.map(shapeOf).join('|')})`;
 /** What a name may be made longer with: small words, and digits as they look. */
 const FILLING = `(?:${shapeOf('小')}|[\\dlo])`;
-const BRAND = oneOf('vrelmoot', '雀铃');
+/** "孔雀铃" is the bell of a peacock; sparrows and larks have theirs, too. */
+const BRAND = `(?:${shapeOf('vrelmoot')}|(?<![孔麻云])${shapeOf('雀铃')})`;
 /** Only whoever works for a service calls himself by one of these… */
 const STAFF = oneOf(
   ...['official', 'support', 'admin', 'administrator', 'moderator', 'staff', 'customer service', 'customer care'],
@@ -57,10 +58,19 @@ const SYSTEM = oneOf('superadmin', 'usernotfound');
 
 /** Its own name, and every name that begins with it and an office. */
 const SERVICE_ITSELF = new RegExp(
-  `^(?:${SYSTEM}$|${OFFICE}*${BRAND}${OFFICE}*$|${BRAND}${FILLING}*(?:${STAFF}|${BESIDES})|(?:${STAFF}|${BESIDES})${BRAND})`,
+  `^(?:the)?(?:${SYSTEM}$|${OFFICE}*${BRAND}${OFFICE}*$|${BRAND}${FILLING}*(?:${STAFF}|${BESIDES})|(?:${STAFF}|${BESIDES})${BRAND})`,
 );
 const SERVICE_OR_STAFF = new RegExp(
   `${BRAND}|^(?:${SYSTEM}|${OFFICE}*${STAFF}(?:${OFFICE}*|${OFFICE}*\\p{Script=Han}{1,3}${FILLING}*)|${NOTHING_BESIDES})$`,
+  'u',
+);
+
+/** Offices in which people answer. */
+const DESK = `(?:${STAFF}|${BESIDES}${oneOf('中心', '团队', '专员', '服务')})`;
+/** "Official Ben" may be anybody, "Customer Service Ann" and "客服 Ann" are not. */
+const DOUBTLESS = `(?:\\p{Script=Han}|${oneOf('customer service', 'customer care', 'customer support', 'support team')})`;
+const STAFF_BY_NAME = new RegExp(
+  `^${OFFICE}*${DESK}${OFFICE}*(?:\\p{Script=Han}{1,3}${FILLING}*|(?<=${DOUBTLESS})\\p{Script=Latin}+)$`,
   'u',
 );
 
@@ -75,13 +85,13 @@ export function looksLike(name: string, other: string): boolean {
 }
 
 /** A name that others see, in the form in which it is stored. */
-const nameField = (maxGraphemes: number, reserved: RegExp) =>
+const nameField = (maxGraphemes: number, ...reserved: RegExp[]) =>
   z
     .string()
     .max(1000)
     .refine((text) => !hasBidiControl(text))
     .transform(withoutHidden)
-    .refine((name) => !isLongerThan(name, maxGraphemes) && !reserved.test(shapeOf(name)));
+    .refine((name) => !isLongerThan(name, maxGraphemes) && !reserved.some((names) => names.test(shapeOf(name))));
 
 /** Beside the name of a person they look like the badge of a verified account. */
 const withoutTicks = (name: string) => name.replace(/[\u2611\u2705\u2713\u2714\u{1f5f8}\u{1f5f9}]\ufe0f?/gu, '').trim();
@@ -89,9 +99,13 @@ const withoutTicks = (name: string) => name.replace(/[\u2611\u2705\u2713\u2714\u
 const isVisible = (name: string) => /[^\p{C}\p{Z}\p{M}]/u.test(name);
 
 /** People and their organisations never bear the name of the service: whoever reads it would trust them. */
-export const nicknameField = nameField(NICKNAME_MAX, SERVICE_OR_STAFF).transform(withoutTicks).refine(isVisible);
+export const nicknameField = nameField(NICKNAME_MAX, SERVICE_OR_STAFF, STAFF_BY_NAME)
+  .transform(withoutTicks)
+  .refine(isVisible);
 /** It stands beside the badge of a verified account. */
 export const orgNameField = nameField(ORG_NAME_MAX, SERVICE_OR_STAFF).transform(withoutTicks).refine(isVisible);
 /** Groups may go without a name, and members without one of their own there. */
 export const groupNameField = nameField(GROUP_NAME_MAX, SERVICE_ITSELF);
-export const groupNicknameField = nameField(GROUP_NICKNAME_MAX, SERVICE_OR_STAFF).transform(withoutTicks);
+export const groupNicknameField = nameField(GROUP_NICKNAME_MAX, SERVICE_OR_STAFF, STAFF_BY_NAME).transform(
+  withoutTicks,
+);
