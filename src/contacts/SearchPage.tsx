@@ -1,6 +1,7 @@
 import { SearchX, UserPlus } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
@@ -47,6 +48,7 @@ function rowsOf(kind: SearchKind, results: SearchResults, keyword: string): Reac
 
 function FriendsRetry({ onRetry }: { onRetry: () => Promise<boolean> }) {
   const { t } = useTranslation(MOBILE_NS);
+  useRetryOnReconnect(true, onRetry);
   const retry = async () => {
     if (!(await onRetry())) showToast(t('networkNotStable'), 'error');
   };

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { NETWORK_TEXT_KEY } from '@/api/errorText';
 import { useSessionPhase } from '@/auth/useSessionPhaseStore';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { showRelationFailure } from '@/contacts/relationFailure';
 import { openGroupConversation } from '@/conversations/openChat';
 import { isBlankName } from '@/format/text';
@@ -99,6 +100,7 @@ export default function JoinGroupPage() {
   const { t } = useTranslation(MOBILE_NS);
   const { token } = useRouteParams();
   const [invitation, retry] = useInvitation(token);
+  useRetryOnReconnect(isUnansweredInvitation(invitation), retry);
   const { busy, run } = useExclusive();
   const closePage = useClosePage();
 

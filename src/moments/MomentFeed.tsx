@@ -1,6 +1,7 @@
 import { CloudOff } from 'lucide-react';
 import type { ReactNode, Ref } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { useSelfUserID } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
@@ -56,6 +57,7 @@ export function MomentFeed(props: MomentFeedProps) {
   const selfID = useSelfUserID();
   const { target, open, close } = useCommentSheet();
   const retry = () => void onRefresh();
+  useRetryOnReconnect(list.offline, () => momentsStore.catchUp(listKey));
 
   const cardsOf = (ids: readonly string[]) =>
     ids.map((id) => (

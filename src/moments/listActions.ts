@@ -13,6 +13,8 @@ const pageFacts = ({ nextCursorAt, nextCursorID, hasMore }: MomentPage): Partial
   cursorID: nextCursorID,
 });
 
+const idsAfter = (ids: readonly string[], id = '') => (ids.includes(id) ? ids.slice(ids.indexOf(id) + 1) : []);
+
 /**
  * Takes in what the server answers to a question that is asked now; gives the IDs. `isWanted`: the person asks, not the
  * app by itself, which may do so several times a second.
@@ -36,8 +38,10 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
       const page = await api.list(0, '', authorID, fromID);
       if (!isCurrent()) return;
       const ids = receive(page.moments);
+      const further = isWanted ? [] : idsAfter(getState().lists[key]?.ids ?? [], ids.at(-1));
+      const pages = further.length > 0 ? { ids: [...ids, ...further] } : { ids, ...pageFacts(page) };
       update((state) => ({
-        ...withList(state, key, { ids, phase: 'ready', offline: false, ...pageFacts(page) }),
+        ...withList(state, key, { phase: 'ready', offline: false, ...pages }),
         newPosts: key === FEED_KEY ? false : state.newPosts,
       }));
     } catch (error) {
@@ -155,7 +159,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
 
   async function checkNewPosts(): Promise<void> {
     const list = getState().lists[FEED_KEY];
-    if (isChecking || getState().newPosts || list?.phase !== 'ready') return;
+    if (isChecking || list?.phase !== 'ready' || (getState().newPosts && !list.offline)) return;
     const isCurrent = sameUser();
     isChecking = true;
     try {
@@ -172,6 +176,9 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
       if (isCurrent()) isChecking = false;
     }
   }
+
+  /** Refreshes what could not be refreshed before; whoever has scrolled down keeps the place. */
+  const catchUp = (key: string) => (key === FEED_KEY ? checkNewPosts() : refreshList(key, false));
 
   function isInFeed(id: string): boolean {
     const { lists, pinned } = getState();
@@ -206,6 +213,7 @@ export function createListActions({ api, getState, update, sameUser }: MomentsCo
     loadMore,
     retryMore,
     checkNewPosts,
+    catchUp,
     isInFeed,
     loadUpTo,
     authorFarDown,

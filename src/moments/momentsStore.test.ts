@@ -114,6 +114,28 @@ test('a refresh that fails keeps what is shown, and a page that failed can be as
   expect(feed()?.ids).toEqual(['m9', 'm8', 'm7', 'm6']);
 });
 
+test('whoever has scrolled down keeps the place when the connection is back', async () => {
+  const { api, store, feed } = prepare();
+  const bens = 'user:ben/';
+  const shown = () => store.getState().lists[bens];
+  for (const key of [FEED_KEY, bens]) {
+    await store.refreshList(key);
+    await store.loadMore(key);
+    api.list.mockRejectedValueOnce(new Error('offline'));
+    await store.refreshList(key);
+  }
+  api.list.mockResolvedValue(page([10, 9]));
+  await store.catchUp(bens);
+  expect(shown()).toMatchObject({ ids: ['m10', 'm9', 'm8', 'm7', 'm6'], cursorID: 'm6', offline: false });
+  await store.catchUp(FEED_KEY);
+  expect(feed()).toMatchObject({ ids: ['m9', 'm8', 'm7', 'm6'], offline: false });
+  expect(store.getState().newPosts).toBe(true);
+
+  api.list.mockResolvedValue(page([30, 29]));
+  await store.catchUp(bens);
+  expect(shown()).toMatchObject({ ids: ['m30', 'm29'], cursorID: 'm29' });
+});
+
 test('a heart shows at once, goes back when it failed, and no older answer undoes it', async () => {
   const { api, store } = prepare();
   await store.refreshList(FEED_KEY);

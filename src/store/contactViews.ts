@@ -1,5 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react';
-import { useLatest } from '@/base/useLatest';
+import { useEffect, useMemo } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { type ImGroupApplication, ROLE_LEVEL } from '@/im/types';
 import { groupApplicationKey, markApplicationsRead } from './applicationReads';
@@ -21,28 +20,6 @@ export function loadPhaseOf({
 }): LoadState {
   if (count > 0) return 'ready';
   return settled ? loadState : 'loading';
-}
-
-/** Repeats what failed once whenever the connection is back. */
-export function useRetryOnReconnect(failed: boolean, retry: () => unknown): void {
-  const isReady = useConnectionStore(({ state, firstSyncSettled }) => state === 'connected' && firstSyncSettled);
-  const isArmed = useRef(true);
-  const latestRetry = useLatest(retry);
-  useEffect(() => {
-    if (!isReady) {
-      isArmed.current = true;
-    } else if (failed && isArmed.current) {
-      isArmed.current = false;
-      latestRetry.current();
-    }
-  }, [isReady, failed]);
-  // the connection of the chats outlives a short time without a network
-  useEffect(() => {
-    if (!failed) return;
-    const onOnline = () => void latestRetry.current();
-    window.addEventListener('online', onOnline);
-    return () => window.removeEventListener('online', onOnline);
-  }, [failed]);
 }
 
 async function reloadMyGroups(): Promise<void> {

@@ -102,7 +102,7 @@ test("an unknown group's profile that failed loads again when the connection is 
   useConnectionStore.getState().onConnectFailed();
   const { result } = renderHook(() => useGroupProfile('g'));
   await waitFor(() => expect(result.current.phase).toBe('error'));
-  act(() => useConnectionStore.getState().onConnectSuccess());
+  act(() => useConnectionStore.getState().onSyncFinish());
   await waitFor(() =>
     expect(result.current).toMatchObject({ phase: 'ready', joined: true, group: { groupName: 'Team' } }),
   );

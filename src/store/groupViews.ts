@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { IMSDK } from '@/im/imsdk';
 import type { ImGroupMember } from '@/im/types';
-import { loadPhaseOf, useRetryOnReconnect } from './contactViews';
+import { loadPhaseOf } from './contactViews';
 import { type GroupView, useGroupView } from './entityViews';
 import { useOwnMember, useSelfGroupRole } from './selfGroupRole';
 import { useConnectionStore } from './useConnectionStore';

@@ -1,7 +1,7 @@
 import { notifyManager, QueryCache, QueryClient, type QueryExecuteOptions, type QueryKey } from '@tanstack/react-query';
+import { onReconnect } from '@/base/reconnects';
 import { createTurns } from '@/base/singleFlight';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
-import { onSynced } from './useConnectionStore';
 
 // Whoever awaits an answer finds it on the page at once.
 notifyManager.setScheduler(queueMicrotask);
@@ -41,8 +41,7 @@ export function askAgain(queryKey?: QueryKey): void {
 }
 
 // Signals are not heard while the connection is lost, and what failed without it can now be answered.
-onSynced(() => askAgain());
-globalThis.addEventListener?.('online', () => askAgain());
+onReconnect(() => askAgain());
 
 /** The answer as it holds now, for those who are no page. */
 export const askNow = <Answer, Key extends QueryKey>(

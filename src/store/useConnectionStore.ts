@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { createListeners } from '@/base/emitter';
+import { noteReconnect } from '@/base/reconnects';
 
 export type ConnectionPhase = 'connecting' | 'disconnected' | 'connected' | 'syncing' | 'sessionInvalid';
 
@@ -61,8 +62,12 @@ export const useConnectionStore = create<ConnectionState>()((set) => {
     onSyncFinish: () => {
       settle({ isStorageFull: false });
       synced.tell();
+      noteReconnect();
     },
-    onSyncFailed: (isStorageFull = false) => settle(isStorageFull ? { isStorageFull } : {}),
+    onSyncFailed: (isStorageFull = false) => {
+      settle(isStorageFull ? { isStorageFull } : {});
+      noteReconnect();
+    },
     onSessionReused: () => settle(),
     onSessionInvalid: () => set({ state: 'sessionInvalid', syncProgress: 0 }),
     reset: () => set(START),

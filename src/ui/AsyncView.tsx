@@ -1,6 +1,7 @@
 import { CloudOff, RotateCw } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { readCssTime } from '@/base/cssValues';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import './asyncView.css';
 import { EmptyBlock, type EmptyBlockProps } from './EmptyBlock';
 import { useTexts } from './useTexts';
@@ -15,7 +16,10 @@ interface AsyncViewProps {
   errorTitleKey?: string;
   /** "" for none */
   errorDescriptionKey?: string;
+  /** also runs by itself when the connection is back */
   onRetry?: () => void;
+  /** the caller loads anew by itself then */
+  healsItself?: boolean;
   /** fills the rest of the page and centres its blocks there */
   fill?: boolean;
   /** stays above the blocks when filling */
@@ -62,9 +66,10 @@ function useSteadyStatus(status: AsyncStatus, instant: boolean) {
 export function AsyncView(props: AsyncViewProps) {
   const { status, skeleton, empty, onRetry, fill, above, instant = false, slot = 'content', children } = props;
   const { errorTitleKey = 'ui.async.errorTitle', errorDescriptionKey = 'uirLoadFailedDesc' } = props;
-  const { errorIcon = <CloudOff className="vq-icon" /> } = props;
+  const { errorIcon = <CloudOff className="vq-icon" />, healsItself = false } = props;
   const t = useTexts();
   const { shown, isQuiet } = useSteadyStatus(status, instant);
+  useRetryOnReconnect(status === 'error' && !healsItself, () => onRetry?.());
   const place = fill ? ({ above, centerIn: 'remaining' } as const) : { inline: true };
 
   const block =

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { readCssPx } from '@/base/cssValues';
 import { useLatest } from '@/base/useLatest';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import './pagedFooter.css';
 import { useScrollHost } from './PullToRefresh';
 import { Spinner } from './Spinner';
@@ -37,6 +38,7 @@ export function PagedFooter(props: PagedFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   const isNear = useRef(false);
   const latest = useLatest({ status, onLoadMore });
+  useRetryOnReconnect(paging && status === 'error', onLoadMore);
 
   useEffect(() => {
     const element = footer.current;

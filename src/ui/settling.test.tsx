@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { noteReconnect } from '@/base/reconnects';
 import { i18n, initI18n } from '@/i18n/i18n';
-import { AsyncView } from './AsyncView';
+import { type AsyncStatus, AsyncView } from './AsyncView';
 import { SwitchRefused, SwitchRow } from './SwitchRow';
 import { useFeedbackStore } from './useFeedbackStore';
 
@@ -47,6 +48,26 @@ test('a confirmed switch moves only with its value', async () => {
   await wait(100);
   view.rerender(<SwitchRow label="Preview" value onChange={write} writeMode="confirmed" />);
   expect(row.getAttribute('aria-checked')).toBe('true');
+});
+
+test('what has failed is tried again when the connection is back, and not again when the server refuses', () => {
+  const retry = vi.fn();
+  const { rerender } = render(<AsyncView status="error" onRetry={retry} />);
+  const settle = (status: AsyncStatus) => rerender(<AsyncView status={status} onRetry={retry} />);
+  expect(retry).not.toHaveBeenCalled();
+  act(noteReconnect);
+  expect(retry).toHaveBeenCalledTimes(1);
+  settle('loading');
+  settle('error');
+  expect(retry).toHaveBeenCalledTimes(1);
+
+  settle('loading');
+  act(noteReconnect);
+  settle('error');
+  expect(retry).toHaveBeenCalledTimes(2);
+  settle('loading');
+  settle('error');
+  expect(retry).toHaveBeenCalledTimes(2);
 });
 
 test('a short load shows no skeleton; one that was shown stays for a moment', async () => {

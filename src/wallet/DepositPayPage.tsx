@@ -4,7 +4,6 @@ import { createGenerationCounter } from '@/base/singleFlight';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage, returnToPage } from '@/mobile/shell/frame/useNavStore';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import { AsyncView } from '@/ui/AsyncView';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
@@ -59,7 +58,6 @@ export default function DepositPayPage() {
     void load();
     return () => void loads.bump();
   }, [load, loads]);
-  useRetryOnReconnect(loaded.status === 'error', load);
 
   return (
     <>

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from 'react';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import { reloadWalletCurrency, requireWalletCurrency, useWalletCurrency } from './walletCurrency';
 import { isWalletUnavailable, walletErrorKey } from './walletErrors';
@@ -26,6 +25,5 @@ export function useMoneyCurrency() {
     // one that was learned long ago is checked again
     void reloadWalletCurrency();
   }, [retry]);
-  useRetryOnReconnect(!isLoaded && load.status === 'error', retry);
   return isLoaded ? { currency, status: 'data' as const, retry } : { currency, ...load, retry };
 }

@@ -2,19 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import {
-  buttonOf,
-  chatRow,
-  composerInput,
-  confirm,
-  openChat,
-  openPhone,
-  press,
-  reload,
-  signIn,
-  signUp,
-  tap,
-} from './people';
+import { buttonOf, chatRow, composerInput, confirm, openChat, openPhone, reload, signIn, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 // it keeps what answers it gets
@@ -106,7 +94,7 @@ test('what the server has done comes right, whoever answers in its place', async
     await buttonOf(wanda, 'Retry').waitFor();
     gateway.mend();
     gateway.spoil({ part: '/invite_link/join', answer: 'timeout' });
-    await press(wanda, 'Retry');
+    await wanda.evaluate(() => dispatchEvent(new Event('online')));
     await tap(wanda.getByTestId('join-card').getByRole('button'));
     await composerInput(wanda).waitFor();
   });

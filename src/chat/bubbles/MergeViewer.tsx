@@ -11,7 +11,6 @@ import { groupImageMessages } from '@/messages/messageMedia';
 import { senderDisplayName } from '@/messages/senderName';
 import { isShortHistory, withWholeHistory } from '@/messages/wholeHistory';
 import { BACK_PRIORITY, useBackHandler } from '@/mobile/shell/frame/backHandlers';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import { useKnowing, useNamesVersion } from '@/store/displayNames';
 import { showOverlay } from '@/ui/feedback';
 import { isInTopLayer } from '@/ui/layerStack';
@@ -92,7 +91,6 @@ function useWholeHistory(message: ImMessage) {
     });
   }, [message]);
   useEffect(load, [load]);
-  useRetryOnReconnect(isFailed, load);
   const status: PagedStatus = !isShortHistory(shown) ? 'end' : isFailed ? 'error' : 'loading';
   return { shown, status, load };
 }

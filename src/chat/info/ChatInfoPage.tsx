@@ -6,7 +6,6 @@ import { conversationKind } from '@/conversations/conversationTexts';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImConversation } from '@/im/types';
 import { useRouteParams } from '@/mobile/shell/frame/pageContext';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import { type SelfGroupRole, useSelfGroupRole } from '@/store/selfGroupRole';
 import { useCapabilities } from '@/store/useCapabilities';
 import { refreshSelfGroupRole } from '@/store/useMembershipStore';
@@ -86,7 +85,6 @@ export default function ChatInfoPage() {
     setAttempt(attempt + 1);
     if (groupID) void refreshSelfGroupRole(groupID);
   };
-  useRetryOnReconnect(hasFailed, retryAll);
 
   return (
     <>

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { useMessageStore } from '@/messages/useMessageStore';
-import { useRetryOnReconnect } from '@/store/contactViews';
 import type { AsyncStatus } from '@/ui/AsyncView';
 import type { PagedStatus } from '@/ui/PagedFooter';
 import {
@@ -82,6 +81,5 @@ export function useChatMediaPages({ conversationID, kind, isSaved }: MediaQuery)
   }, [conversationID, kind, isSaved]);
 
   const status = statusOf(pages);
-  useRetryOnReconnect(status === 'error', loadMore);
   return { status, items, isLacking, paging, loadMore };
 }

@@ -102,6 +102,7 @@ export default function ChatsPage() {
             action: { labelKey: 'addFriend', icon: <UserPlus className="vq-icon" />, onClick: openAddFriend },
           }}
           errorTitleKey="uirConversationLoadFailed"
+          healsItself
           onRetry={() => void retryConnectionAndReload()}
         >
           <PagedFooter status={status} paging={isLoaded} onLoadMore={() => void loadMore()}>
