@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { isSessionExpiredError } from '@/api/sessionPolicy';
+import { useLatest } from '@/base/useLatest';
 import { tMobile } from '@/i18n/i18n';
 import { showToast } from './feedback';
 import { SwitchRefused, type SwitchWriteMode } from './switchRefused';
@@ -11,37 +12,47 @@ interface SwitchWrite {
   disabled: boolean;
 }
 
-/** Writes a switch once at a time; what it shows follows `value` again as soon as the write has settled. */
+/** Writes one wish after another until the last one is written; then the switch shows `value` again. */
 export function useSwitchWrite({ value, onChange, mode, disabled }: SwitchWrite) {
-  const [override, setOverride] = useState<boolean | null>(null);
-  const [busy, setBusy] = useState(false);
-  const isBusy = useRef(false);
-  const shown = override ?? value;
+  /** absent while nothing is being written */
+  const [wish, setWish] = useState<boolean>();
+  const latestWish = useRef(wish);
+  const latestChange = useLatest(onChange);
+  const want = (next?: boolean) => {
+    latestWish.current = next;
+    setWish(next);
+  };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new value from outside also ends the override
-  useEffect(() => {
-    if (!busy || mode !== 'optimistic') setOverride(null);
-  }, [value, busy, mode]);
+  /** Goes on to what was wished meanwhile, after a failure too: its answer may have got lost after the deed. */
+  const write = async (wished: boolean): Promise<void> => {
+    try {
+      await latestChange.current(wished);
+    } catch (error) {
+      if (latestWish.current === wished) throw error;
+    }
+    const next = latestWish.current ?? wished;
+    if (next !== wished) await write(next);
+  };
 
   const toggle = async () => {
-    if (isBusy.current || disabled) return;
-    isBusy.current = true;
-    const target = !shown;
-    if (mode === 'optimistic') setOverride(target);
-    setBusy(true);
+    const before = latestWish.current;
+    const isWriting = before !== undefined;
+    // a confirmed switch has not moved yet: whoever taps it again wants the same
+    if (disabled || (isWriting && mode === 'confirmed')) return;
+    want(!(before ?? value));
+    if (isWriting) return;
+
     try {
-      await onChange(target);
-      if (mode === 'confirmed') setOverride(target);
+      await write(!value);
     } catch (error) {
-      setOverride(mode === 'optimistic' ? shown : null);
       if (!(error instanceof SwitchRefused) && !isSessionExpiredError(error)) {
         showToast(tMobile('operationFailed'), 'error');
       }
     } finally {
-      isBusy.current = false;
-      setBusy(false);
+      want(undefined);
     }
   };
 
-  return { shown, busy, toggle };
+  const busy = wish !== undefined;
+  return { shown: busy && mode === 'optimistic' ? wish : value, busy, toggle };
 }
