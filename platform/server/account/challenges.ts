@@ -9,6 +9,7 @@ import { sendNotice } from './notices';
 import { findRecovery, storeRecovery } from './recoveries';
 import { newCode, newID, tokenHash } from './secrets';
 import { answerAllowedAt, hasSecurityQuestion, mayAnswerOpen } from './security';
+import { isThrownOut } from './sessions';
 
 const CODE_LENGTH = 6;
 const TRIES = 5;
@@ -46,14 +47,16 @@ interface ChallengeRow {
 
 /**
  * Others may know the security answer: for a day the password that it has set opens no device that was signed out, as
- * long as the owner has another one at hand.
+ * long as the owner has another one at hand. A new password signs out all of them: the owner needs a moment to be back.
  */
 function needsCodeAfterReset(db: Db, userID: string, deviceID: string) {
   if (mayAnswerOpen(db, userID, 'device')) return false;
   const signedIn = signedInDevices(db, userID);
+  if (signedIn.some((device) => device.deviceID === deviceID)) return false;
+  const now = Date.now();
   return (
-    signedIn.every((device) => device.deviceID !== deviceID) &&
-    signedIn.some(({ lastActiveAt }) => lastActiveAt > Date.now() - AT_HAND_MS)
+    signedIn.some(({ lastActiveAt }) => lastActiveAt > now - AT_HAND_MS) ||
+    isThrownOut(db, userID, deviceID, now - DAY_MS)
   );
 }
 

@@ -207,6 +207,16 @@ test('after a reset by the answer a device that was signed out needs a code, unl
   expect(await entersAfter('update answerUses set usedAt = usedAt - 86400001')).toBe(0);
 });
 
+test('whoever was thrown out by a new password is not back before the owner has signed in with it', async () => {
+  const { call, signIn, token, reset, enter } = await startAtSharedComputer();
+  expect((await enter(passwordOf(PASSWORD))).errCode).toBe(0);
+  const change = { currentPassword: passwordOf(PASSWORD), newPassword: 'of her own' };
+  expect((await call('/account/password/change', change, token)).errCode).toBe(0);
+  await reset('shared-computer', 'by answer');
+  expect(await enter('by answer')).toMatchObject({ errCode: 21501, data: { sentTo: [], fallback: '' } });
+  expect((await signIn('dana', 'device-of-dana', { password: 'by answer' })).errCode).toBe(0);
+});
+
 test('only a device of the account ends the waiting of another one; who resets the password elsewhere does not', async () => {
   const { call, token, db, reset, enter } = await startAtSharedComputer();
   const wait = async (password: string) => {
