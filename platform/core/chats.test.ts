@@ -256,6 +256,27 @@ test('a picture that was not sent shows after a reload, and can be sent again un
   await expect(send(reloaded, two)).rejects.toMatchObject({ errCode: 1701 });
 });
 
+test('a picture that was refused waits for its writer, also in a database that replaces its own', async () => {
+  const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
+  await ben.call('deleteFriend', ann.userID);
+  const message = await createPicture(ann, 'one');
+  const sending = ann.call('sendMessage', { recvID: ben.userID, groupID: '', message });
+  await expect(sending).rejects.toMatchObject({ errCode: 1303 });
+  server.port().befriend(ann.userID, ben.userID);
+
+  const next = await ann.replaceDatabase();
+  devices.push(next);
+  const insert = vi.spyOn(next.database, 'insertMessage');
+  await next.login();
+  await expect.poll(() => next.databaseCalls).toContain('deleteSendingMessage');
+  const [picture] = await picturesOf(next, chatOf(ann, ben));
+  expect(picture?.status).toBe(3);
+  expect(await (await fetch(picture?.pictureElem?.sourcePicture.url ?? '')).text()).toBe('one');
+  // An open chat lists it at once, and the address of the page before leads nowhere.
+  expect(insert).toHaveBeenCalledTimes(1);
+  expect(JSON.stringify(insert.mock.calls)).not.toContain(message.pictureElem?.sourcePicture.url);
+});
+
 test('a large file that takes its time holds up no picture, and pictures keep their order', async () => {
   const [ann, ben] = (await signIn('ann', 'ben')) as [TestDevice, TestDevice];
   const send = async (name: string, content?: BlobPart) => {

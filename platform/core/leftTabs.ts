@@ -1,5 +1,6 @@
 import type { Lane } from '@/base/lane';
 import type { ImMessage } from '@/im/types';
+import { withLocalAddresses } from './attachments';
 import type { CoreEnvironment, StoredFiles } from './environment';
 import { readUnsent } from './userDatabase';
 
@@ -22,10 +23,15 @@ export function createLeftTabs(parts: LeftTabParts) {
   const { selfID, env, lane, owner, silent, isSynced, adopt, resume, loadFiles } = parts;
   let silentTaken: Promise<void> | undefined;
 
-  /** The messages first: a file without one is thrown away. */
+  /** The messages first: a file without one is thrown away. An open chat shows them at once. */
   async function take(from: string, unsent?: ImMessage[]) {
     const entries = await env.files.read(from);
-    await lane(() => adopt(unsent ?? entries.flatMap(({ message }) => message ?? [])));
+    const filesOf = new Map(entries.map(({ clientMsgID, files }) => [clientMsgID, files]));
+    const messages = (unsent ?? entries.flatMap(({ message }) => message ?? [])).map((message) => {
+      const files = filesOf.get(message.clientMsgID);
+      return files ? withLocalAddresses(message, files) : message;
+    });
+    await lane(() => adopt(messages));
     for (const entry of entries) {
       await env.files.write(owner, entry);
       await env.files.remove(from, entry.clientMsgID);

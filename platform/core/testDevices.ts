@@ -119,6 +119,8 @@ export interface TestDevice {
   end(): void;
   /** A new page on the same database. */
   reload(onServer?: TestServer): TestDevice;
+  /** A new page with a new database, since that of this one does not answer it. */
+  replaceDatabase(): Promise<TestDevice>;
 }
 
 const EVENTS = [
@@ -139,26 +141,35 @@ type DatabaseMethods = Record<string, (...params: unknown[]) => Promise<DbResult
 
 const oneByOne = createLane();
 
-/** A device of its own: the database module is loaded anew, with an empty storage. */
-export function createTestDevice(server: TestServer, userID: string): Promise<TestDevice> {
-  return oneByOne(async () => {
+/** The database module, loaded anew with an empty storage. */
+const createDatabase = (): Promise<DatabaseMethods> =>
+  oneByOne(async () => {
     vi.resetModules();
     vi.doMock('@/localdb/openSqlite', () => import('@/localdb/memorySqlite'));
-    const { methods } = await import('@/localdb/methods');
-    return deviceOn(server, userID, methods as unknown as DatabaseMethods, fileStorage());
+    return (await import('@/localdb/methods')).methods as unknown as DatabaseMethods;
   });
-}
+
+/** A device of its own. */
+export const createTestDevice = async (server: TestServer, userID: string): Promise<TestDevice> =>
+  deviceOn(server, userID, await createDatabase(), fileStorage());
 
 function fileStorage(): FileStorage {
-  const stored = new Map<string, StoredFiles>();
+  const stored = new Map<string, Map<string, StoredFiles>>();
+  const ofOwner = (owner: string) => stored.get(owner) ?? new Map<string, StoredFiles>();
   return {
-    read: async () => [...stored.values()],
-    write: async (_owner, entry) => void stored.set(entry.clientMsgID, entry),
-    remove: async (_owner, clientMsgID) => void stored.delete(clientMsgID),
+    read: async (owner) => [...ofOwner(owner).values()],
+    write: async (owner, entry) => void stored.set(owner, ofOwner(owner).set(entry.clientMsgID, entry)),
+    remove: async (owner, clientMsgID) => void ofOwner(owner).delete(clientMsgID),
   };
 }
 
-function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, files: FileStorage): TestDevice {
+function deviceOn(
+  server: TestServer,
+  userID: string,
+  methods: DatabaseMethods,
+  files: FileStorage,
+  claimed = { prefix: '', silent: [] as string[] },
+): TestDevice {
   let socket: WebSocket | null = null;
   let isGone = false;
   const timers = new Set<NodeJS.Timeout>();
@@ -211,7 +222,7 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
       restart() {},
     },
     files,
-    claimDatabase: async () => ({ prefix: '', release() {} }),
+    claimDatabase: async () => ({ ...claimed, release() {} }),
     openSecondDatabase: () => ({
       async call(method, params) {
         const run = device.leftDatabases[0]?.[method];
@@ -290,6 +301,10 @@ function deviceOn(server: TestServer, userID: string, methods: DatabaseMethods, 
     reload(onServer = server) {
       device.end();
       return deviceOn(onServer, userID, methods, files);
+    },
+    async replaceDatabase() {
+      device.end();
+      return deviceOn(server, userID, await createDatabase(), files, { prefix: 't1-', silent: [''] });
     },
   };
   return device;

@@ -1,5 +1,5 @@
 import { DAY_MS } from '@/base/durations';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import type { MessageFiles } from './attachments';
 import type { CoreEnvironment, StoredFiles } from './environment';
 
@@ -29,7 +29,7 @@ const sizeOf = (files?: MessageFiles) => (files?.main.file.size ?? 0) + (files?.
 /** `owner` is the database that the messages are in. */
 export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFiles {
   const held = new Map<string, MessageFiles>();
-  const stored = new Map<string, { conversationID: string; size: number }>();
+  const stored = new Map<string, Omit<StoredFiles, 'clientMsgID'>>();
 
   /** A browser that stores no files still sends them, as long as the page lives. */
   const logFailure = (error: unknown) => env.logError('im: the files of an unsent message are not stored', error);
@@ -41,10 +41,9 @@ export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFi
 
   function write(message: ImMessage, files?: MessageFiles): Promise<void> {
     const { clientMsgID, conversationID = '' } = message;
-    stored.set(clientMsgID, { conversationID, size: sizeOf(files) });
-    return env.files
-      .write(owner, { clientMsgID, conversationID, storedAt: env.now(), files, message })
-      .catch(logFailure);
+    const entry = { conversationID, storedAt: env.now(), files, message };
+    stored.set(clientMsgID, entry);
+    return env.files.write(owner, { clientMsgID, ...entry }).catch(logFailure);
   }
 
   return {
@@ -54,25 +53,26 @@ export function createUnsentFiles(env: CoreEnvironment, owner: string): UnsentFi
       const { clientMsgID } = message;
       const files = held.get(clientMsgID);
       if (!files || stored.has(clientMsgID)) return undefined;
-      const size = sizeOf(files);
-      const total = [...stored.values()].reduce((sum, entry) => sum + entry.size, size);
+      const total = [...stored.values()].reduce((sum, entry) => sum + sizeOf(entry.files), sizeOf(files));
       if (total > KEPT_BYTES) return undefined;
       // A storage that does not answer holds no message back.
       const late = new Promise<void>((resolve) => env.after(STORED_WITHIN_MS, resolve));
       return Promise.race([write(message, files), late]);
     },
     storeFailed(message) {
-      if (!stored.has(message.clientMsgID)) void write(message);
+      const entry = stored.get(message.clientMsgID);
+      // What still says "sending" would go out by itself.
+      if (entry?.message?.status !== MESSAGE_STATUS.failed) void write(message, entry?.files);
     },
     async load() {
       const entries = await env.files.read(owner).catch((error): StoredFiles[] => {
         logFailure(error);
         return [];
       });
-      for (const { clientMsgID, conversationID, storedAt, files } of entries) {
-        stored.set(clientMsgID, { conversationID, size: sizeOf(files) });
-        if (env.now() - storedAt > KEPT_MS) forget(clientMsgID);
-        else if (files) held.set(clientMsgID, files);
+      for (const { clientMsgID, ...entry } of entries) {
+        stored.set(clientMsgID, entry);
+        if (env.now() - entry.storedAt > KEPT_MS) forget(clientMsgID);
+        else if (entry.files) held.set(clientMsgID, entry.files);
       }
       return entries.filter(({ clientMsgID }) => stored.has(clientMsgID));
     },
