@@ -3,7 +3,7 @@ import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { DAY_MS, HOUR_MS } from '@/base/durations';
 import type { DeviceFacts } from './deviceFacts';
-import { deviceToEvict, findDevice, REGION, signedInDevices, trustedDevices } from './devices';
+import { deviceToEvict, findDevice, REGION, signedInDevices, triedBy, trustedDevices } from './devices';
 import { CODE_GUARD, countFailure, forgiveFailures } from './failures';
 import { sendNotice } from './notices';
 import { findRecovery, storeRecovery } from './recoveries';
@@ -159,7 +159,8 @@ export function requireChallenge(db: Db, challengeID: string): ChallengeRow {
 
 export function requireCode(db: Db, challengeID: string, code: string): ChallengeRow {
   const challenge = requireChallenge(db, challengeID);
-  const tries = `code ${challenge.userID}`;
+  const { deviceID } = JSON.parse(challenge.device) as DeviceFacts;
+  const tries = `code ${triedBy(db, challenge.userID, deviceID)}`;
   countFailure(db, tries, CODE_GUARD);
   if (challenge.codeHash === codeHashOf(challengeID, code)) {
     forgiveFailures(db, tries);

@@ -179,13 +179,21 @@ async function startAtSharedComputer() {
 }
 
 test('after a reset by the answer a device that was signed out needs a code, unless no other one is in use', async () => {
-  const { call, welcome, phoneNumber, db, reset, enter } = await startAtSharedComputer();
+  const { call, signIn, welcome, phoneNumber, db, reset, enter } = await startAtSharedComputer();
   const { data: back } = await enter(passwordOf(PASSWORD));
   await call('/account/device/remove', { deviceID: 'shared-computer' }, back.chatToken);
 
   await reset('shared-computer', 'by answer');
   const refused = { errCode: 21501, data: { known: true, fallback: '', sentTo: ['Browser'] } };
   expect(await enter('by answer')).toMatchObject(refused);
+  // wrong codes of strangers do not lock it either
+  const guess = async (challengeID: string) =>
+    (await call('/account/device/verify', { challengeID, code: 'x' })).errCode;
+  for (let tries = 0; tries < 5; tries++) {
+    const { challengeID } = (await signIn('dana', 'thief-phone', { password: 'by answer' })).data;
+    for (const _ of [1, 2, 3, 4]) expect(await guess(challengeID)).toBe(21505);
+  }
+  expect(await guess((await enter('by answer')).data.challengeID)).toBe(21505);
   // nor does the same registration once more open it
   const registration = {
     invitationCode: welcome().invitation,
