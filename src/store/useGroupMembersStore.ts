@@ -8,6 +8,7 @@ import { updateGroupMemberName } from './groupMemberNames';
 import { keepUnchanged } from './keepUnchanged';
 import { onSynced } from './useConnectionStore';
 import { type LoadState, useContactStore } from './useContactStore';
+import { useMembershipStore } from './useMembershipStore';
 
 export interface GroupMemberList {
   /** owner, admins, then the others, each by the time they joined */
@@ -96,6 +97,15 @@ export async function reloadMembersIfLoaded(groupID: string): Promise<void> {
 
 onSynced(() => {
   for (const groupID of Object.keys(useGroupMembersStore.getState().byGroup)) void reloadMembersIfLoaded(groupID);
+});
+
+/** What a member has seen of the list is not what is shown to whoever has left. */
+useMembershipStore.subscribe(({ memberships }, before) => {
+  for (const groupID of Object.keys(useGroupMembersStore.getState().byGroup)) {
+    if (memberships[groupID] !== 'left' || typeof before.memberships[groupID] !== 'object') continue;
+    loads.set(groupID, (loads.get(groupID) ?? 0) + 1);
+    useGroupMembersStore.setState(({ byGroup: { [groupID]: _, ...byGroup } }) => ({ byGroup }));
+  }
 });
 
 /** A member's name, picture or role has changed. */
