@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect } from 'react';
 import { createStore, type StoreApi, useStore } from 'zustand';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { MONEY_INT_DIGITS } from '@/format/amountInput';
 import { currencyOf } from '@/format/currencies';
 import { formatMinorUnits, formatMoney, moneyIssueText, parseMoneyInput, textLimitFromConfig } from '@/format/money';
@@ -19,9 +20,9 @@ import { TextField } from '@/ui/TextField';
 import { useTexts } from '@/ui/useTexts';
 import './moneyForm.css';
 import { type MoneyRequest, type MoneySubmission, type PacketType, validateMoneyAmount } from './moneyRules';
-import { getWalletBalance, type WalletConfig } from './walletApi';
+import type { WalletConfig } from './walletApi';
 import { knownWalletCurrency, requireWalletCurrency, walletConfig } from './walletCurrency';
-import { parseAvailableCents } from './walletData';
+import { askAvailableCents } from './walletData';
 
 interface MoneyFormState {
   /** absent while it loads: until then nobody types an amount, which may be dollars taken for yen */
@@ -53,7 +54,7 @@ function checkForm({ request, unansweredAmount }: MoneySheet, { balance, currenc
 
 async function loadBalance({ form }: MoneySheet): Promise<void> {
   try {
-    form.setState({ balance: parseAvailableCents(await getWalletBalance()) });
+    form.setState({ balance: await askAvailableCents() });
   } catch (error) {
     console.warn('[money] balance failed', error);
     // one that was read before still stands
@@ -89,6 +90,7 @@ function MoneyHead({ sheet: { request, close } }: { sheet: MoneySheet }) {
 function BalanceLine({ sheet }: { sheet: MoneySheet }) {
   const t = useTexts();
   const { balance, currency } = useStore(sheet.form);
+  useRetryOnReconnect(balance === null, () => loadBalance(sheet));
   if (balance === undefined || (balance !== null && !currency)) {
     return (
       <span className="vq-moneyhint__wait" data-testid="money-balance-skeleton">

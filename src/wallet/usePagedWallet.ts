@@ -1,14 +1,10 @@
-import { readErrCode } from '@/api/errorText';
-import { withRetry } from '@/api/withRetry';
 import { usePagedAnswer } from '@/components/useAnswer';
 import type { AsyncStatus } from '@/ui/AsyncView';
+import { askPatiently } from './askPatiently';
 import type { WalletPage } from './walletData';
-import { isWalletUnavailable, WALLET_ERR, walletErrorKey } from './walletErrors';
+import { isWalletUnavailable, walletErrorKey } from './walletErrors';
 
 const PAGE_SIZE = 20;
-
-/** Whoever has scrolled far has more pages than may be asked for in a second. */
-const isRetryable = (error: unknown) => readErrCode(error) === WALLET_ERR.tooFrequent;
 
 export interface WalletList<Item> {
   /** also begins the test IDs of its page's parts */
@@ -21,7 +17,11 @@ export interface WalletList<Item> {
 export function usePagedWallet<Item>({ name, fetchPage, keyOf }: WalletList<Item>) {
   const { data, error, isPending, more, refetch, loadMore } = usePagedAnswer({
     queryKey: ['wallet', name],
-    queryFn: ({ pageParam }) => withRetry(() => fetchPage(pageParam, PAGE_SIZE), { isRetryable }),
+    queryFn: ({ pageParam, signal }) =>
+      askPatiently(
+        () => fetchPage(pageParam, PAGE_SIZE),
+        () => !signal.aborted,
+      ),
     initialPageParam: 1,
     getNextPageParam: ({ total, list }, _, page) => (list.length > 0 && page * PAGE_SIZE < total ? page + 1 : null),
   });

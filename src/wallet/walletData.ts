@@ -1,8 +1,10 @@
 import { queryOptions } from '@tanstack/react-query';
 import { fieldsOf } from '@/base/records';
+import { createGenerationCounter } from '@/base/singleFlight';
 import { useAnswer } from '@/components/useAnswer';
 import { subscribeWalletSignal } from '@/im/session/businessSignals';
-import { askAgain, queries, sendChange } from '@/store/queries';
+import { askAgain, askNow, queries, sendChange } from '@/store/queries';
+import { askPatiently } from './askPatiently';
 import {
   addPayoutAccount,
   type Bill,
@@ -33,10 +35,8 @@ function centsIn(data: unknown, field: string): number {
   throw new BalanceFieldMissingError(`balance field invalid: ${field}`);
 }
 
-export const parseAvailableCents = (data: unknown) => centsIn(data, 'availableCents');
-
 const parseBalance = (data: unknown): Balance => ({
-  available: parseAvailableCents(data),
+  available: centsIn(data, 'availableCents'),
   frozen: centsIn(data, 'frozenCents'),
 });
 
@@ -45,13 +45,19 @@ subscribeWalletSignal(({ kind }) => {
   if (kind !== 'missed') askAgain(['wallet']);
 });
 
+const balanceLoads = createGenerationCounter();
+
 const walletBalance = queryOptions({
   queryKey: ['wallet', 'balance'],
   queryFn: async (): Promise<Balance> => {
+    const load = balanceLoads.bump();
     await ensureWalletCurrency();
-    return parseBalance(await getWalletBalance());
+    return parseBalance(await askPatiently(getWalletBalance, () => balanceLoads.isCurrent(load)));
   },
 });
+
+/** What may be spent as of now. */
+export const askAvailableCents = async () => (await askNow({ ...walletBalance, staleTime: 0 })).available;
 
 /** The balance as the server has it. */
 export function useWalletBalance() {
