@@ -18,6 +18,31 @@ const plainAmountText = (text: string) =>
 const normalizeAmountText = (text: string) =>
   hasDecimalComma() ? plainAmountText(text).replaceAll(',', '.') : plainAmountText(text);
 
+interface AmountSigns {
+  /** before the amount */
+  symbol?: string;
+  /** after the amount */
+  unit?: string;
+  decimals: number;
+}
+
+function withoutSigns(text: string, { symbol, unit }: AmountSigns): string {
+  const unsigned = text.replace(/^[+-]/, '');
+  if (symbol && unsigned.startsWith(symbol)) return unsigned.slice(symbol.length);
+  const end = [symbol, unit].find((sign) => sign && text.endsWith(sign));
+  return end ? text.slice(0, -end.length) : text;
+}
+
+/**
+ * An amount as the app itself writes it, such as "$1,259.85", "-¥1,260" or "25.5 USDT", as one would type it. A comma
+ * only goes where it cannot stand before a fraction; any other text stays as it is.
+ */
+export function asTypedAmount(text: string, signs: AmountSigns): string {
+  const bare = withoutSigns(plainTyped(text).trim(), signs).trim();
+  const fraction = signs.decimals > 0 ? `\\.\\d{${signs.decimals}}` : '';
+  return new RegExp(`^\\d{1,3}(,\\d{3})+${fraction}$`).test(bare) ? bare.replaceAll(',', '') : bare;
+}
+
 /**
  * Whether a refused text may be an amount as it is written elsewhere, such as "12,50", ",5" or "1.250". It stays as it
  * was typed, and is none: without its mark it would be many times as much.

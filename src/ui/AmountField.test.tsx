@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { MONEY_INT_DIGITS } from '@/format/amountInput';
+import { CRYPTO_DECIMALS, currencyOf } from '@/format/currencies';
+import { formatCryptoAmount, formatMoney, parseMoneyInput } from '@/format/money';
 import { AmountField } from './AmountField';
 
 vi.mock('./useTexts', () => ({ useTexts: () => (key: string) => key }));
@@ -36,23 +39,19 @@ test.each([
   ['1,5', '.5', 2, '0.5', '0.5', false],
   ['1.5', '12.345', 2, '12.34', '12.34', false],
   ['1.5', '12.50', 0, '', '12.50', true],
+  ['1,5', '1,25', 0, '', '1,25', true],
 ] as const)('where numbers read %s, %s with %s decimals counts as "%s"', (own, text, decimals, ...expected) => {
   vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(own);
   expect(typeAmount(text, decimals)).toEqual(expected);
 });
 
-test.each([
-  ['$12.50', '12.50', '12.50', false],
-  ['€12.50', '', '€12.50', true],
-  ['USD 12.50', '', 'USD 12.50', true],
-  ['12.505', '', '12.505', true],
-])('"%s" that is pasted counts as "%s"', (text, ...expected) => {
-  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1.5');
+/** Gives the amount that counts, and what stands in the field. */
+function pasteAmount(text: string, field: { symbol?: string; unit?: string; decimals: number }) {
   let amount = '';
   render(
     <AmountField
-      symbol="$"
-      decimals={2}
+      {...field}
+      intDigits={MONEY_INT_DIGITS}
       onChange={(next) => {
         amount = next;
       }}
@@ -60,7 +59,36 @@ test.each([
   );
   const input = screen.getByRole<HTMLInputElement>('textbox');
   fireEvent.input(input, { target: { value: text }, inputType: 'insertFromPaste' });
-  expect([amount, input.value, screen.queryByRole('alert') !== null]).toEqual(expected);
+  return [amount, input.value, screen.queryByRole('alert') !== null];
+}
+
+test.each([
+  ['$12.50', '12.50', '12.50', false],
+  ['€12.50', '', '€12.50', true],
+  ['HK$12.50', '', 'HK$12.50', true],
+  ['USD 12.50', '', 'USD 12.50', true],
+  ['12.505', '', '12.505', true],
+  ['12$50', '', '12$50', true],
+  ['1,25', '', '1,25', true],
+  ['1,250', '', '1,250', true],
+  ['12,59.85', '', '12,59.85', true],
+])('"%s" that is pasted counts as "%s"', (text, ...expected) => {
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1.5');
+  expect(pasteAmount(text, { symbol: '$', decimals: 2 })).toEqual(expected);
+});
+
+test.each(['1.5', '1,5'])('where numbers read %s, every amount that the app writes can be pasted', (own) => {
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(own);
+  for (const code of ['USD', 'HKD', 'JPY', 'IDR']) {
+    for (const cents of [5, 125985, 1234567890, -125985]) {
+      const text = formatMoney(cents, code, { sign: true }) ?? '';
+      const [amount] = pasteAmount(text, currencyOf(code));
+      expect([text, parseMoneyInput(`${amount}`, code)]).toEqual([text, `${Math.abs(cents)}`]);
+      cleanup();
+    }
+  }
+  const coins = formatCryptoAmount(2_550_000_000, 'USDT') ?? '';
+  expect(pasteAmount(coins, { unit: 'USDT', decimals: CRYPTO_DECIMALS })).toEqual(['25.5', '25.5', false]);
 });
 
 test('what could not be read is mended by hand', () => {

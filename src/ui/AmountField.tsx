@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { AMOUNT_INT_DIGITS, filterAmountInput, isForeignAmount } from '@/format/amountInput';
+import { AMOUNT_INT_DIGITS, asTypedAmount, filterAmountInput, isForeignAmount } from '@/format/amountInput';
 import { codePointCount } from '@/format/graphemes';
 import './field.css';
 import './button.css';
@@ -88,8 +88,7 @@ export function AmountField(props: AmountFieldProps) {
     const element = input.current;
     if (!element || isComposing.current) return;
     const text = element.value;
-    // the symbol stands before the field already
-    const raw = symbol ? text.replace(symbol, '') : text;
+    const raw = asTypedAmount(text, { symbol, unit, decimals });
     const caret = Math.max(0, (element.selectionStart ?? text.length) - (text.length - raw.length));
     const next = filterAmountInput(shown.current, raw, decimals, caret, intDigits);
     if (next.rejected && (isPasted || isForeignAmount(raw, decimals))) return accept('', text);
