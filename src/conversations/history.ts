@@ -46,7 +46,7 @@ export interface History {
   markUnread(unread: UnreadFacts): void;
 }
 
-/** What each chat listed last, down to its newest message. */
+/** The newest messages of each chat as it was left: as many as are read first when it is opened again. */
 const lastLists = new Map<string, ImMessage[]>();
 
 /** A chat with nothing new begins with what it listed last. */
@@ -81,7 +81,7 @@ export function createHistory(conversationID: string): History {
   let unreadAtOpening: number | undefined;
 
   store.subscribe(({ phase, newerCursor, messageList }) => {
-    if (phase === 'ready' && !newerCursor) lastLists.set(conversationID, messageList);
+    if (phase === 'ready' && !newerCursor) lastLists.set(conversationID, messageList.slice(-PAGE_SIZE));
   });
 
   const warn = (what: string, error: unknown) =>
