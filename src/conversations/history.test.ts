@@ -98,8 +98,9 @@ test('pictures that were sent together come with the same page', async () => {
   expect([...ends(), state().hasMoreOld]).toEqual(['m919', 'm1000', 82, true]);
 });
 
-test('a chat begins with what it listed last, unless something is new', async () => {
+test('a chat begins with the newest of what it listed last, unless something is new', async () => {
   await open();
+  await history.loadOlder();
   list(0, 1000);
   create();
   expect([state().phase, ...ends()]).toEqual(['kept', 'm961', 'm1000', 40]);
@@ -191,6 +192,19 @@ test('a message that is looked for shows with all up to the newest, one far away
   expect(await history.locate('m900')).toBe('found');
   expect(ends()).toEqual(['m895', 'm1000', 106]);
   expect(await history.locate('gone')).toBe('missing');
+});
+
+test.each([41, 100, 500])('behind an old message that is looked for follow also %i unsent ones', async (count) => {
+  const unsent = Array.from({ length: count }, (_, n) => storedMessage(0, { clientMsgID: `unsent${n}`, status: 3 }));
+  core.history.push(...unsent);
+  await open();
+  for (const sought of ['m500', 'm980', 'unsent25']) {
+    expect(await history.locate(sought)).toBe('found');
+    while (state().newerCursor) await history.loadNewer();
+    expect(ids().slice(-count - 1)).toEqual(['m1000', ...unsent.map(({ clientMsgID }) => clientMsgID)]);
+  }
+  write(1001);
+  expect(ids().at(-1)).toBe('m1001');
 });
 
 test('a message that cannot be read just now is not called missing', async () => {

@@ -25,12 +25,29 @@ async function noteDeletedQuotes(conversationID: string, messages: readonly ImMe
   }
 }
 
-async function readBefore(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
+/** Reads a page on either side of the given message. */
+async function readPage(
+  side: 'older' | 'newer',
+  conversationID: string,
+  startClientMsgID: string,
+  count: number,
+): Promise<HistoryPage> {
   const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
-  const { data } = await IMSDK.getAdvancedHistoryMessageList(query);
-  await noteDeletedQuotes(conversationID, data.messageList);
+  const { data } = await (side === 'older'
+    ? IMSDK.getAdvancedHistoryMessageList(query)
+    : IMSDK.getAdvancedHistoryMessageListReverse(query));
+  const { messageList, isEnd } = data;
+  // Only from a message that the server has numbered one can read on: all unsent ones on the way there come together.
+  const hasMore = !isEnd && messageList.length >= count;
+  if (hasMore && !messageList.some(({ seq }) => seq > 0)) {
+    return readPage(side, conversationID, startClientMsgID, count * 4);
+  }
+  await noteDeletedQuotes(conversationID, messageList);
   return data;
 }
+
+const readBefore = (conversationID: string, startClientMsgID: string, count: number) =>
+  readPage('older', conversationID, startClientMsgID, count);
 
 /**
  * The messages before the given one, or the newest for ''. Pictures that were sent together come together: were some
@@ -50,12 +67,8 @@ export async function readOlder(conversationID: string, startClientMsgID: string
 }
 
 /** The messages after the given one. */
-export async function readNewer(conversationID: string, startClientMsgID: string, count: number): Promise<HistoryPage> {
-  const query = { conversationID, startClientMsgID, count, viewType: 0 as const };
-  const { data } = await IMSDK.getAdvancedHistoryMessageListReverse(query);
-  await noteDeletedQuotes(conversationID, data.messageList);
-  return data;
-}
+export const readNewer = (conversationID: string, startClientMsgID: string, count: number) =>
+  readPage('newer', conversationID, startClientMsgID, count);
 
 /** A message with its neighbours; nothing when it is gone. Fails when none of them can be read. */
 export async function readAround(conversationID: string, message: ImMessage): Promise<HistoryWindow | undefined> {
