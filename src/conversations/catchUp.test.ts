@@ -110,6 +110,34 @@ test('a chat that is opened during the sync reads on as well', async () => {
   expect(listedSeqs()).toEqual(range(61, 150));
 });
 
+test('a chat that could not be loaded comes by itself when the line lives again without a break', async () => {
+  vi.useFakeTimers();
+  core.isOnline = false;
+  history = createHistory('si_1_3');
+  const stop = keepCurrent(history);
+  await history.open();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(history.store.getState().phase).toBe('failed');
+  core.isOnline = true;
+  await vi.advanceTimersByTimeAsync(6000);
+  vi.useRealTimers();
+  stop();
+  expect(history.store.getState().phase).toBe('ready');
+});
+
+test('whoever reads above many unsent messages stays there', async () => {
+  const unsent = Array.from({ length: 50 }, (_, n) => storedMessage(0, { clientMsgID: `unsent${n}`, status: 3 }));
+  core.history.push(...unsent);
+  history = createHistory('si_1_2');
+  await history.open();
+  const stop = keepCurrent(history);
+  for (const _ of [1, 2]) await history.loadOlder();
+  const before = listedSeqs().length;
+  await sync();
+  stop();
+  expect(listedSeqs().length).toBe(before);
+});
+
 test('an own message that is numbered during the sync hides nothing that was written before it', async () => {
   write(101, 200);
   tell(150, { sendID: SELF });

@@ -13,6 +13,7 @@ import type { History } from './history';
 
 const UNSENT: readonly number[] = [MESSAGE_STATUS.sending, MESSAGE_STATUS.failed];
 const CATCH_UP_DELAY_MS = 600;
+const RETRY_AFTER_MS = 5000;
 
 /** Whether the message behind which others are missing belongs to a history that was cleared on another device. */
 async function isHoleCleared({ conversationID, messageList, hole }: HistoryState): Promise<boolean> {
@@ -88,6 +89,7 @@ export function keepCurrent(history: History): () => void {
   const { store, open, markUnread } = history;
   const { conversationID } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
   /** what a sync has found, until the first of it is listed */
   let missed: UnreadFacts | undefined;
   const stops = [
@@ -97,6 +99,12 @@ export function keepCurrent(history: History): () => void {
       missed = undefined;
       // Whoever has written since then is not called away from that.
       if (messageList.at(-1)?.sendID !== selfUserID()) markUnread(unread);
+    }),
+    store.subscribe(({ phase }) => {
+      clearTimeout(retryTimer);
+      // Nobody tells when a line that was dead for a while lives again.
+      const retry = () => useConnectionStore.getState().state === 'connected' && open();
+      if (phase === 'failed') retryTimer = setTimeout(retry, RETRY_AFTER_MS);
     }),
     hearMessages(store),
     useConnectionStore.subscribe((now, before) => {
@@ -122,6 +130,7 @@ export function keepCurrent(history: History): () => void {
   ];
   return () => {
     clearTimeout(timer);
+    clearTimeout(retryTimer);
     for (const stop of stops) stop();
   };
 }
