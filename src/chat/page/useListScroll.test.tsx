@@ -151,7 +151,7 @@ test('what comes after a long press shows, though its menu keeps the lift of the
   expect(newest()).toBe('m61');
 });
 
-test('older messages that could not be loaded are asked for again by a pull, and when the network is back', async () => {
+test('older messages that could not be loaded are asked for again by wheel and finger, and when the network is back', async () => {
   const { onConnectFailed, onConnectSuccess } = useConnectionStore.getState();
   onConnectFailed();
   load.mockClear();
@@ -159,12 +159,15 @@ test('older messages that could not be loaded are asked for again by a pull, and
   await act(nextFrame);
   await act(nextFrame);
   expect(load).toHaveBeenCalledTimes(1);
-  fireEvent.touchStart(getByRole('main'), { touches: [{}] });
+  fireEvent.wheel(getByRole('main'), { deltaY: -100 });
   await act(nextFrame);
   expect(load).toHaveBeenCalledTimes(2);
-  act(onConnectSuccess);
+  fireEvent.touchStart(getByRole('main'), { touches: [{}] });
   await act(nextFrame);
   expect(load).toHaveBeenCalledTimes(3);
+  act(onConnectSuccess);
+  await act(nextFrame);
+  expect(load).toHaveBeenCalledTimes(4);
 });
 
 test('whoever comes back after hundreds of messages finds the first of them; a reader further up stays', async () => {

@@ -174,7 +174,7 @@ export function useListScroll(options: ListScrollOptions) {
     };
     const resizing = new ResizeObserver(place);
     resizing.observe(rows);
-    // At its end the list does not scroll, however hard it is pulled.
+    // At its end the list does not scroll, however hard it is pulled, and then nobody tells how a finger moves.
     view.addEventListener('touchstart', askAgain, { passive: true });
     view.addEventListener('click', onClick, true);
     view.addEventListener('scroll', onScroll, { passive: true });
@@ -183,7 +183,10 @@ export function useListScroll(options: ListScrollOptions) {
       isHeld.current = isHeldNow;
       if (!isHeldNow) lookSoon();
     });
-    const stopWatchingReader = watchUserScroll(view, () => placer.endSeeking());
+    const stopWatchingReader = watchUserScroll(view, () => {
+      placer.endSeeking();
+      askAgain();
+    });
     const stopWatchingNetwork = useConnectionStore.subscribe(({ state }, before) => {
       if (state === 'connected' && before.state !== 'connected') askAgain();
     });
