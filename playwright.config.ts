@@ -1,8 +1,9 @@
 import { defineConfig } from '@playwright/test';
+import type { BrowserOptions } from './tests/test';
 
 const executablePath = process.env.CHROMIUM_PATH || undefined;
 
-export default defineConfig({
+export default defineConfig<object, BrowserOptions>({
   testDir: 'tests',
   testMatch: '**/*.test.ts',
   // generous: a busy machine is no fault of the product
@@ -10,6 +11,11 @@ export default defineConfig({
   expect: { timeout: 60_000 },
   // the tests of a file share its platform; each worker keeps about one core busy
   workers: '75%',
+  projects: [
+    { name: 'all' },
+    // as on iPhones
+    { name: 'cannot suspend', testMatch: '**/browser/{core,localdb}/*.test.ts', use: { canSuspend: false } },
+  ],
   forbidOnly: Boolean(process.env.CI),
   reporter: 'line',
   use: {

@@ -7,7 +7,7 @@ const TO = new URL('../public/', import.meta.url);
 
 const MODULES = {
   'wa-sqlite-jspi.wasm': 'sql-wasm.wasm',
-  'wa-sqlite-async.wasm': 'sql-wasm-asyncify.wasm',
+  'wa-sqlite.wasm': 'sql-wasm-sync.wasm',
 };
 
 /** Puts them beside the other static files, where the dev server and the build find them. */

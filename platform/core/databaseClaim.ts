@@ -1,7 +1,7 @@
 import { ANSWERS_WITHIN_MS, askObjectStore } from '@/base/indexedDb';
 import { takeLock, takeLockOfEndingPage } from '@/base/locks';
 import { raceWithDefault } from '@/base/timers';
-import { deletePageFile, PAGES_STORE } from '@/localdb/pageFile';
+import { deletePages, PAGES_STORE } from '@/localdb/storedPages';
 import type { DatabaseClaim } from './environment';
 
 /** When there is another file to turn to. */
@@ -32,7 +32,7 @@ const furtherSlots = async (userID: string): Promise<number[]> =>
 /** Whoever was signed in before leaves nothing here, but a file that did not answer could not be deleted then. */
 export async function deleteFilesOfOthers(userID: string): Promise<void> {
   const others = (await storedFiles()).filter((file) => file.userID !== userID);
-  await Promise.all(others.map(({ name }) => deletePageFile(name)));
+  await Promise.all(others.map(({ name }) => deletePages(name)));
 }
 
 /** A failure is an answer too: whoever opens the file meets it again. */

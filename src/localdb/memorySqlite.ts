@@ -18,7 +18,7 @@ api.vfs_register(files, true);
 export const loadSqlite = async () => {};
 
 export const openSqlite = (fileName: string): Promise<SqliteDatabase> =>
-  openConnection(api, fileName, () => Promise.reject(new Error('no storage')));
+  openConnection(api, fileName, { settle: async () => {}, image: () => Promise.reject(new Error('no storage')) });
 
 export async function deleteSqlite(fileName: string): Promise<void> {
   files.mapNameToFile.delete(new URL(fileName, 'file://').pathname);

@@ -1,58 +1,62 @@
 import * as SQLite from '@journeyapps/wa-sqlite';
 import { canSuspendWasm, sqliteModulePath } from '@/base/sqliteModulePath';
-import { deletePageFile } from './pageFile';
-import { PageFileSystem } from './pageFileSystem';
+import { HeldFileSystem, PageFileSystem } from './fileSystem';
 import { openConnection, type SqliteDatabase } from './sqliteConnection';
+import { deletePages } from './storedPages';
 
-export const STORAGE_SETTINGS = `
+const SETTINGS = `
   PRAGMA page_size=8192;
   PRAGMA journal_mode=MEMORY;
-  PRAGMA locking_mode=EXCLUSIVE;
   PRAGMA synchronous=NORMAL;
   PRAGMA temp_store=MEMORY;
+`;
+
+export const STORAGE_SETTINGS = `${SETTINGS}
+  PRAGMA locking_mode=EXCLUSIVE;
   PRAGMA cache_size=-65536;
+`;
+
+/** Unlocked between its transactions, SQLite looks each time whether the file is still as it left it. */
+const HELD_SETTINGS = `${SETTINGS}
+  PRAGMA locking_mode=NORMAL;
+  PRAGMA cache_size=-2048;
 `;
 
 const DIRECTORY = '/sql/';
 
-async function loadModule(wasmPath: string): Promise<SqliteModule> {
-  const { default: createModule } = await (canSuspendWasm()
+async function loadRuntime(wasmPath: string) {
+  const canSuspend = canSuspendWasm();
+  const { default: createModule } = await (canSuspend
     ? import('@journeyapps/wa-sqlite/dist/wa-sqlite-jspi.mjs')
-    : import('@journeyapps/wa-sqlite/dist/wa-sqlite-async.mjs'));
-  return createModule({ locateFile: () => sqliteModulePath(wasmPath) });
-}
-
-interface Runtime {
-  api: SQLiteAPI;
-  files: PageFileSystem;
-}
-
-let runtime: Promise<Runtime> | undefined;
-
-async function loadRuntime(wasmPath: string): Promise<Runtime> {
-  const module = await loadModule(wasmPath);
+    : import('@journeyapps/wa-sqlite/dist/wa-sqlite.mjs'));
+  const module: SqliteModule = await createModule({ locateFile: () => sqliteModulePath(wasmPath) });
   const api = SQLite.Factory(module);
-  const files = new PageFileSystem(DIRECTORY, module);
+  const files = canSuspend ? new PageFileSystem('pages', module) : new HeldFileSystem('pages', module);
   api.vfs_register(files, true);
-  return { api, files };
+  return { api, files, settings: canSuspend ? STORAGE_SETTINGS : HELD_SETTINGS };
 }
+
+let runtime: ReturnType<typeof loadRuntime> | undefined;
 
 /** Once in the life of a worker; a first open that comes later finds it ready. */
-export function loadSqlite(wasmPath: string): Promise<Runtime> {
+export function loadSqlite(wasmPath: string): ReturnType<typeof loadRuntime> {
   runtime ??= loadRuntime(wasmPath);
   return runtime;
 }
 
-export const deleteSqlite = (fileName: string): Promise<void> => deletePageFile(fileName);
+export const deleteSqlite = deletePages;
 
 export async function openSqlite(fileName: string, wasmPath: string): Promise<SqliteDatabase> {
-  const { api, files } = await loadSqlite(wasmPath);
-  const database = await openConnection(api, DIRECTORY + fileName, () => files.image());
+  const { api, files, settings } = await loadSqlite(wasmPath);
+  const file = await files.open(fileName);
+  let database: SqliteDatabase | undefined;
   try {
-    await database.exec(STORAGE_SETTINGS);
+    database = await openConnection(api, DIRECTORY + fileName, file);
+    await database.exec(settings);
+    return database;
   } catch (failure) {
-    await database.close();
+    await database?.close();
+    file.close();
     throw failure;
   }
-  return database;
 }

@@ -28,12 +28,14 @@ const plainError = (failure: unknown) => new Error(failure instanceof Error ? fa
 /** A text with a NUL character would end there. */
 const bindable = (value: SqlValue) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
 
+export interface DatabaseFile {
+  /** Follows each statement: resolves when what it has committed is stored. */
+  settle(): Promise<void>;
+  image(): Promise<Blob>;
+}
+
 /** Opens a file of the file system that is registered with SQLite. */
-export async function openConnection(
-  api: SQLiteAPI,
-  path: string,
-  exportFile: () => Promise<Blob>,
-): Promise<SqliteDatabase> {
+export async function openConnection(api: SQLiteAPI, path: string, file: DatabaseFile): Promise<SqliteDatabase> {
   const handle = await api.open_v2(path).catch((failure) => Promise.reject(plainError(failure)));
   const textType = SQLite.SQLITE_UTF8 | SQLite.SQLITE_DETERMINISTIC;
   // The only one: with a second function, one of them can be dead after a file was closed and opened again.
@@ -52,6 +54,7 @@ export async function openConnection(
       return result;
     } finally {
       await api.finalize(statement);
+      await file.settle();
     }
   }
 
@@ -69,7 +72,7 @@ export async function openConnection(
       return results;
     },
     getRowsModified: () => api.changes(handle),
-    export: exportFile,
+    export: () => file.image(),
     async close() {
       await api.close(handle);
     },

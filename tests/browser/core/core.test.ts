@@ -10,8 +10,8 @@ declare const core: CorePage;
 let served: Awaited<ReturnType<typeof serveSources>>;
 let platform: TestPlatform;
 
-test.beforeAll(async () => {
-  [served, platform] = await Promise.all([serveSources('core'), startTestPlatform()]);
+test.beforeAll(async ({ canSuspend }) => {
+  [served, platform] = await Promise.all([serveSources('core', canSuspend), startTestPlatform()]);
 });
 
 test.afterAll(async () => {

@@ -94,6 +94,32 @@ test('a connection that the browser closes is opened anew', async ({ tab }) => {
   expect(history?.data).toHaveLength(2 * BATCH);
 });
 
+test('what was told as failed is not there, even if the browser has stored it', async ({ tab, harnessUrl }) => {
+  await tab.call('initDB', 'ann', '');
+  await tab.call('batchInsertMessageList', CHAT, batch(0));
+  await tab.page.workers()[0]?.evaluate(() => {
+    const { commit } = IDBTransaction.prototype;
+    let tries = 2;
+    IDBTransaction.prototype.commit = function () {
+      tries -= 1;
+      if (tries === 0) IDBTransaction.prototype.commit = commit;
+      this.addEventListener('complete', (event) => {
+        event.stopImmediatePropagation();
+        this.onabort?.(event);
+      });
+      commit.call(this);
+    };
+  });
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(1))).toMatchObject({ errCode: 10001 });
+  expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: BATCH });
+  expect(await tab.call('insertConversation', JSON.stringify({ conversationID: CHAT }))).toMatchObject({ errCode: 0 });
+
+  const next = await Tab.open(tab.page, harnessUrl);
+  expect(await next.call('initDB', 'ann', '')).toEqual(OPENED);
+  expect((await next.call('getMessageListNoTime', CHAT, 1e6, true))?.data).toHaveLength(BATCH);
+  expect(await next.call('conversationIfExists', CHAT)).toMatchObject({ data: true });
+});
+
 test('a damaged file is told, and can be replaced', async ({ tab }) => {
   await tab.call('initDB', 'ann', '');
   await tab.call('close');
@@ -115,15 +141,9 @@ test('a damaged file is told, and can be replaced', async ({ tab }) => {
   expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
 });
 
-test('a web view that cannot suspend WebAssembly gets the other build', async ({ page, harnessUrl }) => {
-  await page.route('**/openSqlite.ts*', async (route) => {
-    const response = await route.fetch();
-    await route.fulfill({ response, body: `delete WebAssembly.Suspending;\n${await response.text()}` });
-  });
-  const module = page.waitForResponse('**/sql-wasm-asyncify.wasm');
+test('each browser gets the build that it can run', async ({ page, harnessUrl, canSuspend }) => {
+  const module = page.waitForResponse(canSuspend ? '**/sql-wasm.wasm' : '**/sql-wasm-sync.wasm');
   const tab = await Tab.open(page, harnessUrl);
   expect(await tab.call('initDB', 'ann', '')).toEqual(OPENED);
   expect((await module).ok()).toBe(true);
-  expect(await tab.call('batchInsertMessageList', CHAT, batch(0))).toMatchObject({ errCode: 0 });
-  expect(await tab.call('getMessageListNoTime', CHAT, 2)).toMatchObject({ data: [{ seq: BATCH }, { seq: BATCH - 1 }] });
 });

@@ -48,8 +48,8 @@ export class Tab {
 /** Tests get the address of the test page, and a tab that has it open. */
 export const test = base.extend<{ tab: Tab }, { harnessUrl: string }>({
   harnessUrl: [
-    async ({ browserName: _ }, use) => {
-      const harness = await serveSources('localdb');
+    async ({ canSuspend }, use) => {
+      const harness = await serveSources('localdb', canSuspend);
       await use(harness.url);
       await harness.close();
     },

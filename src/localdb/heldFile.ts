@@ -1,0 +1,54 @@
+import { StoredFile } from './storedFile';
+import { isFull, type Pages, readPart } from './storedPages';
+
+/** WebKit takes five times as long for all pages at once. */
+const PAGES_AT_ONCE = 500;
+
+/** A file whose pages are all in memory, for a SQLite that cannot wait: what it has synced is stored by `settle`. */
+export class HeldFile extends StoredFile {
+  /** as they are stored */
+  #pages: Pages = new Map();
+  #isSynced = false;
+
+  override async load(): Promise<void> {
+    await super.load();
+    const length = PAGES_AT_ONCE * this.pageSize;
+    const parts = await this.stored.use('readonly', (stored) => {
+      const reads: Promise<Pages>[] = [];
+      for (let start = 0; start < this.size; start += length) reads.push(readPart(stored, start, start + length));
+      return Promise.all(reads);
+    });
+    for (const part of parts) for (const [offset, page] of part) this.#pages.set(offset, page);
+  }
+
+  read(target: Uint8Array, offset: number): boolean {
+    const start = this.pageStart(offset);
+    return this.fill(
+      target,
+      offset,
+      this.written.get(start) ?? (offset < this.size ? this.#pages.get(start) : undefined),
+    );
+  }
+
+  sync(): void {
+    this.#isSynced = true;
+  }
+
+  /** SQLite notices by the file's change counter when its last commit is gone. */
+  override async settle(): Promise<void> {
+    if (!this.#isSynced) return;
+    this.#isSynced = false;
+    const written = [...this.written];
+    try {
+      await this.store();
+      for (const [offset, page] of written) this.#pages.set(offset, page);
+    } catch (failure) {
+      for (const [offset] of written) {
+        const before = this.#pages.get(offset);
+        if (before) this.written.set(offset, before);
+      }
+      console.error('local database:', failure);
+      throw new Error(isFull(failure) ? 'database or disk is full' : 'disk I/O error');
+    }
+  }
+}
