@@ -10,7 +10,7 @@ import {
 } from './swNotifications';
 import { scope } from './swScope';
 import { saveDisplayNames, saveLocale, saveShowDetail, takePendingNavigation } from './swState';
-import { keepDatabaseModule, serveWasm } from './wasmCache';
+import { dropOldDatabaseModules, keepDatabaseModule, serveWasm } from './wasmCache';
 
 /** The files of this build with their revisions and digests, written by the build. */
 declare const SW_PRECACHE: { url: string; revision: string | null; integrity: string }[];
@@ -26,7 +26,9 @@ scope.addEventListener('unhandledrejection', (event) => logError(event.reason));
 scope.addEventListener('install', (event) =>
   event.waitUntil(Promise.all([keepDatabaseModule(), replaceForeignStart()])),
 );
-scope.addEventListener('activate', (event) => event.waitUntil(scope.clients.claim()));
+scope.addEventListener('activate', (event) =>
+  event.waitUntil(Promise.all([scope.clients.claim(), dropOldDatabaseModules()])),
+);
 scope.addEventListener('push', (event) => event.waitUntil(handlePush(event)));
 scope.addEventListener('notificationclick', (event) => event.waitUntil(handleNotificationClick(event.notification)));
 scope.addEventListener('fetch', (event) => {

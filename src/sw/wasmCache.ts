@@ -37,14 +37,28 @@ export async function serveWasm(request: Request): Promise<Response> {
   }
 }
 
+const databaseModule = () => new Request(sqliteModulePath(SW_SQL_WASM_PATH));
+
 /**
  * The page that brings the worker has loaded the database before it: without this, the next start would need the
  * network to show the chats.
  */
 export async function keepDatabaseModule(): Promise<void> {
   try {
-    await serveWasm(new Request(sqliteModulePath(SW_SQL_WASM_PATH)));
+    await serveWasm(databaseModule());
   } catch (error) {
     warn('keeping the database module failed:', error);
+  }
+}
+
+/** Open pages of an earlier build have needed its module until now. */
+export async function dropOldDatabaseModules(): Promise<void> {
+  try {
+    const cache = await caches.open(WASM_CACHE);
+    const { url } = databaseModule();
+    const old = (await cache.keys()).filter((kept) => kept.url !== url && kept.url.includes('/sql-wasm'));
+    await Promise.all(old.map((kept) => cache.delete(kept)));
+  } catch (error) {
+    warn('dropping old database modules failed:', error);
   }
 }
