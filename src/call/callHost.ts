@@ -8,6 +8,7 @@ import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { selfUserID } from '@/store/useUserStore';
 import { showToast } from '@/ui/feedback';
 import type { CallMediaType, CallPeer } from './callState';
+import { endUnmetCall } from './unmetCall';
 import { useCallStore } from './useCallStore';
 
 /**
@@ -103,6 +104,7 @@ export function handleNativeCallAction(action: NativeCallAction): void {
 /** Calls are possible while the main area is there to show them. */
 export function setCallsEnabled(on: boolean): void {
   isEnabled = on;
+  if (on) endUnmetCall();
   tell((module) => module.setCallsEnabled(on));
 }
 

@@ -30,6 +30,7 @@ import {
   syncNativeCallService,
 } from './nativeCall';
 import { setRingMode } from './ringing';
+import { noteUnmetCall } from './unmetCall';
 import { useCallStore } from './useCallStore';
 
 const INVITE_LIFE_MS = CALL_INVITE_TIMEOUT_SECONDS * 1000;
@@ -109,6 +110,7 @@ function createCallController(): CallController {
     if (current === controller) useCallStore.setState({ ui });
     syncNativeCallService(ui);
     syncIncomingPreview(ui);
+    noteUnmetCall(ui);
     if (current !== controller) return;
     if (ui.phase === 'ringingOut') refuseWaiting();
     if (ui.phase === 'ended') {
