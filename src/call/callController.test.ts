@@ -138,13 +138,16 @@ test('a refused microphone ends the call before it is heard, a refused camera ma
   expect(blind.done.slice(-2)).toEqual(['uirCallCamPermission', 'connect mic=true cam=false']);
 });
 
-test('an invitation that the other side refuses cancels the call and says why', async () => {
+test.each([
+  ['is refused', 1303, 'uirCallNotFriend'],
+  ['does not get through', 500, 'callRegisterFailedHint'],
+])('an invitation that %s cancels the call and says why', async (_, code, text) => {
   const { controller, done, signaling, settle } = makeCall();
-  vi.mocked(signaling.send).mockImplementationOnce(() => refusal(1303));
+  vi.mocked(signaling.send).mockImplementationOnce(() => refusal(code));
   controller.startOutgoing(ben, 'c1', 'audio');
   await settle();
   expect(controller.state.ui.endReason).toBe('cancelled');
-  expect(done).toContain('uirCallNotFriend');
+  expect(done).toContain(text);
 });
 
 test('a missed caller is mentioned when the call ends; after its end a controller does nothing more', async () => {

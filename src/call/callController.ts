@@ -280,7 +280,7 @@ export class CallController {
   private async sendSignal({ signal, to, callId }: EffectOf<'sendSignal'>): Promise<void> {
     const { selfUserID } = this.init;
     const own = this.invitation;
-    if (!own) return;
+    if (!own || (signal === 'invite' && this.ended)) return;
     const invitation =
       signal === 'busy' && to
         ? { ...own, inviterUserID: to, inviteeUserIDList: [selfUserID], roomID: callId ?? own.roomID }
@@ -289,8 +289,10 @@ export class CallController {
       await this.ports.signaling.send(signal, invitation, to ?? signalPeerOf(signal, invitation, selfUserID));
     } catch (error) {
       this.ports.log(`call signal ${signal} failed: ${errorText(error)}`);
-      const isRefused = signal === 'invite' && readErrCode(error) === CALL_ERROR_CODES.notPeersFriend;
-      if (isRefused && this.dispatch({ type: 'cancel' })) this.ports.toast({ key: 'uirCallNotFriend', tone: 'error' });
+      // It rings nowhere; unless only the answer was lost.
+      if (signal !== 'invite' || this.machine.ui.isAnswered || !this.dispatch({ type: 'cancel' })) return;
+      const isFriend = readErrCode(error) !== CALL_ERROR_CODES.notPeersFriend;
+      this.ports.toast({ key: isFriend ? 'callRegisterFailedHint' : 'uirCallNotFriend', tone: 'error' });
     }
   }
 

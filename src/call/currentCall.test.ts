@@ -164,6 +164,32 @@ test('two people who call each other at the same moment reach each other', async
   expect(server.sent).not.toContain(`busy ${room}`);
 });
 
+test.each(['dialing', 'ringingOut'])(
+  'of two calls that cross while one is %s, the same one goes on at both',
+  async (phase) => {
+    // the smaller ID keeps its call
+    for (const [callee, isKept] of [
+      ['ben', true],
+      ['adam', false],
+    ] as const) {
+      calls.startOutgoingCall({ userID: callee, nickname: callee, faceURL: '' }, 'audio');
+      if (phase === 'ringingOut') await settled();
+      expect(shown()).toBe(`${phase} ${callee}`);
+      const room = newRoom();
+      calls.receiveCallSignals([signal('invite', room, { inviter: callee })]);
+      await settled();
+      expect(shown()).toBe(`${isKept ? 'ringingOut' : 'ringingIn'} ${callee}`);
+      expect(server.sent.join()).not.toContain('busy');
+      // nobody else calls it off
+      calls.receiveCallSignals([signal('cancel', room, { inviter: callee, writer: 'mallory' })]);
+      // the own call comes to nothing: the other one still waits
+      calls.dispatchCallCommand({ type: 'cancel' });
+      expect(useCallStore.getState().ui?.callId).toBe(room);
+      calls.dispatchCallCommand({ type: 'reject' });
+    }
+  },
+);
+
 test('"accept" on the phone’s own screen answers the call, once', async () => {
   const invite = { ...invitationOf('ben', newRoom()) };
   await calls.handleNativeCallAction({ action: 'accept', invite, caller: 'Ben' });

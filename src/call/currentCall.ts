@@ -112,7 +112,8 @@ function createCallController(): CallController {
     syncIncomingPreview(ui);
     noteUnmetCall(ui);
     if (current !== controller) return;
-    if (ui.phase === 'ringingOut') refuseWaiting();
+    if (ui.phase === 'ringingOut') settleCrossing();
+    if (ui.phase === 'active') refuseWaiting();
     if (ui.phase === 'ended') {
       tearDownCall();
       ringWaiting();
@@ -161,10 +162,18 @@ function turnAway(invite: CallInvitation): void {
   current?.noteDroppedBusy();
 }
 
-/** The own call rings after all. */
+/**
+ * Two people call each other, and both calls ring: both sides keep the one of the smaller ID. There the other one goes
+ * on waiting, in case the own call comes to nothing.
+ */
+function settleCrossing(): void {
+  if (!waiting || current?.state.ui.isAnswered) return;
+  if (waiting.invite.inviterUserID < selfUserID()) current?.dispatch({ type: 'cancel' });
+}
+
+/** The two talk already: another device of the other one is still calling. */
 function refuseWaiting(): void {
-  if (!waiting) return;
-  turnAway(waiting.invite);
+  if (waiting) replyBusy(waiting.invite);
   waiting = null;
 }
 
@@ -189,8 +198,10 @@ function isGenuine(message: ImMessage): boolean {
 function settlesWaiting(message: ImMessage): boolean {
   const signal = parseCallSignal(message);
   if (!signal || !waiting) return false;
-  if (signal.type === 'record') return signal.callId === waiting.invite.roomID;
-  return signal.kind !== 'invite' && signal.invitation.roomID === waiting.invite.roomID;
+  const { roomID, inviterUserID } = waiting.invite;
+  if (signal.type === 'record') return signal.callId === roomID;
+  const isOfTheTwo = message.sendID === inviterUserID || message.sendID === selfUserID();
+  return signal.kind !== 'invite' && signal.invitation.roomID === roomID && isOfTheTwo;
 }
 
 function callPeerFromMessages({ inviterUserID }: CallInvitation, messages: ImMessage[]): CallPeer {
@@ -212,9 +223,11 @@ export function receiveCallSignals(received: ImMessage[], at = Date.now()): void
   endCallGivenUpBy(ringable);
   const invited = { invite: ringable, peer: callPeerFromMessages(ringable, messages), at };
   const ui = current?.state.ui;
-  if (!isEnabled || (ui?.phase === 'dialing' && ui.peer.userID === ringable.inviterUserID)) {
+  const isCallee = ui?.peer.userID === ringable.inviterUserID;
+  if (!isEnabled || (isCallee && (ui.phase === 'dialing' || ui.phase === 'ringingOut'))) {
     waiting = invited;
     onWaiting();
+    if (ui?.phase === 'ringingOut') settleCrossing();
   } else if (isBusy()) {
     turnAway(ringable);
   } else {

@@ -114,6 +114,18 @@ test('who calls whom at the same moment: the first one rings, and a call given u
   expect(await olive.start('d2', ben.userID)).toBe(0);
 });
 
+test('two calls that have crossed on slow lines leave one record', async () => {
+  const { server, alice, ben } = await startCalls();
+  await alice.start('a1', ben.userID);
+  const db = openDatabase(join(server.dataDir, 'platform.sqlite'));
+  db.run('update registeredCalls set startedAt = startedAt - 4000');
+  expect(await ben.start('b1', alice.userID)).toBe(0);
+  await Promise.all([invite(alice, ben, 'a1'), invite(ben, alice, 'b1')]);
+  await ben.finish('b1', 'cancelled');
+  await alice.finish('a1', 'cancelled');
+  expect((await ben.im.nextCustom(205)).data).toMatchObject({ callId: 'a1', status: 'cancelled' });
+});
+
 test('what nobody reports ends by itself: a call that rang out, and one whose two phones have vanished', async () => {
   const { server, alice, ben } = await startCalls({ callRingMs: 1000, callApartMs: 500 });
   await alice.start('c1', ben.userID);

@@ -63,8 +63,19 @@ const findCall = (db: Db, callID: string) => db.get<CallRow>('select * from regi
 const sideOf = ({ callerID, calleeID }: CallRow, userID: string): CallSide | undefined =>
   userID === callerID ? 'caller' : userID === calleeID ? 'callee' : undefined;
 
+/** Whether the two have called each other at the same time, and the other call goes on. */
+const isCrossed = ({ db, settings }: Platform, { callerID, calleeID, startedAt }: CallRow) =>
+  db.get(
+    `select 1 from registeredCalls
+     where callerID = ? and calleeID = ? and state != 'ended' and invitedAt > 0 and startedAt > ?`,
+    calleeID,
+    callerID,
+    startedAt - settings.callRingMs,
+  ) !== undefined;
+
 /** Ends the call once, and writes it into the chat when it ever rang. */
-function endCall({ db, im }: Platform, call: CallRow, status: CallStatus, durationSec: number): void {
+function endCall(platform: Platform, call: CallRow, status: CallStatus, durationSec: number): void {
+  const { db, im } = platform;
   db.transact(() => {
     const { changes } = db.run(
       "update registeredCalls set state = 'ended', endedAt = ? where callID = ? and state != 'ended'",
@@ -72,6 +83,8 @@ function endCall({ db, im }: Platform, call: CallRow, status: CallStatus, durati
       call.callID,
     );
     if (changes === 0 || call.invitedAt === 0) return;
+    // nobody has missed it: the two meet in the other one
+    if (status === 'cancelled' && isCrossed(platform, call)) return;
     const { callID: callId, type: mediaType, callerID: sendID, calleeID: recvID } = call;
     const data = { callId, mediaType, status, duration: status === 'ended' ? durationSec : 0 };
     const record = customMessage({ customType: CUSTOM_MESSAGE_TYPE.CallRecord, data }, 'Call');
