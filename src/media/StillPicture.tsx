@@ -25,7 +25,10 @@ export function StillPicture({ picture, maxEdge }: StillPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { width, height } = fitToEdge({ width: picture.naturalWidth, height: picture.naturalHeight }, maxEdge);
   useLayoutEffect(() => {
-    canvas.current?.getContext('2d')?.drawImage(picture, 0, 0, width, height);
+    const context = canvas.current?.getContext('2d');
+    if (!context) return;
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(picture, 0, 0, width, height);
   }, [picture, width, height]);
   return <canvas ref={canvas} width={width} height={height} data-shown="true" />;
 }
