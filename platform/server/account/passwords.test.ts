@@ -31,6 +31,15 @@ test('an account that somebody has locked by its own number keeps nobody out who
   expect((await signIn(phoneNumber, 'her-new-phone')).data.userID).toBe(mira.userID);
 });
 
+test.each(['device-of-mira', 'her-new-phone'])(
+  'while my account is locked, no right password counts as wrong: %s',
+  async (id) => {
+    const { signIn, phoneNumber, guess } = await startWithTakenNumber();
+    for (let count = 0; count < 5; count++) await guess('mira', id);
+    expect((await signIn(phoneNumber, id)).errCode).toBe(20024);
+  },
+);
+
 test('what is locked does not tell which numbers are registered, however they are written', async () => {
   const { call, phoneNumber, guess } = await startWithTakenNumber();
   const answers = async (number: string) => {

@@ -26,27 +26,25 @@ const typedTries = (account: string) => `typed ${/^\+?\d+$/.test(account) ? acco
 /** Several accounts may answer to a name or a phone number: the one whose password fits. */
 export async function findByPassword(db: Db, account: string, password: string, deviceID: string): Promise<UserRow> {
   const found = findByAccount(db, account);
-  const isAtHome = ({ userID }: UserRow) => findDevice(db, userID, deviceID) !== undefined;
-  // whose device this is comes first: the right password must not count as a wrong one at somebody else's account
-  const candidates = [...found.filter(isAtHome), ...found.filter((user) => !isAtHome(user))];
+  const atHome = found.filter(({ userID }) => findDevice(db, userID, deviceID));
   const tries = typedTries(account);
-  if (!candidates.some(isAtHome)) countFailure(db, tries, LOGIN_GUARD);
-  const locked: Refusal[] = [];
-  for (const user of candidates) {
+  if (atHome.length === 0) countFailure(db, tries, LOGIN_GUARD);
+  let refusal = wrongPassword();
+  // whose device this is comes first: the right password must not count as a wrong one at somebody else's account
+  for (const user of new Set([...atHome, ...found])) {
     try {
       if (!(await isPassword(db, triedBy(db, user.userID, deviceID), password, user.userID))) continue;
       forgiveFailures(db, tries);
       return user;
     } catch (error) {
-      // whoever locks one account keeps nobody out of the others
       if (!(error instanceof Refusal)) throw error;
-      locked.push(error);
+      // whoever locks one account keeps nobody out of the others, least of all on their own devices
+      if (atHome.length === 0 || atHome.includes(user)) refusal = error;
     }
   }
   // an unknown name takes as long as a wrong password
-  if (candidates.length === 0) await isPresentSecret(password, () => undefined);
-  const [first] = locked;
-  throw first && locked.length === candidates.length ? first : wrongPassword();
+  if (found.length === 0) await isPresentSecret(password, () => undefined);
+  throw refusal;
 }
 
 /** Comes right before the deed; a new secret is hashed earlier, since that takes a while as well. */
