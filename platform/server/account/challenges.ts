@@ -3,7 +3,7 @@ import { Refusal } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { DAY_MS, HOUR_MS } from '@/base/durations';
 import type { DeviceFacts } from './deviceFacts';
-import { deviceToEvict, findDevice, REGION, signedInDevices, triedBy, trustedDevices } from './devices';
+import { deviceToEvict, deviceTrustOf, findDevice, REGION, signedInDevices, triedBy, trustedDevices } from './devices';
 import { CODE_GUARD, countFailure, forgiveFailures } from './failures';
 import { sendNotice } from './notices';
 import { findRecovery, storeRecovery } from './recoveries';
@@ -60,14 +60,18 @@ function needsCodeAfterReset(db: Db, userID: string, deviceID: string) {
   );
 }
 
+const isOpenTo = (db: Db, userID: string, deviceID: string) =>
+  findDevice(db, userID, deviceID) !== undefined && !needsCodeAfterReset(db, userID, deviceID);
+
+/** Whether what is done there speaks for the owner: the account is open to the device, and has been for a while. */
+export const isOwnersDevice = (db: Db, userID: string, deviceID: string) =>
+  isOpenTo(db, userID, deviceID) && !deviceTrustOf(db, userID, deviceID);
+
 /** Signs in without a code: known, the first of its account, or waited for long enough. */
 export function mayEnter({ db, settings }: Platform, userID: string, deviceID: string) {
-  if (!settings.enforceDevices) return true;
-  const trusted = trustedDevices(db, userID);
-  const isKnown = trusted.some((device) => device.deviceID === deviceID);
-  if (isKnown && !needsCodeAfterReset(db, userID, deviceID)) return true;
+  if (!settings.enforceDevices || isOpenTo(db, userID, deviceID)) return true;
   // an account without a device is open to the first one, unless the answer has just set its password
-  if (trusted.length === 0 && mayAnswerOpen(db, userID, 'device')) return true;
+  if (trustedDevices(db, userID).length === 0 && mayAnswerOpen(db, userID, 'device')) return true;
   const recovery = findRecovery(db, userID, deviceID);
   return recovery !== undefined && recovery.eligibleAt <= Date.now();
 }

@@ -225,6 +225,17 @@ test('whoever was thrown out by a new password is not back before the owner has 
   expect((await signIn('dana', 'device-of-dana', { password: 'by answer' })).errCode).toBe(0);
 });
 
+test('whoever was thrown out and is back by the new password is no stranger after the next reset', async () => {
+  const { call, token, reset, enter } = await startAtSharedComputer();
+  expect((await enter(passwordOf(PASSWORD))).errCode).toBe(0);
+  const change = { currentPassword: passwordOf(PASSWORD), newPassword: 'of her own' };
+  expect((await call('/account/password/change', change, token)).errCode).toBe(0);
+  const { data } = await enter('of her own');
+  await call('/account/device/remove', { deviceID: 'shared-computer' }, data.chatToken);
+  await reset('shared-computer', 'by answer');
+  expect((await enter('by answer')).errCode).toBe(0);
+});
+
 test('only a device of the account ends the waiting of another one; who resets the password elsewhere does not', async () => {
   const { call, token, db, reset, enter } = await startAtSharedComputer();
   const wait = async (password: string) => {
@@ -254,6 +265,13 @@ test('only a device of the account ends the waiting of another one; who resets t
   expect((await call('/account/device/remove', { deviceID }, token)).errCode).toBe(0);
   itsTimeComes();
   expect((await enter('fourth')).errCode).toBe(21501);
+
+  // signed out it is still hers
+  await wait('fourth');
+  await call('/account/device/remove', { deviceID: 'device-of-dana' }, token);
+  await reset('device-of-dana', 'fifth');
+  itsTimeComes();
+  expect((await enter('fifth')).errCode).toBe(21501);
 });
 
 test('a fresh device cannot set the question by which it could then reset the password', async () => {

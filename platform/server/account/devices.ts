@@ -129,10 +129,6 @@ export function deviceTrustOf(db: Db, userID: string, deviceID: string): DeviceT
   return { trustedAt: device.trustedAt, protectionUntil: device.protectionUntil };
 }
 
-/** Whether what is done there speaks for the owner: it is signed in, and has been for a while. */
-export const isSettledDevice = (db: Db, userID: string, deviceID: string) =>
-  signedInDevices(db, userID).some((device) => device.deviceID === deviceID && !isHeldBack(device));
-
 /** Refuses what a device that signed in recently may not do yet. */
 export function requireSettledDevice(db: Db, { userID, deviceID }: Session) {
   const trust = deviceTrustOf(db, userID, deviceID);

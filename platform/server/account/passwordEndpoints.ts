@@ -4,9 +4,9 @@ import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { nationalNumber } from '@/format/phone';
 import { ACCOUNT_BUDGET, entryFields, passwordField } from './accountEndpoints';
-import { endChallenges } from './challenges';
+import { endChallenges, isOwnersDevice } from './challenges';
 import { browserNameOf, deviceFields } from './deviceFacts';
-import { isSettledDevice, REGION, requireSettledDevice, triedBy } from './devices';
+import { REGION, requireSettledDevice, triedBy } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { sendNotice } from './notices';
 import { requireOwnPassword } from './passwords';
@@ -110,7 +110,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
         noteAnswerUse(db, userID, 'password');
         storePassword(userID, pwHash);
         // who resets it anywhere else must not keep a device out that waits: that may be the owner's
-        if (isSettledDevice(db, userID, body.deviceID)) endRecoveries(db, userID);
+        if (isOwnersDevice(db, userID, body.deviceID)) endRecoveries(db, userID);
         noteSpent(db, body.resetToken, { userID, data: '' });
         // the devices stay signed in: only there can somebody object whose answer others know
         const deviceName = browserNameOf(visitor.userAgent);

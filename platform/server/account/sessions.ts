@@ -137,14 +137,15 @@ export function requireImSession(db: Db, imToken: string): ImSession {
 export const openSessions = (db: Db, userID: string, now = Date.now()) =>
   db.all<Session>(`select ${COLUMNS} from sessions where userID = ? and endedAt = 0 and expiresAt > ?`, userID, now);
 
-/** Whether a new password has signed the device out since then. */
-export const isThrownOut = (db: Db, userID: string, deviceID: string, since: number) =>
-  db.get(
-    "select 1 from sessions where userID = ? and deviceID = ? and endReason = 'password_changed' and endedAt > ?",
+/** Whether a new password has signed the device out since then, and nobody has signed in there again. */
+export const isThrownOut = (db: Db, userID: string, deviceID: string, since: number) => {
+  const last = db.get<Session>(
+    `select ${COLUMNS} from sessions where userID = ? and deviceID = ? order by createdAt desc`,
     userID,
     deviceID,
-    since,
-  ) !== undefined;
+  );
+  return last?.endReason === 'password_changed' && last.endedAt > since;
+};
 
 /** A new pair of tokens, which live and end together. */
 export function openSession(db: Db, session: Pick<Session, 'userID' | 'deviceID' | 'platform' | 'ip'>) {
