@@ -31,6 +31,7 @@ test.each([
   '官方客服',
   '在线客服01',
   'Official Support Team',
+  'The Support Team',
   'Adm\u0456n',
   '客服小王',
   '客服 Anna',

@@ -61,7 +61,7 @@ const SERVICE_ITSELF = new RegExp(
   `^(?:the)?(?:${SYSTEM}$|${OFFICE}*${BRAND}${OFFICE}*$|${BRAND}${FILLING}*(?:${STAFF}|${BESIDES})|(?:${STAFF}|${BESIDES})${BRAND})`,
 );
 const SERVICE_OR_STAFF = new RegExp(
-  `${BRAND}|^(?:${SYSTEM}|${OFFICE}*${STAFF}(?:${OFFICE}*|${OFFICE}*\\p{Script=Han}{1,3}${FILLING}*)|${NOTHING_BESIDES})$`,
+  `${BRAND}|^(?:the)?(?:${SYSTEM}|${OFFICE}*${STAFF}(?:${OFFICE}*|${OFFICE}*\\p{Script=Han}{1,3}${FILLING}*)|${NOTHING_BESIDES})$`,
   'u',
 );
 
