@@ -17,8 +17,8 @@ import { SECURITY_ANSWER_MAX } from './accountRules';
 import { popAuthStep } from './authFlow';
 import { deviceIdleTime } from './deviceTexts';
 import {
+  DEVICE_VERIFY_TITLE_KEYS,
   deviceVerifySubtitleKey,
-  deviceVerifyTitleKey,
   hasCodeTargets,
   isSecurityQuestionFallback,
 } from './deviceVerifyMode';
@@ -228,6 +228,8 @@ export function DeviceVerifyPage() {
   const answer = useRef<TextFieldHandle>(null);
   const flow = useDeviceVerify({ code, answer });
   const { view, previousView, challenge, limit, lockSeconds } = flow;
+  const titleKey =
+    view === 'code' && challenge?.known ? 'login.deviceVerify.knownTitle' : DEVICE_VERIFY_TITLE_KEYS[view];
   const subtitleKey = deviceVerifySubtitleKey(view, limit !== null || hasCodeTargets(challenge));
   const { text, tone } =
     lockSeconds > 0
@@ -241,12 +243,7 @@ export function DeviceVerifyPage() {
   const notice = <InlineNotice text={text} isCountdown={lockSeconds > 0} tone={tone} testId="verify-notice" />;
 
   return (
-    <AuthPage
-      variant="sub"
-      title={t(deviceVerifyTitleKey(view, challenge))}
-      subtitle={subtitleKey && t(subtitleKey)}
-      onBack={goBack}
-    >
+    <AuthPage variant="sub" title={t(titleKey)} subtitle={subtitleKey && t(subtitleKey)} onBack={goBack}>
       {view === 'code' && challenge ? (
         <CodeView flow={flow} challenge={challenge} field={code} notice={notice} />
       ) : (

@@ -34,15 +34,12 @@ export function deviceVerifyMode(
 }
 
 /** Keys of the `mobile` texts. */
-const TITLE_KEYS: Record<DeviceVerifyMode, string> = {
+export const DEVICE_VERIFY_TITLE_KEYS: Record<DeviceVerifyMode, string> = {
   code: 'login.deviceVerify.title',
   sq: 'login.deviceVerify.sq.title',
   recovery: 'login.deviceVerify.recovery.title',
   limit: 'login.deviceVerify.limit.title',
 };
-
-export const deviceVerifyTitleKey = (mode: DeviceVerifyMode, challenge?: Pick<DeviceChallenge, 'known'> | null) =>
-  mode === 'code' && challenge?.known ? 'login.deviceVerify.knownTitle' : TITLE_KEYS[mode];
 
 export function deviceVerifySubtitleKey(mode: DeviceVerifyMode, hasOtherDevices: boolean): string | undefined {
   if (mode === 'code') return 'login.deviceVerify.sentTo';
