@@ -66,7 +66,8 @@ export const useConnectionStore = create<ConnectionState>()((set) => {
     },
     onSyncFailed: (isStorageFull = false) => {
       settle(isStorageFull ? { isStorageFull } : {});
-      noteReconnect();
+      // any other failure may be that of the connection
+      if (isStorageFull) noteReconnect();
     },
     onSessionReused: () => settle(),
     onSessionInvalid: () => set({ state: 'sessionInvalid', syncProgress: 0 }),

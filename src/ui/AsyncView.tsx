@@ -18,8 +18,8 @@ interface AsyncViewProps {
   errorDescriptionKey?: string;
   /** also runs by itself when the connection is back */
   onRetry?: () => void;
-  /** the caller loads anew by itself then */
-  healsItself?: boolean;
+  /** nothing retries by itself */
+  onlyByTap?: boolean;
   /** fills the rest of the page and centres its blocks there */
   fill?: boolean;
   /** stays above the blocks when filling */
@@ -66,10 +66,10 @@ function useSteadyStatus(status: AsyncStatus, instant: boolean) {
 export function AsyncView(props: AsyncViewProps) {
   const { status, skeleton, empty, onRetry, fill, above, instant = false, slot = 'content', children } = props;
   const { errorTitleKey = 'ui.async.errorTitle', errorDescriptionKey = 'uirLoadFailedDesc' } = props;
-  const { errorIcon = <CloudOff className="vq-icon" />, healsItself = false } = props;
+  const { errorIcon = <CloudOff className="vq-icon" />, onlyByTap = false } = props;
   const t = useTexts();
   const { shown, isQuiet } = useSteadyStatus(status, instant);
-  useRetryOnReconnect(status === 'error' && !healsItself, () => onRetry?.());
+  useRetryOnReconnect(status === 'error' && !onlyByTap, () => onRetry?.());
   const place = fill ? ({ above, centerIn: 'remaining' } as const) : { inline: true };
 
   const block =

@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { Button } from '@/ui/Button';
 import './panelFailure.css';
@@ -7,7 +6,6 @@ import './panelFailure.css';
 /** In place of what a panel could not load. */
 export function PanelFailure({ onRetry }: { onRetry: () => void }) {
   const { t } = useTranslation(MOBILE_NS);
-  useRetryOnReconnect(true, onRetry);
   return (
     <div className="vq-pfail" role="alert">
       <p>{t('stickerPackLoadFailed')}</p>

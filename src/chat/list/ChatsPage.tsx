@@ -102,7 +102,8 @@ export default function ChatsPage() {
             action: { labelKey: 'addFriend', icon: <UserPlus className="vq-icon" />, onClick: openAddFriend },
           }}
           errorTitleKey="uirConversationLoadFailed"
-          healsItself
+          // each sync reads the list anew
+          onlyByTap
           onRetry={() => void retryConnectionAndReload()}
         >
           <PagedFooter status={status} paging={isLoaded} onLoadMore={() => void loadMore()}>

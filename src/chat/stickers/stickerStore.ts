@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { createFreshReads, createSingleFlight } from '@/base/singleFlight';
+import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import {
   type FavoriteAdded,
@@ -76,7 +77,9 @@ export const reloadPacks = () =>
 /** The published packs, asked for anew whenever they are shown; nothing when none could be loaded. */
 export function useStickerPacks(): StickerPack[] | undefined {
   useEffect(() => void reloadPacks(), []);
-  return useStickerStore(({ packs }) => packs.items ?? (packs.failed ? undefined : NO_PACKS));
+  const { items, failed = false } = useStickerStore(({ packs }) => packs);
+  useRetryOnReconnect(failed, reloadPacks);
+  return items ?? (failed ? undefined : NO_PACKS);
 }
 
 export const reloadPack = (packID: string) =>
@@ -95,6 +98,7 @@ export function useStickerPack(packID: string): GridState {
   useEffect(() => {
     if (!isKnown) void reloadPack(packID);
   }, [packID, isKnown]);
+  useRetryOnReconnect(list.failed === true, () => reloadPack(packID));
   return gridStateOf(list);
 }
 
@@ -120,6 +124,7 @@ export const isFavoritesFull = () => favoriteStickers().length >= maxOf(getState
 export function useFavoriteStickers(): GridState & { limit: number } {
   useEffect(() => void reloadFavorites(), []);
   const favorites = useStickerStore((state) => state.favorites);
+  useRetryOnReconnect(favorites.failed === true, reloadFavorites);
   return { ...gridStateOf(favorites), limit: maxOf(favorites) };
 }
 

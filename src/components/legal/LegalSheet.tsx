@@ -22,7 +22,8 @@ function LegalSheetContent({ kind }: { kind: SheetKind }) {
   }, []);
   useEffect(load, [load]);
   if (typeof article === 'object') return <article.Article kind={kind} />;
-  return <AsyncView status={article === 'failed' ? 'error' : 'loading'} onRetry={load} />;
+  // Some browsers give a script that has failed only to a page that begins anew, and what was typed on this one is lost.
+  return <AsyncView status={article === 'failed' ? 'error' : 'loading'} onRetry={load} onlyByTap />;
 }
 
 /** Shows a legal document over the screen that asked for it. */
