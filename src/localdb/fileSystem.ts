@@ -3,7 +3,13 @@ import * as SQLite from '@journeyapps/wa-sqlite/src/sqlite-constants.js';
 import { HeldFile } from './heldFile';
 import { PageFile } from './pageFile';
 import type { StoredFile } from './storedFile';
-import { isFull, StoredPages } from './storedPages';
+import { FileGone, isFull, StoredPages } from './storedPages';
+
+function codeOf(failure: unknown, otherwise: number): number {
+  console.error('local database:', failure);
+  if (failure instanceof FileGone) return SQLite.SQLITE_CORRUPT;
+  return isFull(failure) ? SQLite.SQLITE_FULL : otherwise;
+}
 
 /** What SQLite takes for its disk. Journals and temporary files never reach it, as both are kept in memory. */
 abstract class FileSystem<File extends StoredFile> extends FacadeVFS {
@@ -31,8 +37,7 @@ abstract class FileSystem<File extends StoredFile> extends FacadeVFS {
       work();
       return SQLite.SQLITE_OK;
     } catch (failure) {
-      console.error('local database:', failure);
-      return failureCode;
+      return codeOf(failure, failureCode);
     }
   }
 
@@ -85,8 +90,7 @@ export class PageFileSystem extends FileSystem<PageFile> {
     try {
       return (await this.file(fileID).read(target, offset)) ? SQLite.SQLITE_OK : SQLite.SQLITE_IOERR_SHORT_READ;
     } catch (failure) {
-      console.error('local database:', failure);
-      return SQLite.SQLITE_IOERR_READ;
+      return codeOf(failure, SQLite.SQLITE_IOERR_READ);
     }
   }
 
@@ -95,8 +99,7 @@ export class PageFileSystem extends FileSystem<PageFile> {
       await this.file(fileID).sync();
       return SQLite.SQLITE_OK;
     } catch (failure) {
-      console.error('local database:', failure);
-      return isFull(failure) ? SQLite.SQLITE_FULL : SQLite.SQLITE_IOERR_FSYNC;
+      return codeOf(failure, SQLite.SQLITE_IOERR_FSYNC);
     }
   }
 }

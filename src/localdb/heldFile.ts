@@ -1,5 +1,5 @@
 import { StoredFile } from './storedFile';
-import { isFull, type Pages, readPart } from './storedPages';
+import { FileGone, isFull, type Pages, readPart } from './storedPages';
 
 /** WebKit takes five times as long for all pages at once. */
 const PAGES_AT_ONCE = 500;
@@ -48,6 +48,7 @@ export class HeldFile extends StoredFile {
         if (before) this.written.set(offset, before);
       }
       console.error('local database:', failure);
+      if (failure instanceof FileGone) throw failure;
       throw new Error(isFull(failure) ? 'database or disk is full' : 'disk I/O error');
     }
   }

@@ -8,6 +8,22 @@ const isClosed = (failure: unknown) => failure instanceof DOMException && CLOSED
 
 export const isFull = (failure: unknown) => failure instanceof DOMException && failure.name === 'QuotaExceededError';
 
+/** In SQLite's words: the IM core then begins a new file. */
+export class FileGone extends Error {
+  override message = 'database disk image is malformed';
+}
+
+/** Deleted in the meantime, it stays so: a part of the file must not take the place of the whole. */
+async function openAgain(fileName: string): Promise<IDBDatabase> {
+  const opening = indexedDB.open(fileName, 1);
+  let isGone = false;
+  opening.onupgradeneeded = () => {
+    isGone = true;
+    opening.transaction?.abort();
+  };
+  return resultOf(opening).catch((failure) => Promise.reject(isGone ? new FileGone() : failure));
+}
+
 /** Holds the file's name for this worker; resolves to the release, rejects at once when somebody else holds it. */
 function lockFile(name: string): Promise<() => void> {
   // Web views without locks have one connection at most: the IM core then opens a single file.
@@ -74,7 +90,7 @@ export class StoredPages {
     } catch (failure) {
       if (!isClosed(failure)) throw failure;
       this.#database.close();
-      this.#database = await openObjectStore(this.#fileName, PAGES_STORE);
+      this.#database = await openAgain(this.#fileName);
       return run();
     }
   }

@@ -94,6 +94,22 @@ test('a connection that the browser closes is opened anew', async ({ tab }) => {
   expect(history?.data).toHaveLength(2 * BATCH);
 });
 
+test('a file that is deleted while it is open is told as damaged, and no part of it is stored', async ({
+  tab,
+  context,
+  harnessUrl,
+}) => {
+  await tab.call('initDB', 'ann', '');
+  await tab.call('batchInsertMessageList', CHAT, batch(0));
+  const devtools = await context.newCDPSession(tab.page);
+  const { origin } = new URL(harnessUrl);
+  await devtools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
+  const damaged = { errCode: 10001, errMsg: '"database disk image is malformed"' };
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(1))).toMatchObject(damaged);
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(1))).toMatchObject(damaged);
+  expect(await tab.page.evaluate(() => indexedDB.databases())).toEqual([]);
+});
+
 test('what was told as failed is not there, even if the browser has stored it', async ({ tab, harnessUrl }) => {
   await tab.call('initDB', 'ann', '');
   await tab.call('batchInsertMessageList', CHAT, batch(0));
