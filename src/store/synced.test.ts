@@ -28,9 +28,15 @@ test('after a lost connection members are those of now, though no signal told of
   expect([shown(), isInGroup('g')]).toEqual([['me', 'ben'], true]);
 
   onConnectFailed();
-  server.members = [member('ben'), member('chen')];
+  server.members = [member('me'), member('chen')];
   onSyncFinish();
-  await vi.waitFor(() => expect([shown(), isInGroup('g')]).toEqual([['ben', 'chen'], false]));
+  await vi.waitFor(() => expect([shown(), isInGroup('g')]).toEqual([['me', 'chen'], true]));
+
+  onConnectFailed();
+  server.members = [member('chen')];
+  onSyncFinish();
+  // whoever is no member any more is shown none
+  await vi.waitFor(() => expect([shown(), isInGroup('g')]).toEqual([undefined, false]));
 });
 
 test('a new owner is listed although the pages have not come to him', async () => {
