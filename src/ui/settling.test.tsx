@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { noteReconnect } from '@/base/reconnects';
 import { i18n, initI18n } from '@/i18n/i18n';
@@ -31,40 +30,12 @@ test.each([
   render(<SwitchRow label="Preview" value={false} onChange={write} />);
   const row = screen.getByRole('switch');
   fireEvent.click(row);
+  fireEvent.click(row);
   expect(row.getAttribute('aria-checked')).toBe('true');
   await wait(100);
   expect(row.getAttribute('aria-checked')).toBe('false');
   expect(write).toHaveBeenCalledOnce();
   expect(useFeedbackStore.getState().toast?.text).toBe(toast);
-});
-
-/** A setting whose server takes a moment for each wish. */
-function Setting({ save }: { save: (wish: boolean) => Promise<void> }) {
-  const [value, setValue] = useState(false);
-  return <SwitchRow label="Preview" value={value} onChange={(wish) => save(wish).then(() => setValue(wish))} />;
-}
-
-test.each([
-  ['both are written', { taps: 2, fails: [false, false], written: [true, false], isOn: false }],
-  ['the first fails', { taps: 2, fails: [true, false], written: [true, false], isOn: false }],
-  ['the second fails', { taps: 2, fails: [false, true], written: [true, false], isOn: true }],
-  ['there is a third one', { taps: 3, fails: [false], written: [true], isOn: true }],
-])('a second tap on a switch counts while the first is on its way: %s', async (_, { taps, fails, written, isOn }) => {
-  const asked: boolean[] = [];
-  const save = async (wish: boolean) => {
-    const isFailing = fails[asked.push(wish) - 1];
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    if (isFailing) throw new Error('no net');
-  };
-  render(<Setting save={save} />);
-  const row = screen.getByRole('switch');
-  for (let tap = 1; tap <= taps; tap += 1) {
-    fireEvent.click(row);
-    expect(row.getAttribute('aria-checked')).toBe(String(tap % 2 === 1));
-  }
-  await wait(100 * fails.length);
-  expect(asked).toEqual(written);
-  expect([row.getAttribute('aria-checked'), row.getAttribute('aria-busy')]).toEqual([String(isOn), 'false']);
 });
 
 test('a confirmed switch moves only with its value', async () => {

@@ -1,6 +1,5 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { isSessionExpiredError } from '@/api/sessionPolicy';
-import { useLatest } from '@/base/useLatest';
 import { tMobile } from '@/i18n/i18n';
 import { showToast } from './feedback';
 import { SwitchRefused, type SwitchWriteMode } from './switchRefused';
@@ -12,47 +11,37 @@ interface SwitchWrite {
   disabled: boolean;
 }
 
-/** Writes one wish after another until the last one is written; then the switch shows `value` again. */
+/** Writes a switch once at a time; what it shows follows `value` again as soon as the write has settled. */
 export function useSwitchWrite({ value, onChange, mode, disabled }: SwitchWrite) {
-  /** absent while nothing is being written */
-  const [wish, setWish] = useState<boolean>();
-  const latestWish = useRef(wish);
-  const latestChange = useLatest(onChange);
-  const want = (next?: boolean) => {
-    latestWish.current = next;
-    setWish(next);
-  };
+  const [override, setOverride] = useState<boolean | null>(null);
+  const [busy, setBusy] = useState(false);
+  const isBusy = useRef(false);
+  const shown = override ?? value;
 
-  /** Goes on to what was wished meanwhile, after a failure too: its answer may have got lost after the deed. */
-  const write = async (wished: boolean): Promise<void> => {
-    try {
-      await latestChange.current(wished);
-    } catch (error) {
-      if (latestWish.current === wished) throw error;
-    }
-    const next = latestWish.current ?? wished;
-    if (next !== wished) await write(next);
-  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new value from outside also ends the override
+  useEffect(() => {
+    if (!busy || mode !== 'optimistic') setOverride(null);
+  }, [value, busy, mode]);
 
   const toggle = async () => {
-    const before = latestWish.current;
-    const isWriting = before !== undefined;
-    // a confirmed switch has not moved yet: whoever taps it again wants the same
-    if (disabled || (isWriting && mode === 'confirmed')) return;
-    want(!(before ?? value));
-    if (isWriting) return;
-
+    if (isBusy.current || disabled) return;
+    isBusy.current = true;
+    const target = !shown;
+    if (mode === 'optimistic') setOverride(target);
+    setBusy(true);
     try {
-      await write(!value);
+      await onChange(target);
+      if (mode === 'confirmed') setOverride(target);
     } catch (error) {
+      setOverride(mode === 'optimistic' ? shown : null);
       if (!(error instanceof SwitchRefused) && !isSessionExpiredError(error)) {
         showToast(tMobile('operationFailed'), 'error');
       }
     } finally {
-      want(undefined);
+      isBusy.current = false;
+      setBusy(false);
     }
   };
 
-  const busy = wish !== undefined;
-  return { shown: busy && mode === 'optimistic' ? wish : value, busy, toggle };
+  return { shown, busy, toggle };
 }
