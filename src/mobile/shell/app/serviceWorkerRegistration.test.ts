@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdReload } from '@/store/reloadHold';
 import { registerServiceWorker } from './serviceWorkerRegistration';
 
@@ -15,9 +15,17 @@ const show = (state: DocumentVisibilityState) => {
   visibility = state;
   document.dispatchEvent(new Event('visibilitychange'));
 };
+const leave = () => {
+  show('hidden');
+  vi.advanceTimersByTime(5000);
+};
 const takeControl = () => container.dispatchEvent(new Event('controllerchange'));
 
+afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.advanceTimersByTime(60_000);
+  visibility = 'visible';
   vi.stubEnv('DEV', false);
   sessionStorage.clear();
   reload.mockClear();
@@ -43,7 +51,7 @@ test('a first worker that could not be installed is brought again', () => {
 });
 
 test('a new build takes over while nobody looks, and the page follows once', () => {
-  show('hidden');
+  leave();
   expect(waiting.postMessage).toHaveBeenCalledWith({ type: 'SKIP_WAITING' });
   takeControl();
   takeControl();
@@ -56,11 +64,11 @@ test('a worker that only takes the name of the build that is shown reloads nothi
     takeControl();
   };
   takeOver('older');
-  show('hidden');
+  leave();
   takeOver('build');
   expect(reload).not.toHaveBeenCalled();
   show('visible');
-  show('hidden');
+  leave();
   takeOver('build');
   expect(reload).toHaveBeenCalledTimes(1);
 });
@@ -76,14 +84,37 @@ test('while something would be lost the new build waits for the next time', () =
 });
 
 test('what begins while the new build takes over is not cut off', () => {
-  show('hidden');
+  leave();
   const release = holdReload();
   takeControl();
   show('visible');
-  show('hidden');
+  leave();
   expect(reload).not.toHaveBeenCalled();
   release();
   show('visible');
+  leave();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test('whoever is back, or only glances at another app, keeps the page as it is', () => {
   show('hidden');
+  show('visible');
+  takeControl();
+  show('hidden');
+  vi.advanceTimersByTime(4000);
+  show('visible');
+  vi.advanceTimersByTime(60_000);
+  expect(reload).not.toHaveBeenCalled();
+  leave();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test('a page follows the new build that another window has asked for', () => {
+  for (const build of ['build', 'newer']) {
+    container.controller = { scriptURL: `https://app/sw.js?v=${build}` };
+    takeControl();
+  }
+  expect(reload).not.toHaveBeenCalled();
+  leave();
   expect(reload).toHaveBeenCalledTimes(1);
 });

@@ -6,6 +6,10 @@ import { isReloadHeld } from '@/store/reloadHold';
 
 const SW_RELOAD_AT_KEY = 'vq.sw.reloadAt';
 const SW_RELOAD_GUARD_MS = 10_000;
+/** Whoever only glances at another app finds this one as it was. */
+const AWAY_AFTER_MS = 5000;
+/** So early nobody has begun anything. */
+const STARTING_MS = 3000;
 
 /** Keeps the page on the newest build: a waiting worker takes over while nobody looks, and the page follows it. */
 export async function registerServiceWorker(build: string = BUILD_INFO.commit): Promise<void> {
@@ -29,9 +33,11 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   };
 
   let isReloadDue = false;
-  /** Something may have begun since the activation was asked for. */
+  let isAway = document.visibilityState === 'hidden';
+  let awayTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The old worker may end what it does first: by then somebody may look again, or have begun something. */
   const reloadWhenDue = () => {
-    if (!isReloadDue || isReloadHeld()) return;
+    if (!isReloadDue || isReloadHeld() || !(isAway || performance.now() < STARTING_MS)) return;
     isReloadDue = false;
     reloadOnce();
   };
@@ -51,19 +57,25 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     const before = controlledBy;
     controlledBy = controllerUrl();
     if (!before) keepLoadedFonts();
-    if (!hasRequestedActivation) return;
+    // Another window may have asked for it.
+    if (!before && !hasRequestedActivation) return;
     hasRequestedActivation = false;
     // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
     isReloadDue = controlledBy === before || !controlledBy.endsWith(workerFile);
     reloadWhenDue();
   });
   document.addEventListener('visibilitychange', () => {
+    clearTimeout(awayTimer);
+    isAway = false;
     if (document.visibilityState === 'visible') {
       // A first worker whose files could not all be fetched is gone: only a new registration brings another.
       if (registration?.active || registration?.installing) registration.update().catch(() => undefined);
       else void register();
     } else {
-      reloadWhenDue();
+      awayTimer = setTimeout(() => {
+        isAway = document.visibilityState === 'hidden';
+        reloadWhenDue();
+      }, AWAY_AFTER_MS);
       requestActivation();
     }
   });
