@@ -1,5 +1,5 @@
 import type { NativeCallAction } from '@/base/plugins';
-import { importWithRecovery } from '@/diagnostics/staleChunk';
+import { importWithRecovery, loadFailureKey } from '@/diagnostics/staleChunk';
 import { tMobile } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { customTypeOf } from '@/messages/customPayload';
@@ -71,7 +71,7 @@ export function startOutgoingCall(peer: CallPeer, mediaType: CallMediaType): boo
   loadCalls().then(
     // nothing has shown so far: whoever has left by now would call somebody without knowing
     (module) => isStillOnTop() && module.startOutgoingCall(peer, mediaType),
-    () => showToast(tMobile('callConnectFailed'), 'error'),
+    (error) => showToast(tMobile(loadFailureKey(error, 'callConnectFailed')), 'error'),
   );
   return true;
 }

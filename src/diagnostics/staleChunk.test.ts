@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createStaleChunkRecovery, importWithRecovery } from './staleChunk';
+import { createStaleChunkRecovery, HeldUpdateError, importWithRecovery } from './staleChunk';
 
 const reload = vi.fn();
 const purge = vi.fn((_urls: string[]) => Promise.resolve());
 const isServed = vi.fn(async () => true);
+let isHeld = false;
 const lines: string[] = [];
 let stop = () => {};
 
@@ -19,6 +20,7 @@ function install(storage = () => sessionStorage) {
     window,
     storage,
     isServed,
+    isHeld: () => isHeld,
     reload,
     purge,
     describe: String,
@@ -30,6 +32,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   sessionStorage.clear();
+  isHeld = false;
   lines.length = 0;
 });
 afterEach(() => {
@@ -92,6 +95,25 @@ test('with the server away the page stays, the load fails, and a later failure i
   await vi.runAllTimersAsync();
   await load;
   expect([purge.mock.calls, reload.mock.calls]).toEqual([[], []]);
+  expect(preloadFails('a')).toBe(false);
+  await vi.runAllTimersAsync();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ['is under way', () => (isHeld = true)],
+  ['begins meanwhile', () => setTimeout(() => (isHeld = true), 10)],
+])('what %s is not cut off; whoever needs the chunk hears why, and gets it afterwards', async (_, begin) => {
+  install();
+  begin();
+  isServed.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 5, true)));
+  purge.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 50)));
+  preloadFails('a');
+  const load = expect(importWithRecovery(() => Promise.resolve(undefined))).rejects.toThrow(HeldUpdateError);
+  await vi.runAllTimersAsync();
+  await load;
+  expect(reload).not.toHaveBeenCalled();
+  isHeld = false;
   expect(preloadFails('a')).toBe(false);
   await vi.runAllTimersAsync();
   expect(reload).toHaveBeenCalledTimes(1);

@@ -11,6 +11,13 @@ const PRELOAD_RELOAD_WAIT_MS = 3000;
 /** Addresses of chunks that could not be loaded: fetched anew before the page reloads. */
 const refetch = new Set<string>();
 
+/** The script comes with a newer build, and what somebody has begun would end with the page. */
+export class HeldUpdateError extends Error {}
+
+/** What to say to whoever has tapped something that needs a script. */
+export const loadFailureKey = (error: unknown, otherwise: string) =>
+  error instanceof HeldUpdateError ? 'updateHeld' : otherwise;
+
 /** Loads that wait for the page to reload. */
 let waitingForReload: ((reason: Error) => void)[] = [];
 
@@ -29,7 +36,7 @@ function chunkUrlsOf(loader: () => unknown): string[] {
 /**
  * Every module that is loaded on demand comes through here. A load that gives nothing was cancelled by
  * the recovery below: then nothing after it may run, since the page is about to reload. It fails after all
- * when there is nobody to reload from.
+ * when there is nobody to reload from, or something that would be lost by it.
  */
 export async function importWithRecovery<T>(loader: () => Promise<T>): Promise<T> {
   const remember = () => {
@@ -81,6 +88,8 @@ interface RecoveryPage {
   storage: () => Storage;
   /** whether a reload would find the app */
   isServed: () => Promise<boolean>;
+  /** whether something would be lost by a reload */
+  isHeld: () => boolean;
   reload: () => void;
   purge: (urls: string[]) => Promise<void>;
   describe: (error: unknown) => string;
@@ -94,28 +103,33 @@ export function createStaleChunkRecovery(page: RecoveryPage): () => void {
     storage.setItem(RELOADS_KEY, String(Number(storage.getItem(RELOADS_KEY)) + step));
   };
 
-  /** Without a server the app as it is serves people better than the browser's error page. */
-  const stay = (description: string) => {
-    page.log(`preloadError, but no server answers, no reload: ${description}`, 'warn');
+  /** The next load that fails is recovered as the first. */
+  const stay = (description: string, reason: string, error: Error) => {
+    page.log(`preloadError, but ${reason}, no reload: ${description}`, 'warn');
     page.storage().removeItem(RETRY_KEY + description);
     countReload(-1);
-    for (const fail of waitingForReload) fail(new Error('Network Error'));
+    for (const fail of waitingForReload) fail(error);
     waitingForReload = [];
   };
 
   const purgeAndReload = async (description: string) => {
     let isDecided = false;
-    const reloadOnce = () => {
-      if (!isDecided) page.reload();
+    const decide = (act: () => void) => {
+      if (!isDecided) act();
       isDecided = true;
     };
-    setTimeout(reloadOnce, PRELOAD_RELOAD_WAIT_MS);
+    const reload = () => {
+      if (page.isHeld()) stay(description, 'something would be lost', new HeldUpdateError());
+      else page.reload();
+    };
+    setTimeout(decide, PRELOAD_RELOAD_WAIT_MS, reload);
     if (await page.isServed()) {
-      await ignoreFailure(page.purge(description.match(/https?:\/\/[^\s"'()<>]+/g) ?? []));
-      reloadOnce();
-    } else if (!isDecided) {
-      isDecided = true;
-      stay(description);
+      // A page that stays still needs what is kept of it.
+      if (!page.isHeld()) await ignoreFailure(page.purge(description.match(/https?:\/\/[^\s"'()<>]+/g) ?? []));
+      decide(reload);
+    } else {
+      // Without a server the app as it is serves people better than the browser's error page.
+      decide(() => stay(description, 'no server answers', new Error('Network Error')));
     }
   };
 
@@ -148,13 +162,13 @@ export function createStaleChunkRecovery(page: RecoveryPage): () => void {
   return () => page.window.removeEventListener('vite:preloadError', onPreloadError);
 }
 
-export const installStaleChunkRecovery = (describe: (error: unknown) => string, log: Log): (() => void) =>
+export const installStaleChunkRecovery = (
+  actions: Pick<RecoveryPage, 'isHeld' | 'reload' | 'describe' | 'log'>,
+): (() => void) =>
   createStaleChunkRecovery({
     window,
     storage: () => sessionStorage,
     isServed,
-    reload: () => location.reload(),
     purge: purgeStaleCaches,
-    describe,
-    log,
+    ...actions,
   });

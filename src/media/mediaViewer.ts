@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
+import { loadFailureKey } from '@/diagnostics/staleChunk';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { showToast } from '@/ui/feedback';
@@ -62,6 +63,6 @@ export function openMediaViewer(
     .catch((error) => {
       onClosed();
       diagLog(`media: viewer did not open ${describeError(error)}`, 'warn');
-      showToast(tMobile('viewer.loadFailed'), 'error');
+      showToast(tMobile(loadFailureKey(error, 'viewer.loadFailed')), 'error');
     });
 }

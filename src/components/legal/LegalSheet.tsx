@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import { type ComponentType, useCallback, useEffect, useState } from 'react';
-import { importWithRecovery } from '@/diagnostics/staleChunk';
+import { importWithRecovery, loadFailureKey } from '@/diagnostics/staleChunk';
 import { completeTexts, MOBILE_NS } from '@/i18n/i18n';
 import { AsyncView } from '@/ui/AsyncView';
 import { showOverlay } from '@/ui/feedback';
@@ -10,20 +10,22 @@ type SheetKind = keyof typeof LEGAL_TITLE_KEYS;
 
 /** The documents are long: they are loaded when somebody opens one. */
 function LegalSheetContent({ kind }: { kind: SheetKind }) {
-  const [article, setArticle] = useState<{ Article: ComponentType<{ kind: SheetKind }> } | 'loading' | 'failed'>(
-    'loading',
-  );
+  const [article, setArticle] = useState<
+    { Article: ComponentType<{ kind: SheetKind }> } | { failure: unknown } | 'loading'
+  >('loading');
   const load = useCallback(() => {
     setArticle('loading');
     Promise.all([importWithRecovery(() => import('./LegalArticle')), completeTexts()]).then(
       ([{ LegalArticle }]) => setArticle({ Article: LegalArticle }),
-      () => setArticle('failed'),
+      (failure: unknown) => setArticle({ failure }),
     );
   }, []);
   useEffect(load, [load]);
-  if (typeof article === 'object') return <article.Article kind={kind} />;
+  if (article === 'loading') return <AsyncView status="loading" />;
+  if ('Article' in article) return <article.Article kind={kind} />;
+  const reasonKey = loadFailureKey(article.failure, 'uirLoadFailedDesc');
   // Some browsers give a script that has failed only to a page that begins anew, and what was typed on this one is lost.
-  return <AsyncView status={article === 'failed' ? 'error' : 'loading'} onRetry={load} onlyByTap />;
+  return <AsyncView status="error" errorDescriptionKey={reasonKey} onRetry={load} onlyByTap />;
 }
 
 /** Shows a legal document over the screen that asked for it. */

@@ -1,7 +1,12 @@
 import { CloudOff } from 'lucide-react';
-import { Component, type ReactNode } from 'react';
+import { Component, type ReactNode, useEffect } from 'react';
+import { HeldUpdateError, loadFailureKey } from '@/diagnostics/staleChunk';
+import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { isReloadHeld } from '@/store/reloadHold';
 import { EmptyBlock } from '@/ui/EmptyBlock';
 import { TopBar } from '@/ui/TopBar';
+
+const LOOKS_EVERY_MS = 1000;
 
 interface PageErrorBoundaryProps {
   children: ReactNode;
@@ -9,25 +14,47 @@ interface PageErrorBoundaryProps {
   back?: boolean;
 }
 
-/** One screen that fails leaves the rest of the app as it is; trying again loads its code anew. */
-export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failed: boolean }> {
-  override state = { failed: false };
+interface FailureProps {
+  error: unknown;
+  retry: () => void;
+}
 
-  static getDerivedStateFromError() {
-    return { failed: true };
+/** Whoever waits here for an update gets it as soon as nothing would be lost by it. */
+function Failure({ error, retry }: FailureProps) {
+  const { active } = usePageContext();
+  const isAwaited = active && error instanceof HeldUpdateError;
+  useEffect(() => {
+    if (!isAwaited) return;
+    const timer = setInterval(() => isReloadHeld() || retry(), LOOKS_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [isAwaited, retry]);
+  return (
+    <EmptyBlock
+      icon={<CloudOff />}
+      titleKey="empty.loadFailedTitle"
+      descriptionKey={loadFailureKey(error, 'empty.loadFailedDesc')}
+      action={{ labelKey: 'retry', onClick: retry }}
+    />
+  );
+}
+
+/** One screen that fails leaves the rest of the app as it is; trying again loads its code anew. */
+export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failure?: { error: unknown } }> {
+  override state: { failure?: { error: unknown } } = {};
+
+  static getDerivedStateFromError(error: unknown) {
+    return { failure: { error } };
   }
 
+  retry = () => this.setState({ failure: undefined });
+
   override render() {
-    if (!this.state.failed) return this.props.children;
+    const { failure } = this.state;
+    if (!failure) return this.props.children;
     return (
       <>
         {this.props.back && <TopBar back />}
-        <EmptyBlock
-          icon={<CloudOff />}
-          titleKey="empty.loadFailedTitle"
-          descriptionKey="empty.loadFailedDesc"
-          action={{ labelKey: 'retry', onClick: () => this.setState({ failed: false }) }}
-        />
+        <Failure error={failure.error} retry={this.retry} />
       </>
     );
   }

@@ -9,10 +9,12 @@ import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { setReadWatermarkLogger } from '@/diagnostics/readWatermark';
 import { installStaleChunkRecovery } from '@/diagnostics/staleChunk';
 import { getI18n } from '@/i18n/i18n';
+import { reloadPage } from '@/im/imsdk';
 import { readStoredSession } from '@/im/session/storedSession';
 import { registerHeicConverter } from '@/media/heicConverter';
 import { bootMark } from '@/mobile/perf/bootMark';
 import { startStartupReport } from '@/mobile/perf/startupReport';
+import { isReloadHeld } from '@/store/reloadHold';
 import { showToast } from '@/ui/feedback';
 import { App } from './App';
 import { preloadFirstScreen } from './AppRoot';
@@ -28,7 +30,12 @@ installConsoleRedaction();
 pushThemeToShell();
 startDiagSession({ keepVerbose: import.meta.env.DEV });
 setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info'));
-installStaleChunkRecovery(describeError, diagLog);
+installStaleChunkRecovery({
+  isHeld: isReloadHeld,
+  reload: () => void reloadPage(),
+  describe: describeError,
+  log: diagLog,
+});
 registerHeicConverter();
 offerPageLink();
 watchPageLinks();
