@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStaleChunkRecovery, HeldUpdateError, importWithRecovery } from './staleChunk';
 
 const reload = vi.fn();
+const whenUnseen = vi.fn();
 const purge = vi.fn((_urls: string[]) => Promise.resolve());
 const isServed = vi.fn(async () => true);
 let isHeld = false;
@@ -22,6 +23,7 @@ function install(storage = () => sessionStorage) {
     isServed,
     isHeld: () => isHeld,
     reload,
+    whenUnseen,
     purge,
     describe: String,
     log: (line, level) => lines.push(`${level} ${line}`),
@@ -101,9 +103,9 @@ test('with the server away the page stays, the load fails, and a later failure i
 });
 
 test.each([
-  ['is under way', () => (isHeld = true)],
-  ['begins meanwhile', () => setTimeout(() => (isHeld = true), 10)],
-])('what %s is not cut off; whoever needs the chunk hears why, and gets it afterwards', async (_, begin) => {
+  ['is under way', () => (isHeld = true), () => preloadFails('a')],
+  ['begins meanwhile', () => setTimeout(() => (isHeld = true), 10), () => whenUnseen.mock.lastCall?.[0]()],
+])('what %s is not cut off; whoever needs the chunk hears why, and gets it later', async (_, begin, afterwards) => {
   install();
   begin();
   isServed.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 5, true)));
@@ -114,7 +116,7 @@ test.each([
   await load;
   expect(reload).not.toHaveBeenCalled();
   isHeld = false;
-  expect(preloadFails('a')).toBe(false);
+  afterwards();
   await vi.runAllTimersAsync();
   expect(reload).toHaveBeenCalledTimes(1);
 });

@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react';
 import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { loadFailureKey } from '@/diagnostics/staleChunk';
 import { MOBILE_NS } from '@/i18n/i18n';
 import './emojiPanel.css';
 import { EmojiSection } from './EmojiSection';
@@ -14,15 +15,15 @@ const LABEL_SLOP_PX = 4;
 
 function useEmojiCatalog() {
   const [catalog, setCatalog] = useState(loadedEmojiCatalog);
-  const [failed, setFailed] = useState(false);
+  const [failureKey, setFailureKey] = useState('');
   const load = useCallback(() => {
-    setFailed(false);
-    loadEmojiCatalog().then(setCatalog, () => setFailed(true));
+    setFailureKey('');
+    loadEmojiCatalog().then(setCatalog, (error) => setFailureKey(loadFailureKey(error, 'stickerPackLoadFailed')));
   }, []);
   useEffect(() => {
     if (!catalog) load();
   }, [catalog, load]);
-  return { catalog, failed, load };
+  return { catalog, failureKey, load };
 }
 
 /** Marks the section that is at the top of the scroll area, and scrolls to a chosen one. */
@@ -53,7 +54,7 @@ function useActiveSection(first: string) {
 export function EmojiPanel({ onEmoji }: { onEmoji: (emoji: string) => void }) {
   const { t } = useTranslation(MOBILE_NS);
   const [recent] = useState(readRecentEmoji);
-  const { catalog, failed, load } = useEmojiCatalog();
+  const { catalog, failureKey, load } = useEmojiCatalog();
   const hasRecent = recent.length > 0;
   const { area, active, onScroll, choose } = useActiveSection(hasRecent ? 'recent' : 'people');
   const pickKey = ({ target }: MouseEvent) => {
@@ -86,14 +87,14 @@ export function EmojiPanel({ onEmoji }: { onEmoji: (emoji: string) => void }) {
           EMOJI_CATEGORIES.map(({ id, labelKey }, index) => (
             <EmojiSection key={id} id={id} label={t(labelKey)} emojis={catalog[id]} isFirst={index === 0} />
           ))}
-        {!catalog && !failed && (
+        {!catalog && !failureKey && (
           <div className="vq-emoji__grid" data-loading="true">
             {SKELETON_KEYS.map((key) => (
               <span key={key} className="vq-skel vq-skel--circle" />
             ))}
           </div>
         )}
-        {failed && <PanelFailure onRetry={load} />}
+        {failureKey && <PanelFailure onRetry={load} textKey={failureKey} />}
       </div>
     </>
   );

@@ -25,7 +25,6 @@ afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.advanceTimersByTime(60_000);
-  visibility = 'visible';
   vi.stubEnv('DEV', false);
   sessionStorage.clear();
   reload.mockClear();
@@ -34,6 +33,7 @@ beforeEach(async () => {
   container = Object.assign(new EventTarget(), { controller: null, register: vi.fn(async () => registration) });
   vi.stubGlobal('navigator', { userAgent: '', serviceWorker: container });
   vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
+  show('visible');
   await registerServiceWorker('build');
 });
 

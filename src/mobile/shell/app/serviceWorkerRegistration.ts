@@ -3,13 +3,10 @@ import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
 import { reloadPage } from '@/im/imsdk';
 import { isReloadHeld } from '@/store/reloadHold';
+import { whenUnseen } from './whenUnseen';
 
 const SW_RELOAD_AT_KEY = 'vq.sw.reloadAt';
 const SW_RELOAD_GUARD_MS = 10_000;
-/** Whoever only glances at another app finds this one as it was. */
-const AWAY_AFTER_MS = 5000;
-/** So early nobody has begun anything. */
-const STARTING_MS = 3000;
 
 /** Keeps the page on the newest build: a waiting worker takes over while nobody looks, and the page follows it. */
 export async function registerServiceWorker(build: string = BUILD_INFO.commit): Promise<void> {
@@ -32,16 +29,6 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     registration.waiting.postMessage({ type: 'SKIP_WAITING' });
   };
 
-  let isReloadDue = false;
-  let isAway = document.visibilityState === 'hidden';
-  let awayTimer: ReturnType<typeof setTimeout> | undefined;
-  /** The old worker may end what it does first: by then somebody may look again, or have begun something. */
-  const reloadWhenDue = () => {
-    if (!isReloadDue || isReloadHeld() || !(isAway || performance.now() < STARTING_MS)) return;
-    isReloadDue = false;
-    reloadOnce();
-  };
-
   const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
   const register = async () => {
     try {
@@ -61,21 +48,16 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     if (!before && !hasRequestedActivation) return;
     hasRequestedActivation = false;
     // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
-    isReloadDue = controlledBy === before || !controlledBy.endsWith(workerFile);
-    reloadWhenDue();
+    const isNewBuild = controlledBy === before || !controlledBy.endsWith(workerFile);
+    // The old worker may end what it does first: by then somebody may look again, or have begun something.
+    if (isNewBuild) whenUnseen(reloadOnce);
   });
   document.addEventListener('visibilitychange', () => {
-    clearTimeout(awayTimer);
-    isAway = false;
     if (document.visibilityState === 'visible') {
       // A first worker whose files could not all be fetched is gone: only a new registration brings another.
       if (registration?.active || registration?.installing) registration.update().catch(() => undefined);
       else void register();
     } else {
-      awayTimer = setTimeout(() => {
-        isAway = document.visibilityState === 'hidden';
-        reloadWhenDue();
-      }, AWAY_AFTER_MS);
       requestActivation();
     }
   });
