@@ -1,8 +1,5 @@
 import { StoredFile } from './storedFile';
-import { FileGone, isFull, type Pages, readPart } from './storedPages';
-
-/** WebKit takes five times as long for all pages at once. */
-const PAGES_AT_ONCE = 500;
+import { FileGone, isFull, type Pages } from './storedPages';
 
 /** A file whose pages are all in memory, for a SQLite that cannot wait: what it has synced is stored by `settle`. */
 export class HeldFile extends StoredFile {
@@ -12,13 +9,19 @@ export class HeldFile extends StoredFile {
 
   override async load(): Promise<void> {
     await super.load();
-    const length = PAGES_AT_ONCE * this.pageSize;
-    const parts = await this.stored.use('readonly', (stored) => {
-      const reads: Promise<Pages>[] = [];
-      for (let start = 0; start < this.size; start += length) reads.push(readPart(stored, start, start + length));
-      return Promise.all(reads);
+    await this.stored.use('readonly', (stored) => {
+      // Read by `getAll`, they take WebKit half as much memory again.
+      const reading = stored.openCursor();
+      return new Promise<void>((resolve, reject) => {
+        reading.onerror = () => reject(reading.error);
+        reading.onsuccess = () => {
+          const page = reading.result;
+          if (!page) return resolve();
+          this.#pages.set(Number(page.key), page.value);
+          page.continue();
+        };
+      });
     });
-    for (const part of parts) for (const [offset, page] of part) this.#pages.set(offset, page);
   }
 
   read(target: Uint8Array, offset: number): boolean {
