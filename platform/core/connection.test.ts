@@ -57,13 +57,25 @@ test('a server that is away is asked less and less often, unless something writt
   connection.stop();
 });
 
+/** Answers the hello, and nothing that follows. */
+const openSocket = ({ onOpen, onText }: SocketHandlers): Socket => {
+  setTimeout(onOpen);
+  setTimeout(() => onText(JSON.stringify({ t: 'welcome' })), 10);
+  return { send() {}, close() {} };
+};
+
+test('whoever gives up a connection that has just ended leaves the next one alone', async () => {
+  const { connection, attempts } = testConnection({ openSocket });
+  await vi.advanceTimersByTimeAsync(100);
+  connection.drop();
+  while (attempts.length < 2) await vi.advanceTimersByTimeAsync(1);
+  connection.drop();
+  await vi.advanceTimersByTimeAsync(20);
+  expect([connection.isOnline(), attempts.length]).toEqual([true, 2]);
+  connection.stop();
+});
+
 test('what is sent on a connection that leads nowhere any more goes on over a new one', async () => {
-  /** Answers the hello, and nothing that follows. */
-  const openSocket = ({ onOpen, onText }: SocketHandlers): Socket => {
-    setTimeout(onOpen);
-    setTimeout(() => onText(JSON.stringify({ t: 'welcome' })), 10);
-    return { send() {}, close() {} };
-  };
   const { connection, attempts } = testConnection({ openSocket });
   await vi.advanceTimersByTimeAsync(100);
   const options = { withinMs: null, isProbing: true };

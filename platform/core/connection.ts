@@ -318,7 +318,8 @@ export function createConnection(
     },
     drop() {
       drops += 1;
-      if (link) close(link);
+      // What is only being opened is the next one already.
+      if (link?.welcomed) close(link);
     },
     settled() {
       drops = 0;
