@@ -3,6 +3,7 @@ import type { ReactNode, Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { useSelfUserID } from '@/store/useUserStore';
 import { AsyncView } from '@/ui/AsyncView';
 import type { EmptyBlockProps } from '@/ui/EmptyBlock';
@@ -57,7 +58,8 @@ export function MomentFeed(props: MomentFeedProps) {
   const selfID = useSelfUserID();
   const { target, open, close } = useCommentSheet();
   const retry = () => void onRefresh();
-  useRetryOnReconnect(list.offline, () => momentsStore.catchUp(listKey));
+  const isVisible = usePageVisible();
+  useRetryOnReconnect(list.offline && isVisible, () => momentsStore.catchUp(listKey));
 
   const cardsOf = (ids: readonly string[]) =>
     ids.map((id) => (

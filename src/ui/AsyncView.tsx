@@ -2,6 +2,7 @@ import { CloudOff, RotateCw } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { readCssTime } from '@/base/cssValues';
 import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
+import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import './asyncView.css';
 import { EmptyBlock, type EmptyBlockProps } from './EmptyBlock';
 import { useTexts } from './useTexts';
@@ -16,7 +17,7 @@ interface AsyncViewProps {
   errorTitleKey?: string;
   /** "" for none */
   errorDescriptionKey?: string;
-  /** also runs by itself when the connection is back */
+  /** also runs by itself when the connection is back, and the page in view */
   onRetry?: () => void;
   /** nothing retries by itself */
   onlyByTap?: boolean;
@@ -69,7 +70,8 @@ export function AsyncView(props: AsyncViewProps) {
   const { errorIcon = <CloudOff className="vq-icon" />, onlyByTap = false } = props;
   const t = useTexts();
   const { shown, isQuiet } = useSteadyStatus(status, instant);
-  useRetryOnReconnect(status === 'error' && !onlyByTap, () => onRetry?.());
+  const isVisible = usePageVisible();
+  useRetryOnReconnect(status === 'error' && isVisible && !onlyByTap, () => onRetry?.());
   const place = fill ? ({ above, centerIn: 'remaining' } as const) : { inline: true };
 
   const block =

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { readCssPx } from '@/base/cssValues';
 import { useLatest } from '@/base/useLatest';
 import { useRetryOnReconnect } from '@/base/useRetryOnReconnect';
+import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import './pagedFooter.css';
 import { useScrollHost } from './PullToRefresh';
 import { Spinner } from './Spinner';
@@ -38,7 +39,8 @@ export function PagedFooter(props: PagedFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   const isNear = useRef(false);
   const latest = useLatest({ status, onLoadMore });
-  useRetryOnReconnect(paging && status === 'error', onLoadMore);
+  const isVisible = usePageVisible();
+  useRetryOnReconnect(paging && status === 'error' && isVisible, onLoadMore);
 
   useEffect(() => {
     const element = footer.current;

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { noteReconnect } from '@/base/reconnects';
 import { i18n, initI18n } from '@/i18n/i18n';
+import { PageContext } from '@/mobile/shell/frame/pageContext';
 import { type AsyncStatus, AsyncView } from './AsyncView';
 import { SwitchRefused, SwitchRow } from './SwitchRow';
 import { useFeedbackStore } from './useFeedbackStore';
@@ -68,6 +69,23 @@ test('what has failed is tried again when the connection is back, and not again 
   settle('loading');
   settle('error');
   expect(retry).toHaveBeenCalledTimes(2);
+});
+
+test('a page that lies below others is tried again when it comes into view', () => {
+  const retry = vi.fn();
+  const pageOf = (active: boolean) => (
+    <PageContext value={{ active, isRoot: false }}>
+      <AsyncView status="error" onRetry={retry} />
+    </PageContext>
+  );
+  const { rerender } = render(pageOf(false));
+  act(noteReconnect);
+  expect(retry).not.toHaveBeenCalled();
+  rerender(pageOf(true));
+  expect(retry).toHaveBeenCalledTimes(1);
+  rerender(pageOf(false));
+  rerender(pageOf(true));
+  expect(retry).toHaveBeenCalledTimes(1);
 });
 
 test('a short load shows no skeleton; one that was shown stays for a moment', async () => {
