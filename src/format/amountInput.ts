@@ -9,11 +9,12 @@ export const MONEY_INT_DIGITS = 13;
 /** What this device puts before the fraction, and its keyboard has for amounts. */
 const hasDecimalComma = () => (1.5).toLocaleString().includes(',');
 
-/** Chinese full stops and the Arabic decimal mark as points, no blanks. */
+/** Chinese full stops and the Arabic decimal mark as points, no blanks but those between two numbers, such as "5 10". */
 const plainAmountText = (text: string) =>
   plainTyped(text)
     .replace(/[\u3002\uff61\u066b]/g, '.')
-    .replace(/\s+/g, '');
+    .replace(/(\d)\s(?=\d{3}(?!\d))/g, '$1')
+    .trim();
 
 const normalizeAmountText = (text: string) =>
   hasDecimalComma() ? plainAmountText(text).replaceAll(',', '.') : plainAmountText(text);
@@ -27,15 +28,14 @@ interface AmountSigns {
 }
 
 function withoutSigns(text: string, { symbol, unit }: AmountSigns): string {
-  const unsigned = text.replace(/^[+-]/, '');
-  if (symbol && unsigned.startsWith(symbol)) return unsigned.slice(symbol.length);
+  if (symbol && text.startsWith(symbol)) return text.slice(symbol.length);
   const end = [symbol, unit].find((sign) => sign && text.endsWith(sign));
   return end ? text.slice(0, -end.length) : text;
 }
 
 /**
- * An amount as the app itself writes it, such as "$1,259.85", "-¥1,260" or "25.5 USDT", as one would type it. A comma
- * only goes where it cannot stand before a fraction; any other text stays as it is.
+ * An amount as the app itself writes it, such as "$1,259.85" or "25.5 USDT", as one would type it. A comma only goes
+ * where it cannot stand before a fraction; any other text stays as it is, also "-$5.00": nobody pays less than nothing.
  */
 export function asTypedAmount(text: string, signs: AmountSigns): string {
   const bare = withoutSigns(plainTyped(text).trim(), signs).trim();

@@ -72,6 +72,9 @@ test.each([
   ['1,25', '', '1,25', true],
   ['1,250', '', '1,250', true],
   ['12,59.85', '', '12,59.85', true],
+  ['-$5.00', '', '-$5.00', true],
+  ['1 250', '1250', '1250', false],
+  ['5 10', '', '5 10', true],
 ])('"%s" that is pasted counts as "%s"', (text, ...expected) => {
   vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1.5');
   expect(pasteAmount(text, { symbol: '$', decimals: 2 })).toEqual(expected);
@@ -80,10 +83,10 @@ test.each([
 test.each(['1.5', '1,5'])('where numbers read %s, every amount that the app writes can be pasted', (own) => {
   vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(own);
   for (const code of ['USD', 'HKD', 'JPY', 'IDR']) {
-    for (const cents of [5, 125985, 1234567890, -125985]) {
-      const text = formatMoney(cents, code, { sign: true }) ?? '';
+    for (const cents of [5, 125985, 1234567890]) {
+      const text = formatMoney(cents, code) ?? '';
       const [amount] = pasteAmount(text, currencyOf(code));
-      expect([text, parseMoneyInput(`${amount}`, code)]).toEqual([text, `${Math.abs(cents)}`]);
+      expect([text, parseMoneyInput(`${amount}`, code)]).toEqual([text, `${cents}`]);
       cleanup();
     }
   }
@@ -96,4 +99,8 @@ test('what could not be read is mended by hand', () => {
   const input = screen.getByRole<HTMLInputElement>('textbox');
   fireEvent.input(input, { target: { value: '12.5' } });
   expect([input.value, screen.queryByRole('alert')]).toEqual(['12.5', null]);
+
+  fireEvent.input(input, { target: { value: 'USD 12.50' }, inputType: 'insertFromPaste' });
+  for (const value of ['SD 12.50', 'D 12.50', ' 12.50']) fireEvent.input(input, { target: { value } });
+  expect([input.value, screen.queryByRole('alert')]).toEqual(['12.50', null]);
 });

@@ -91,7 +91,9 @@ export function AmountField(props: AmountFieldProps) {
     const raw = asTypedAmount(text, { symbol, unit, decimals });
     const caret = Math.max(0, (element.selectionStart ?? text.length) - (text.length - raw.length));
     const next = filterAmountInput(shown.current, raw, decimals, caret, intDigits);
-    if (next.rejected && (isPasted || isForeignAmount(raw, decimals))) return accept('', text);
+    // what stands there already is mended sign by sign
+    const mayStand = isPasted || shown.current !== accepted.current || isForeignAmount(raw, decimals);
+    if (next.rejected && mayStand) return accept('', text);
     writeControl(element, next.value, next.caret);
     if (next.rejected) props.onReject?.(raw);
     else accept(next.value);
