@@ -17,7 +17,7 @@ export const postCallStart = (callId: string, calleeUserID: string, callType: Ca
   businessApi.post('/call/start', { callId, calleeUserID, callType });
 
 export const postCallFinish = (callId: string, reason: CallFinishReason, duration = 0) =>
-  businessApi.post('/call/finish', { callId, reason, duration });
+  businessApi.post('/call/finish', { callId, reason, duration }, { isRepeatable: true });
 
 function iceServersOf(value: unknown): RTCIceServer[] {
   return (Array.isArray(value) ? value : []).filter(isRecord).flatMap(({ urls, username, credential }) => {

@@ -5,7 +5,11 @@ import type { CallSignal } from './callEvents';
 import { buildCallInvitation, encodeCallSignal } from './callSignals';
 import { useCallStore } from './useCallStore';
 
-const server = vi.hoisted(() => ({ sent: [] as string[], registerCall: () => Promise.resolve<unknown>({}) }));
+const server = vi.hoisted(() => ({
+  sent: [] as string[],
+  registerCall: () => Promise.resolve<unknown>({}),
+  isDeaf: false,
+}));
 
 vi.mock('@/im/imsdk', () => ({ IMSDK: {} }));
 vi.mock('./ringing', () => ({ setRingMode: () => {} }));
@@ -21,11 +25,25 @@ vi.mock('./callSignals', async (importActual) => ({
     registerCall: () => server.registerCall(),
     reportFinish: async () => {},
     getToken: async () => ({ serverUrl: '/room', token: 't', iceServers: [] }),
-    send: async (signal: string, { roomID }: { roomID: string }) => void server.sent.push(`${signal} ${roomID}`),
+    async send(signal: string, { roomID }: { roomID: string }) {
+      if (server.isDeaf) await new Promise(() => {});
+      server.sent.push(`${signal} ${roomID}`);
+    },
   },
 }));
+vi.mock('./callApi', async (importActual) => ({
+  ...(await importActual<typeof import('./callApi')>()),
+  postCallFinish: async (_: string, reason: string) => void server.sent.push(`finish ${reason}`),
+}));
+const stored = new Map<string, string>();
+vi.stubGlobal('sessionStorage', {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => stored.set(key, value),
+  removeItem: (key: string) => stored.delete(key),
+});
 
 const calls = await import('./currentCall');
+const { endUnmetCall } = await import('./unmetCall');
 
 const ben = { userID: 'ben', nickname: 'Ben', faceURL: '' };
 let rooms = 0;
@@ -57,6 +75,7 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 0));
 beforeEach(() => {
   calls.setCallsEnabled(false);
   server.sent = [];
+  server.isDeaf = false;
   server.registerCall = () => Promise.resolve({});
   useUserStore.setState({ selfInfo: { ...useUserStore.getState().selfInfo, userID: 'alice' } });
   calls.setCallsEnabled(true);
@@ -198,4 +217,36 @@ test('"accept" on the phone’s own screen answers the call, once', async () => 
   await calls.handleNativeCallAction({ action: 'accept', invite, caller: 'Ben' });
   calls.receiveCallSignals([signal('invite', invite.roomID)]);
   expect(shown()).toBeNull();
+});
+
+const ring = () => calls.receiveCallSignals([signal('invite', newRoom())]);
+const answer = async () => {
+  ring();
+  calls.dispatchCallCommand({ type: 'accept' });
+  await settled();
+};
+const dial = async () => {
+  calls.startOutgoingCall(ben, 'audio');
+  await settled();
+};
+test.each<[string, () => unknown, string[]]>([
+  ['has answered', answer, ['finish missed']],
+  ['calls', dial, ['finish cancelled']],
+  // which comes again by itself
+  ['rings', ring, []],
+  [
+    'has answered without a network',
+    () => {
+      server.isDeaf = true;
+      return answer();
+    },
+    [],
+  ],
+  ['talks', () => answer().then(() => calls.dispatchCallCommand({ type: 'peerJoined' })), []],
+  ['has given up', () => dial().then(() => calls.dispatchCallCommand({ type: 'cancel' })), []],
+])('a page that begins anew while it %s', async (_, run, expected) => {
+  await run();
+  endUnmetCall();
+  endUnmetCall();
+  expect(server.sent.filter((sent) => sent.startsWith('finish'))).toEqual(expected);
 });

@@ -30,7 +30,7 @@ import {
   syncNativeCallService,
 } from './nativeCall';
 import { setRingMode } from './ringing';
-import { noteUnmetCall } from './unmetCall';
+import { forgetUnmetCall, noteUnmetCall } from './unmetCall';
 import { useCallStore } from './useCallStore';
 
 const INVITE_LIFE_MS = CALL_INVITE_TIMEOUT_SECONDS * 1000;
@@ -82,7 +82,13 @@ function createCallController(): CallController {
   tearDownCall();
   const controller: CallController = new CallController(
     {
-      signaling: callSignaling,
+      signaling: {
+        ...callSignaling,
+        async send(signal, invitation, recvID) {
+          await callSignaling.send(signal, invitation, recvID);
+          if (signal === 'invite' || signal === 'accept') noteUnmetCall(controller.state.ui);
+        },
+      },
       room: createLazyRoomPort((room) => {
         if (current === controller) useCallStore.setState({ room });
       }),
@@ -110,7 +116,7 @@ function createCallController(): CallController {
     if (current === controller) useCallStore.setState({ ui });
     syncNativeCallService(ui);
     syncIncomingPreview(ui);
-    noteUnmetCall(ui);
+    if (ui.phase === 'active' || ui.phase === 'ended') forgetUnmetCall();
     if (current !== controller) return;
     if (ui.phase === 'ringingOut') settleCrossing();
     if (ui.phase === 'active') refuseWaiting();
