@@ -307,6 +307,12 @@ test('what could not be sent for long comes back as a draft in its order, withou
   expect(draftTextOf(CHAT)).toBe('first\nthird\ntyped since');
   expect(core.send).not.toHaveBeenCalled();
   expect(Object.keys(storage).join()).not.toContain('unstoredtexts');
+
+  leaveTexts({ input: { kind: 'text', text: 'not built' } });
+  core.canBuild = false;
+  saveDraft(CHAT, '');
+  await sendLeftTexts();
+  expect(draftTextOf(CHAT)).toBe('not built');
   vi.unstubAllGlobals();
 });
 

@@ -5,7 +5,7 @@ import { draftTextOf, flushAllDrafts, saveDraft } from './draftSaver';
 import { findLeftMessages } from './findLeftMessages';
 import { sendHeld, sendInOrderAfterStart, sendText } from './sendChatMessage';
 import { echoMessage, findLocalMessage } from './sendPrepared';
-import { forgetLeftText, holdLeftText, isStillLeft, leftTexts, type UnstoredText } from './unstoredTexts';
+import { forgetLeftText, holdLeftText, isStillLeft, keepLeftText, leftTexts, type UnstoredText } from './unstoredTexts';
 
 /** As long as the IM core sends by itself what a page has left on its way. */
 const SEND_WITHIN_MS = 5 * 60_000;
@@ -41,7 +41,11 @@ async function sendLeft(left: UnstoredText): Promise<boolean> {
   }
   if (!isRecent) return false;
   const held = holdLeftText(left);
-  if (!message) return (await sendText(target, input, held)).ok;
+  if (!message) {
+    const { ok } = await sendText(target, input, held);
+    if (!ok) keepLeftText(left);
+    return ok;
+  }
   echoMessage(conversationID, message);
   void sendHeld(target, message, held);
   return true;

@@ -117,6 +117,7 @@ const writtenAt = ({ message, sentAt }: UnstoredText) => sentAt || (message?.cre
 /** What earlier pages have left, oldest first. */
 export const leftTexts = async (): Promise<UnstoredText[]> =>
   (await leftByEndedPages(() => readAll())).sort((a, b) => writtenAt(a) - writtenAt(b));
+export const keepLeftText = (left: UnstoredText) => keep(left);
 export const forgetLeftText = ({ id }: UnstoredText): void => forget(id);
 /** Another window may have taken care of it meanwhile. */
 export const isStillLeft = ({ id, pageID }: UnstoredText): boolean =>
