@@ -41,18 +41,29 @@ export class HeldFile extends StoredFile {
   override async settle(): Promise<void> {
     if (!this.#isSynced) return;
     this.#isSynced = false;
-    const written = [...this.written];
     try {
       await this.store();
+    } catch (failure) {
+      console.error('local database:', failure);
+      // Writes back what stood there before. If that fails as well, the next commit does it.
+      await this.store().catch(() => {});
+      if (failure instanceof FileGone) throw failure;
+      throw new Error(isFull(failure) ? 'database or disk is full' : 'disk I/O error');
+    }
+  }
+
+  /** After a failure the next call writes the old pages back. */
+  protected override async store(): Promise<void> {
+    const written = [...this.written];
+    try {
+      await super.store();
       for (const [offset, page] of written) this.#pages.set(offset, page);
     } catch (failure) {
       for (const [offset] of written) {
         const before = this.#pages.get(offset);
         if (before) this.written.set(offset, before);
       }
-      console.error('local database:', failure);
-      if (failure instanceof FileGone) throw failure;
-      throw new Error(isFull(failure) ? 'database or disk is full' : 'disk I/O error');
+      throw failure;
     }
   }
 }

@@ -51,7 +51,7 @@ export async function keepDatabaseModule(): Promise<void> {
   }
 }
 
-/** Open pages of an earlier build have needed its module until now. */
+/** For pages of an earlier build that are still open: its scripts go in the same moment. */
 export async function dropOldDatabaseModules(): Promise<void> {
   try {
     const cache = await caches.open(WASM_CACHE);

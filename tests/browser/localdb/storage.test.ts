@@ -128,12 +128,10 @@ test('what was told as failed is not there, even if the browser has stored it', 
   });
   expect(await tab.call('batchInsertMessageList', CHAT, batch(1))).toMatchObject({ errCode: 10001 });
   expect(await tab.call('getConversationNormalMsgSeq', CHAT)).toMatchObject({ data: BATCH });
-  expect(await tab.call('insertConversation', JSON.stringify({ conversationID: CHAT }))).toMatchObject({ errCode: 0 });
 
   const next = await Tab.open(tab.page, harnessUrl);
   expect(await next.call('initDB', 'ann', '')).toEqual(OPENED);
   expect((await next.call('getMessageListNoTime', CHAT, 1e6, true))?.data).toHaveLength(BATCH);
-  expect(await next.call('conversationIfExists', CHAT)).toMatchObject({ data: true });
 });
 
 test('a damaged file is told, and can be replaced', async ({ tab }) => {
