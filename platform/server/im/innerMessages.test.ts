@@ -103,6 +103,7 @@ test.each(SAID)('%s: it is handed on under the name of its speaker, unless anyth
   for (const forged of forgeries) {
     for (const handOn of ways) expect(handOn(forged)?.sendID, `${handOn.name} ${JSON.stringify(forged)}`).toBe('');
   }
+  expect(quote({ ...said, ex: '{"edited":true}' })?.sendID).toBe('');
 
   const copies = ways.map((handOn) => handOn(handOn === quote ? heard : said));
   // and on again, when the original is gone

@@ -48,12 +48,12 @@ const NAMING = ['nickname', 'faceURL', 'groupID'];
 const elementOf = (contentType: number) => MESSAGE_ELEMENTS[contentType] ?? 'notificationElem';
 
 /** All that a message says, since a list of what apps show of it would miss something. */
-function wordsOf({ contentType, ex, ...message }: OutgoingMessage): string {
+function wordsOf({ contentType, ex = '', ...message }: OutgoingMessage): string {
   const element = JSON.stringify(Reflect.get(message, elementOf(contentType)), (field, value) =>
     // is another one for everybody
     field === 'isAtSelf' || INNER.includes(field) ? undefined : value,
   );
-  return JSON.stringify([contentType, element, parseRecord(ex)?.caption]);
+  return JSON.stringify([contentType, element, ex]);
 }
 
 type Speaker = Pick<OutgoingMessage, 'sendID' | 'senderNickname' | 'groupID' | 'sendTime'>;
