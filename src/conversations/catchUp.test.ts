@@ -116,12 +116,16 @@ test('a chat that could not be loaded comes by itself when the line lives again 
   history = createHistory('si_1_3');
   const stop = keepCurrent(history);
   await history.open();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(history.store.getState().phase).toBe('failed');
+  await vi.advanceTimersByTimeAsync(600_000);
+  const { phase } = history.store.getState();
+  const asked = core.asked.length;
   core.isOnline = true;
-  await vi.advanceTimersByTimeAsync(6000);
+  await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
   stop();
+  expect(phase).toBe('failed');
+  // rather a refusal than a dead line
+  expect(asked).toBeLessThan(20);
   expect(history.store.getState().phase).toBe('ready');
 });
 

@@ -14,6 +14,7 @@ import type { History } from './history';
 const UNSENT: readonly number[] = [MESSAGE_STATUS.sending, MESSAGE_STATUS.failed];
 const CATCH_UP_DELAY_MS = 600;
 const RETRY_AFTER_MS = 5000;
+const RETRY_AFTER_MAX_MS = 60_000;
 
 /** Whether the message behind which others are missing belongs to a history that was cleared on another device. */
 async function isHoleCleared({ conversationID, messageList, hole }: HistoryState): Promise<boolean> {
@@ -90,6 +91,7 @@ export function keepCurrent(history: History): () => void {
   const { conversationID } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  let retryAfter = RETRY_AFTER_MS;
   /** what a sync has found, until the first of it is listed */
   let missed: UnreadFacts | undefined;
   const stops = [
@@ -104,7 +106,9 @@ export function keepCurrent(history: History): () => void {
       clearTimeout(retryTimer);
       // Nobody tells when a line that was dead for a while lives again.
       const retry = () => useConnectionStore.getState().state === 'connected' && open();
-      if (phase === 'failed') retryTimer = setTimeout(retry, RETRY_AFTER_MS);
+      if (phase !== 'failed') return;
+      retryTimer = setTimeout(retry, retryAfter);
+      retryAfter = Math.min(retryAfter * 2, RETRY_AFTER_MAX_MS);
     }),
     hearMessages(store),
     useConnectionStore.subscribe((now, before) => {
