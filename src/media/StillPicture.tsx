@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { fitToEdge, type Size } from './drawScaled';
 
 /** Moves in the smallest place too. */
@@ -16,19 +16,32 @@ export const isTooLargeToMove = ({ width, height }: Size, shownSide: number): bo
 interface StillPictureProps {
   /** has been loaded */
   picture: HTMLImageElement;
-  /** of the copy, in device pixels */
-  maxEdge: number;
+  /** the longer side in which it shows */
+  shownSide: number;
 }
 
-/** One moment of a picture that moves. */
-export function StillPicture({ picture, maxEdge }: StillPictureProps) {
+/** One moment of a picture that moves, until its place has grown large enough for the movement. */
+export function StillPicture({ picture, shownSide }: StillPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const { width, height } = fitToEdge({ width: picture.naturalWidth, height: picture.naturalHeight }, maxEdge);
+  const [side, setSide] = useState(shownSide);
+  const whole = { width: picture.naturalWidth, height: picture.naturalHeight };
+  const { width, height } = fitToEdge(whole, side * (window.devicePixelRatio || 1));
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     if (!context) return;
     context.imageSmoothingQuality = 'high';
     context.drawImage(picture, 0, 0, width, height);
   }, [picture, width, height]);
+  useEffect(() => {
+    const view = canvas.current;
+    if (!view) return;
+    // As more pictures of an album arrive, each of them gets another place.
+    const resizing = new ResizeObserver(() => setSide((now) => Math.max(now, view.clientWidth, view.clientHeight)));
+    resizing.observe(view);
+    return () => resizing.disconnect();
+  }, []);
+  if (!isTooLargeToMove(whole, side)) {
+    return <img src={picture.src} alt="" data-shown="true" draggable={false} decoding="sync" />;
+  }
   return <canvas ref={canvas} width={width} height={height} data-shown="true" />;
 }

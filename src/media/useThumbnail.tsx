@@ -148,7 +148,7 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
           onError={src ? undefined : onError}
         />
       )}
-      {tooLarge && <StillPicture picture={tooLarge} maxEdge={(shownSide ?? 0) * pixelRatio()} />}
+      {tooLarge && <StillPicture picture={tooLarge} shownSide={shownSide ?? 0} />}
       {src && !tooLarge && (
         <img
           key={src}
