@@ -98,6 +98,16 @@ test('pictures that were sent together come with the same page', async () => {
   expect([...ends(), state().hasMoreOld]).toEqual(['m919', 'm1000', 82, true]);
 });
 
+test('a chat that was left begins with whole albums', async () => {
+  const picture = { contentType: 102, ex: '{"groupId":"g"}' };
+  core.history = core.history.map((m) => (m.seq > 958 && m.seq < 964 ? { ...m, ...picture } : m));
+  await open();
+  await history.loadOlder();
+  list(0, 1000);
+  create();
+  expect([state().phase, ...ends()]).toEqual(['kept', 'm959', 'm1000', 42]);
+});
+
 test('a chat begins with the newest of what it listed last, unless something is new', async () => {
   await open();
   await history.loadOlder();

@@ -14,6 +14,7 @@ import {
   showNewest,
   showWindow,
 } from '@/messages/historyState';
+import { imageGroupIDOf } from '@/messages/messageMedia';
 import { isListableMessage, latestMessageIDOf } from '@/messages/messageOrder';
 import { FIRST_PAGE_MAX, needsAnchoredUnread, type UnreadFacts } from '@/messages/unreadDivider';
 import { takeUnreadCarryOver } from '@/store/conversationOrder';
@@ -46,8 +47,18 @@ export interface History {
   markUnread(unread: UnreadFacts): void;
 }
 
-/** The newest messages of each chat as it was left: as many as are read first when it is opened again. */
+/** The newest messages of each chat as it was left. */
 const lastLists = new Map<string, ImMessage[]>();
+
+/** As many as are read first when a chat is opened, with all pictures that were sent together. */
+function firstPageOf(messageList: ImMessage[]): ImMessage[] {
+  const start = Math.max(0, messageList.length - PAGE_SIZE);
+  const oldest = messageList[start];
+  const groupID = oldest && imageGroupIDOf(oldest);
+  if (!groupID) return messageList.slice(start);
+  const before = messageList.slice(0, start);
+  return messageList.slice(before.findLastIndex((message) => imageGroupIDOf(message) !== groupID) + 1);
+}
 
 /** A chat with nothing new begins with what it listed last. */
 function lastListOf(conversationID: string): ImMessage[] {
@@ -81,7 +92,7 @@ export function createHistory(conversationID: string): History {
   let unreadAtOpening: number | undefined;
 
   store.subscribe(({ phase, newerCursor, messageList }) => {
-    if (phase === 'ready' && !newerCursor) lastLists.set(conversationID, messageList.slice(-PAGE_SIZE));
+    if (phase === 'ready' && !newerCursor) lastLists.set(conversationID, firstPageOf(messageList));
   });
 
   const warn = (what: string, error: unknown) =>
