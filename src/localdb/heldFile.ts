@@ -52,16 +52,16 @@ export class HeldFile extends StoredFile {
     }
   }
 
-  /** After a failure the next call writes the old pages back. */
+  /** After a failure the next call writes the old pages back, also those that were cut off. */
   protected override async store(): Promise<void> {
-    const written = [...this.written];
+    const written = new Map(this.written);
+    const { size } = this;
     try {
       await super.store();
       for (const [offset, page] of written) this.#pages.set(offset, page);
     } catch (failure) {
-      for (const [offset] of written) {
-        const before = this.#pages.get(offset);
-        if (before) this.written.set(offset, before);
+      for (const [offset, page] of this.#pages) {
+        if (written.has(offset) || offset >= size) this.written.set(offset, page);
       }
       throw failure;
     }

@@ -60,9 +60,15 @@ export abstract class StoredFile {
       if (this.#hasFailed) await this.#dropUnchanged();
       if (this.written.size === 0 && this.size === this.#storedSize) return;
       await this.stored.use('readwrite', (pages) => {
-        if (this.size < this.#storedSize || this.#hasFailed) pages.delete(IDBKeyRange.lowerBound(this.size));
-        for (const [offset, page] of this.written) pages.put(page, offset);
-        pages.transaction.commit();
+        try {
+          if (this.size < this.#storedSize || this.#hasFailed) pages.delete(IDBKeyRange.lowerBound(this.size));
+          for (const [offset, page] of this.written) pages.put(page, offset);
+          pages.transaction.commit();
+        } catch (failure) {
+          // Short of memory, the browser may refuse one page, and would store those before it.
+          pages.transaction.abort();
+          throw failure;
+        }
         return completed(pages.transaction);
       });
       this.#storedSize = this.size;

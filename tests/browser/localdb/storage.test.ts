@@ -134,6 +134,25 @@ test('what was told as failed is not there, even if the browser has stored it', 
   expect((await next.call('getMessageListNoTime', CHAT, 1e6, true))?.data).toHaveLength(BATCH);
 });
 
+test('nothing is stored of a batch when the browser refuses one of its pages', async ({ tab, harnessUrl }) => {
+  await tab.call('initDB', 'ann', '');
+  await tab.call('batchInsertMessageList', CHAT, batch(0));
+  await tab.page.workers()[0]?.evaluate(() => {
+    const { put } = IDBObjectStore.prototype;
+    let taken = 0;
+    IDBObjectStore.prototype.put = function (...given) {
+      taken += 1;
+      if (taken > 3) throw new DOMException('out of memory', 'DataCloneError');
+      return put.apply(this, given);
+    };
+  });
+  expect(await tab.call('batchInsertMessageList', CHAT, batch(1))).toMatchObject({ errCode: 10001 });
+
+  const next = await Tab.open(tab.page, harnessUrl);
+  expect(await next.call('initDB', 'ann', '')).toEqual(OPENED);
+  expect((await next.call('getMessageListNoTime', CHAT, 1e6, true))?.data).toHaveLength(BATCH);
+});
+
 test('a damaged file is told, and can be replaced', async ({ tab }) => {
   await tab.call('initDB', 'ann', '');
   await tab.call('close');
