@@ -43,6 +43,12 @@ export async function openConnection(api: SQLiteAPI, path: string, file: Databas
     api.result(context, readableWords(api.value_text(content), api.value_text(pictureEx)));
   });
 
+  /** Until SQLite reads the file again, it believes in the tables of a commit that could not be stored. */
+  async function dropCommit(failure: unknown): Promise<never> {
+    await api.exec(handle, 'SELECT 1 FROM sqlite_schema LIMIT 1');
+    throw failure;
+  }
+
   async function runStatement(statement: number, parameters: SqlValue[]): Promise<ResultSet | undefined> {
     try {
       if (parameters.length > 0) api.bind_collection(statement, parameters.map(bindable));
@@ -54,7 +60,7 @@ export async function openConnection(api: SQLiteAPI, path: string, file: Databas
       return result;
     } finally {
       await api.finalize(statement);
-      await file.settle();
+      await file.settle().catch(dropCommit);
     }
   }
 

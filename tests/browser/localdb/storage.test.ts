@@ -134,6 +134,26 @@ test('what was told as failed is not there, even if the browser has stored it', 
   expect((await next.call('getMessageListNoTime', CHAT, 1e6, true))?.data).toHaveLength(BATCH);
 });
 
+test('a chat that could not be stored at first is found by the search once it is', async ({ tab }) => {
+  await tab.call('initDB', 'ann', '');
+  await tab.page.workers()[0]?.evaluate(() => {
+    const { commit } = IDBTransaction.prototype;
+    IDBTransaction.prototype.commit = function () {
+      IDBTransaction.prototype.commit = commit;
+      Object.defineProperty(this, 'error', { value: new DOMException('no room', 'QuotaExceededError') });
+      this.abort();
+    };
+  });
+  const message = (seq: number) =>
+    JSON.stringify([{ clientMsgID: `${seq}`, seq, sendTime: seq, status: 2, contentType: 101, content: 'hello' }]);
+  expect(await tab.call('batchInsertMessageList', CHAT, message(1))).toMatchObject({ errCode: 10001 });
+  expect(await tab.call('batchInsertMessageList', CHAT, message(1))).toMatchObject({ errCode: 0 });
+  expect(await tab.call('noteMessages', 1000)).toMatchObject({ data: 0 });
+  await tab.call('batchInsertMessageList', CHAT, message(2));
+  const found = await tab.call('searchNotedMessages', CHAT, '[101]', '["hello"]', 9, 0, 9);
+  expect(found?.data).toMatchObject({ messages: [{ seq: 1 }, { seq: 2 }] });
+});
+
 test('nothing is stored of a batch when the browser refuses one of its pages', async ({ tab, harnessUrl }) => {
   await tab.call('initDB', 'ann', '');
   await tab.call('batchInsertMessageList', CHAT, batch(0));
