@@ -15,7 +15,8 @@ function codeOf(failure: unknown, otherwise: number): number {
 abstract class FileSystem<File extends StoredFile> extends FacadeVFS {
   override mxPathname = 512;
   #files = new Map<number, File>();
-  #latest?: File;
+  /** the one that SQLite opens next */
+  #next?: File;
 
   protected abstract create(stored: StoredPages): File;
 
@@ -28,7 +29,7 @@ abstract class FileSystem<File extends StoredFile> extends FacadeVFS {
       file.close();
       throw failure;
     }
-    this.#latest = file;
+    this.#next = file;
     return file;
   }
 
@@ -48,9 +49,9 @@ abstract class FileSystem<File extends StoredFile> extends FacadeVFS {
   }
 
   override jOpen(path: string | null, fileID: number, flags: number, flagsOut: DataView): number {
-    if (!path || !this.#latest || !(flags & SQLite.SQLITE_OPEN_MAIN_DB)) return SQLite.SQLITE_CANTOPEN;
-    this.#files.set(fileID, this.#latest);
-    this.#latest = undefined;
+    if (!path || !this.#next || !(flags & SQLite.SQLITE_OPEN_MAIN_DB)) return SQLite.SQLITE_CANTOPEN;
+    this.#files.set(fileID, this.#next);
+    this.#next = undefined;
     flagsOut.setInt32(0, flags, true);
     return SQLite.SQLITE_OK;
   }

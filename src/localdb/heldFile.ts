@@ -1,5 +1,5 @@
 import { StoredFile } from './storedFile';
-import { FileGone, isFull, type Pages } from './storedPages';
+import { isFull, type Pages } from './storedPages';
 
 /** A file whose pages are all in memory, for a SQLite that cannot wait: what it has synced is stored by `settle`. */
 export class HeldFile extends StoredFile {
@@ -47,8 +47,7 @@ export class HeldFile extends StoredFile {
       console.error('local database:', failure);
       // Writes back what stood there before. If that fails as well, the next commit does it.
       await this.store().catch(() => {});
-      if (failure instanceof FileGone) throw failure;
-      throw new Error(isFull(failure) ? 'database or disk is full' : 'disk I/O error');
+      throw isFull(failure) ? new Error('database or disk is full') : failure;
     }
   }
 
