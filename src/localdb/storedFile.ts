@@ -59,18 +59,7 @@ export abstract class StoredFile {
     try {
       if (this.#hasFailed) await this.#dropUnchanged();
       if (this.written.size === 0 && this.size === this.#storedSize) return;
-      await this.stored.use('readwrite', (pages) => {
-        try {
-          if (this.size < this.#storedSize || this.#hasFailed) pages.delete(IDBKeyRange.lowerBound(this.size));
-          for (const [offset, page] of this.written) pages.put(page, offset);
-          pages.transaction.commit();
-        } catch (failure) {
-          // Short of memory, the browser may refuse one page, and would store those before it.
-          pages.transaction.abort();
-          throw failure;
-        }
-        return completed(pages.transaction);
-      });
+      await this.stored.use('readwrite', (pages) => this.#storeIn(pages));
       this.#storedSize = this.size;
       this.#hasFailed = false;
     } catch (failure) {
@@ -80,6 +69,20 @@ export abstract class StoredFile {
     } finally {
       this.written.clear();
     }
+  }
+
+  #storeIn(pages: IDBObjectStore): Promise<void> {
+    const { transaction } = pages;
+    try {
+      if (this.size < this.#storedSize || this.#hasFailed) pages.delete(IDBKeyRange.lowerBound(this.size));
+      for (const [offset, page] of this.written) pages.put(page, offset);
+      transaction.commit();
+    } catch (failure) {
+      // Short of memory, the browser may refuse one page, and would store those before it.
+      transaction.abort();
+      throw failure;
+    }
+    return completed(transaction);
   }
 
   /**
