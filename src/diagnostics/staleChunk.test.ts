@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStaleChunkRecovery, HeldUpdateError, importWithRecovery } from './staleChunk';
 
 const reload = vi.fn();
-const whenUnseen = vi.fn();
 const purge = vi.fn((_urls: string[]) => Promise.resolve());
 const isServed = vi.fn(async () => true);
 let isHeld = false;
@@ -23,7 +22,6 @@ function install(storage = () => sessionStorage) {
     isServed,
     isHeld: () => isHeld,
     reload,
-    whenUnseen,
     purge,
     describe: String,
     log: (line, level) => lines.push(`${level} ${line}`),
@@ -103,9 +101,9 @@ test('with the server away the page stays, the load fails, and a later failure i
 });
 
 test.each([
-  ['is under way', () => (isHeld = true), () => preloadFails('a')],
-  ['begins meanwhile', () => setTimeout(() => (isHeld = true), 10), () => whenUnseen.mock.lastCall?.[0]()],
-])('what %s is not cut off; whoever needs the chunk hears why, and gets it later', async (_, begin, afterwards) => {
+  ['is under way', () => (isHeld = true)],
+  ['begins meanwhile', () => setTimeout(() => (isHeld = true), 10)],
+])('what %s is not cut off; whoever needs the chunk hears why, and gets it afterwards', async (_, begin) => {
   install();
   begin();
   isServed.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 5, true)));
@@ -116,7 +114,7 @@ test.each([
   await load;
   expect(reload).not.toHaveBeenCalled();
   isHeld = false;
-  afterwards();
+  expect(preloadFails('a')).toBe(false);
   await vi.runAllTimersAsync();
   expect(reload).toHaveBeenCalledTimes(1);
 });

@@ -91,8 +91,6 @@ interface RecoveryPage {
   /** whether something would be lost by a reload */
   isHeld: () => boolean;
   reload: () => void;
-  /** runs it once nothing would be lost by a reload, and nobody looks */
-  whenUnseen: (reload: () => void) => void;
   purge: (urls: string[]) => Promise<void>;
   describe: (error: unknown) => string;
   log: Log;
@@ -121,10 +119,8 @@ export function createStaleChunkRecovery(page: RecoveryPage): () => void {
       isDecided = true;
     };
     const reload = () => {
-      if (!page.isHeld()) return page.reload();
-      stay(description, 'something would be lost', new HeldUpdateError());
-      // Whoever looks gets it with the next tap on what needs the chunk.
-      page.whenUnseen(() => recover(description));
+      if (page.isHeld()) stay(description, 'something would be lost', new HeldUpdateError());
+      else page.reload();
     };
     setTimeout(decide, PRELOAD_RELOAD_WAIT_MS, reload);
     if (await page.isServed()) {
@@ -137,33 +133,29 @@ export function createStaleChunkRecovery(page: RecoveryPage): () => void {
     }
   };
 
-  /** Gives whether the page takes care of it. */
-  function recover(description: string): boolean {
+  const onPreloadError = (event: Event) => {
+    const payload = (event as Event & { payload?: unknown }).payload;
+    const description = payload === undefined ? 'unknown' : page.describe(payload);
     try {
       const storage = page.storage();
       const reloads = Number(storage.getItem(RELOADS_KEY)) || 0;
       if (storage.getItem(RETRY_KEY + description)) {
         page.log(`preloadError reload already attempted: ${description}`, 'error');
-        return false;
+        return;
       }
       if (reloads >= PRELOAD_RELOAD_MAX) {
         page.log(`preloadError reload budget exhausted (${reloads}): ${description}`, 'error');
-        return false;
+        return;
       }
       storage.setItem(RETRY_KEY + description, '1');
       countReload(1);
     } catch {
       page.log(`preloadError: storage unavailable, no reload: ${description}`, 'error');
-      return false;
+      return;
     }
     page.log(`preloadError, purging caches then reloading: ${description}`, 'warn');
+    event.preventDefault();
     void purgeAndReload(description);
-    return true;
-  }
-
-  const onPreloadError = (event: Event) => {
-    const payload = (event as Event & { payload?: unknown }).payload;
-    if (recover(payload === undefined ? 'unknown' : page.describe(payload))) event.preventDefault();
   };
 
   page.window.addEventListener('vite:preloadError', onPreloadError);
@@ -171,7 +163,7 @@ export function createStaleChunkRecovery(page: RecoveryPage): () => void {
 }
 
 export const installStaleChunkRecovery = (
-  actions: Pick<RecoveryPage, 'isHeld' | 'reload' | 'whenUnseen' | 'describe' | 'log'>,
+  actions: Pick<RecoveryPage, 'isHeld' | 'reload' | 'describe' | 'log'>,
 ): (() => void) =>
   createStaleChunkRecovery({
     window,

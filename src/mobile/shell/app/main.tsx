@@ -21,7 +21,6 @@ import { preloadFirstScreen } from './AppRoot';
 import { offerPageLink, watchPageLinks } from './deepLinks';
 import { registerServiceWorker } from './serviceWorkerRegistration';
 import { pushThemeToShell } from './shellTheme';
-import { whenUnseen } from './whenUnseen';
 import './bootLayer.css';
 
 setToastSink(({ type, content }) => showToast(content, type === 'warning' ? 'info' : type));
@@ -34,7 +33,6 @@ setReadWatermarkLogger((line, isEmpty) => diagLog(line, isEmpty ? 'warn' : 'info
 installStaleChunkRecovery({
   isHeld: isReloadHeld,
   reload: () => void reloadPage(),
-  whenUnseen,
   describe: describeError,
   log: diagLog,
 });

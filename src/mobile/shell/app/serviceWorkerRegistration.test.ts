@@ -19,9 +19,16 @@ const leave = () => {
   show('hidden');
   vi.advanceTimersByTime(5000);
 };
-const takeControl = () => container.dispatchEvent(new Event('controllerchange'));
+const takeControl = (build = 'build') => {
+  container.controller = { scriptURL: `https://app/sw.js?v=${build}` };
+  container.dispatchEvent(new Event('controllerchange'));
+};
 
-afterEach(() => void vi.useRealTimers());
+const listening = vi.spyOn(document, 'addEventListener');
+afterEach(() => {
+  for (const [type, listener] of listening.mock.calls) document.removeEventListener(type, listener);
+  vi.useRealTimers();
+});
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.advanceTimersByTime(60_000);
@@ -39,6 +46,7 @@ beforeEach(async () => {
 
 test('the first worker of a page does not reload it', () => {
   takeControl();
+  leave();
   expect(reload).not.toHaveBeenCalled();
 });
 
@@ -51,6 +59,7 @@ test('a first worker that could not be installed is brought again', () => {
 });
 
 test('a new build takes over while nobody looks, and the page follows once', () => {
+  takeControl();
   leave();
   expect(waiting.postMessage).toHaveBeenCalledWith({ type: 'SKIP_WAITING' });
   takeControl();
@@ -59,62 +68,66 @@ test('a new build takes over while nobody looks, and the page follows once', () 
 });
 
 test('a worker that only takes the name of the build that is shown reloads nothing', () => {
-  const takeOver = (build: string) => {
-    container.controller = { scriptURL: `https://app/sw.js?v=${build}` };
-    takeControl();
-  };
-  takeOver('older');
+  takeControl('older');
   leave();
-  takeOver('build');
+  takeControl();
   expect(reload).not.toHaveBeenCalled();
-  show('visible');
-  leave();
-  takeOver('build');
+  takeControl();
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
 test('while something would be lost the new build waits for the next time', () => {
   const release = holdReload();
-  show('hidden');
+  leave();
   expect(waiting.postMessage).not.toHaveBeenCalled();
   release();
   show('visible');
-  show('hidden');
+  leave();
   expect(waiting.postMessage).toHaveBeenCalledTimes(1);
 });
 
 test('what begins while the new build takes over is not cut off', () => {
+  takeControl();
   leave();
   const release = holdReload();
-  takeControl();
+  takeControl('newer');
   show('visible');
   leave();
   expect(reload).not.toHaveBeenCalled();
   release();
   show('visible');
+  expect(reload).not.toHaveBeenCalled();
   leave();
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('whoever is back, or only glances at another app, keeps the page as it is', () => {
-  show('hidden');
-  show('visible');
-  takeControl();
+test('whoever only glances at another app keeps the page, and the worker that has its scripts', () => {
   show('hidden');
   vi.advanceTimersByTime(4000);
   show('visible');
   vi.advanceTimersByTime(60_000);
+  expect(waiting.postMessage).not.toHaveBeenCalled();
+});
+
+test('a page follows the new build that another window has asked for, once it is left', () => {
+  takeControl();
+  takeControl('newer');
   expect(reload).not.toHaveBeenCalled();
   leave();
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('a page follows the new build that another window has asked for', () => {
-  for (const build of ['build', 'newer']) {
-    container.controller = { scriptURL: `https://app/sw.js?v=${build}` };
-    takeControl();
-  }
-  expect(reload).not.toHaveBeenCalled();
-  leave();
+test('a phone that stops the timers of the page gets the new build on the return from a long absence', () => {
+  takeControl();
+  const returnAfter = (minutes: number) => {
+    show('hidden');
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    show('visible');
+  };
+  returnAfter(1);
+  expect(waiting.postMessage).not.toHaveBeenCalled();
+  returnAfter(6);
+  expect(waiting.postMessage).toHaveBeenCalledTimes(1);
+  takeControl('newer');
   expect(reload).toHaveBeenCalledTimes(1);
 });

@@ -3,10 +3,15 @@ import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
 import { reloadPage } from '@/im/imsdk';
 import { isReloadHeld } from '@/store/reloadHold';
-import { whenUnseen } from './whenUnseen';
 
 const SW_RELOAD_AT_KEY = 'vq.sw.reloadAt';
 const SW_RELOAD_GUARD_MS = 10_000;
+/** Whoever only glances at another app finds this one as it was. */
+const AWAY_AFTER_MS = 5000;
+/** Some phones stop the timers of a page that is left: it begins anew when somebody is back after so long. */
+const LONG_AWAY_MS = 5 * 60_000;
+/** So soon after a start or a return nobody has begun anything. */
+const STARTING_MS = 3000;
 
 /** Keeps the page on the newest build: a waiting worker takes over while nobody looks, and the page follows it. */
 export async function registerServiceWorker(build: string = BUILD_INFO.commit): Promise<void> {
@@ -21,19 +26,22 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   if (import.meta.env.DEV) return;
 
   let registration: ServiceWorkerRegistration | undefined;
-  let hasRequestedActivation = false;
-  const requestActivation = () => {
-    // A call, an upload or an unsaved form would end with the reload: the next time the page hides will do.
-    if (hasRequestedActivation || !registration?.waiting || isReloadHeld()) return;
-    hasRequestedActivation = true;
-    registration.waiting.postMessage({ type: 'SKIP_WAITING' });
+  let isReloadDue = false;
+  /** by the clock of `performance`; Infinity while somebody is away */
+  let unusedUntil = STARTING_MS;
+  /** The old worker still has the scripts of this page, so it stays as long as the page does. */
+  const followNewBuild = () => {
+    // A call, an upload or an unsaved form would end with the page: the next time it is left will do.
+    if (performance.now() >= unusedUntil || isReloadHeld()) return;
+    if (isReloadDue) reloadOnce();
+    else registration?.waiting?.postMessage({ type: 'SKIP_WAITING' });
   };
 
   const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
   const register = async () => {
     try {
       registration = await container.register(`./${workerFile}`);
-      if (container.controller) requestActivation();
+      followNewBuild();
     } catch (error) {
       console.warn('[sw] register failed', error);
     }
@@ -43,22 +51,30 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   container.addEventListener('controllerchange', () => {
     const before = controlledBy;
     controlledBy = controllerUrl();
-    if (!before) keepLoadedFonts();
-    // Another window may have asked for it.
-    if (!before && !hasRequestedActivation) return;
-    hasRequestedActivation = false;
+    if (!before) return keepLoadedFonts();
     // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
-    const isNewBuild = controlledBy === before || !controlledBy.endsWith(workerFile);
-    // The old worker may end what it does first: by then somebody may look again, or have begun something.
-    if (isNewBuild) whenUnseen(reloadOnce);
+    isReloadDue = controlledBy === before || !controlledBy.endsWith(workerFile);
+    // The old worker may have ended what it did first: by now somebody may look again, or have begun something.
+    if (isReloadDue) followNewBuild();
   });
+
+  let leftAt = 0;
+  let awayTimer: ReturnType<typeof setTimeout> | undefined;
   document.addEventListener('visibilitychange', () => {
+    clearTimeout(awayTimer);
     if (document.visibilityState === 'visible') {
+      const hasStoodStill = unusedUntil < Number.POSITIVE_INFINITY && Date.now() - leftAt > LONG_AWAY_MS;
+      unusedUntil = hasStoodStill ? performance.now() + STARTING_MS : 0;
+      followNewBuild();
       // A first worker whose files could not all be fetched is gone: only a new registration brings another.
       if (registration?.active || registration?.installing) registration.update().catch(() => undefined);
       else void register();
     } else {
-      requestActivation();
+      leftAt = Date.now();
+      awayTimer = setTimeout(() => {
+        unusedUntil = Number.POSITIVE_INFINITY;
+        followNewBuild();
+      }, AWAY_AFTER_MS);
     }
   });
   await register();
