@@ -67,6 +67,17 @@ test('a new build takes over while nobody looks, and the page follows once', () 
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
+test('the page waits until the new worker is ready: WebKit would bring it no further one', () => {
+  takeControl();
+  leave();
+  const activating = Object.assign(new EventTarget(), { scriptURL: 'https://app/sw.js?v=newer', state: 'activating' });
+  container.controller = activating;
+  container.dispatchEvent(new Event('controllerchange'));
+  expect(reload).not.toHaveBeenCalled();
+  activating.dispatchEvent(new Event('statechange'));
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
 test('a worker that only takes the name of the build that is shown reloads nothing', () => {
   takeControl('older');
   leave();

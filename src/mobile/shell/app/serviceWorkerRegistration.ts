@@ -31,7 +31,7 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   let unusedUntil = STARTING_MS;
   /** The old worker still has the scripts of this page, so it stays as long as the page does. */
   const followNewBuild = () => {
-    // A call, an upload or an unsaved form would end with the page: the next time it is left will do.
+    // By now somebody may look again. A call, an upload or an unsaved form would end with the page: the next time will do.
     if (performance.now() >= unusedUntil || isReloadHeld()) return;
     if (isReloadDue) reloadOnce();
     else registration?.waiting?.postMessage({ type: 'SKIP_WAITING' });
@@ -54,8 +54,11 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     if (!before) return keepLoadedFonts();
     // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
     isReloadDue = controlledBy === before || !controlledBy.endsWith(workerFile);
-    // The old worker may have ended what it did first: by now somebody may look again, or have begun something.
-    if (isReloadDue) followNewBuild();
+    if (!isReloadDue) return;
+    // WebKit may bring no further worker to a page that begins anew while this one is still activating.
+    const { controller } = container;
+    if (controller?.state === 'activating') controller.addEventListener('statechange', followNewBuild, { once: true });
+    else followNewBuild();
   });
 
   let leftAt = 0;
