@@ -112,12 +112,14 @@ test('what begins while the new build takes over is not cut off', () => {
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('whoever only glances at another app keeps the page, and the worker that has its scripts', () => {
+test('whoever only glances at another app keeps the page as it is', () => {
+  takeControl();
   show('hidden');
+  takeControl('newer');
   vi.advanceTimersByTime(4000);
   show('visible');
   vi.advanceTimersByTime(60_000);
-  expect(waiting.postMessage).not.toHaveBeenCalled();
+  expect(reload).not.toHaveBeenCalled();
 });
 
 test('a page follows the new build that another window has asked for, once it is left', () => {
@@ -135,10 +137,9 @@ test('a phone that stops the timers of the page gets the new build on the return
     vi.setSystemTime(Date.now() + minutes * 60_000);
     show('visible');
   };
-  returnAfter(1);
-  expect(waiting.postMessage).not.toHaveBeenCalled();
-  returnAfter(6);
-  expect(waiting.postMessage).toHaveBeenCalledTimes(1);
   takeControl('newer');
+  returnAfter(1);
+  expect(reload).not.toHaveBeenCalled();
+  returnAfter(6);
   expect(reload).toHaveBeenCalledTimes(1);
 });

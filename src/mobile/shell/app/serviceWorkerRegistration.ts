@@ -29,19 +29,19 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
   let isReloadDue = false;
   /** by the clock of `performance`; Infinity while somebody is away */
   let unusedUntil = STARTING_MS;
-  /** The old worker still has the scripts of this page, so it stays as long as the page does. */
-  const followNewBuild = () => {
-    // By now somebody may look again. A call, an upload or an unsaved form would end with the page: the next time will do.
-    if (performance.now() >= unusedUntil || isReloadHeld()) return;
-    if (isReloadDue) reloadOnce();
-    else registration?.waiting?.postMessage({ type: 'SKIP_WAITING' });
+  // A call, an upload or an unsaved form would end with the page: the next time it is left will do.
+  const requestActivation = () => {
+    if (!isReloadHeld()) registration?.waiting?.postMessage({ type: 'SKIP_WAITING' });
+  };
+  const reloadWhenDue = () => {
+    if (isReloadDue && performance.now() < unusedUntil && !isReloadHeld()) reloadOnce();
   };
 
   const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
   const register = async () => {
     try {
       registration = await container.register(`./${workerFile}`);
-      followNewBuild();
+      if (container.controller) requestActivation();
     } catch (error) {
       console.warn('[sw] register failed', error);
     }
@@ -57,8 +57,8 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     if (!isReloadDue) return;
     // WebKit may bring no further worker to a page that begins anew while this one is still activating.
     const { controller } = container;
-    if (controller?.state === 'activating') controller.addEventListener('statechange', followNewBuild, { once: true });
-    else followNewBuild();
+    if (controller?.state === 'activating') controller.addEventListener('statechange', reloadWhenDue, { once: true });
+    else reloadWhenDue();
   });
 
   let leftAt = 0;
@@ -68,15 +68,16 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     if (document.visibilityState === 'visible') {
       const hasStoodStill = unusedUntil < Number.POSITIVE_INFINITY && Date.now() - leftAt > LONG_AWAY_MS;
       unusedUntil = hasStoodStill ? performance.now() + STARTING_MS : 0;
-      followNewBuild();
+      reloadWhenDue();
       // A first worker whose files could not all be fetched is gone: only a new registration brings another.
       if (registration?.active || registration?.installing) registration.update().catch(() => undefined);
       else void register();
     } else {
       leftAt = Date.now();
+      requestActivation();
       awayTimer = setTimeout(() => {
         unusedUntil = Number.POSITIVE_INFINITY;
-        followNewBuild();
+        reloadWhenDue();
       }, AWAY_AFTER_MS);
     }
   });
