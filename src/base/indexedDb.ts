@@ -7,6 +7,13 @@ export const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => reject(request.error);
   });
 
+/** Fails also when the browser takes back what it has accepted, as with a full disk. */
+export const endOf = (transaction: IDBTransaction) =>
+  new Promise<void>((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error ?? new DOMException('storing was aborted', 'AbortError'));
+  });
+
 /** Opens a database that holds nothing but one object store; makes both when they are not there yet. */
 export function openObjectStore(database: string, store: string): Promise<IDBDatabase> {
   const opening = indexedDB.open(database, 1);
@@ -36,13 +43,6 @@ export const ANSWERS_WITHIN_MS = 4000;
 const BRIEF_STORE = 'files';
 
 type UseObjects = <T>(mode: IDBTransactionMode, run: (objects: IDBObjectStore) => IDBRequest<T>) => Promise<T>;
-
-/** Fails also when the browser takes back what it has accepted, as with a full disk. */
-const endOf = (transaction: IDBTransaction) =>
-  new Promise<void>((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error);
-  });
 
 /**
  * Objects in a database that is open only while it is used, so that a sign-out can delete it at any time. What was written

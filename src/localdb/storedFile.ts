@@ -1,12 +1,5 @@
-import { resultOf } from '@/base/indexedDb';
+import { endOf, resultOf } from '@/base/indexedDb';
 import { type Pages, readEach, readPart, type StoredPages } from './storedPages';
-
-function completed(transaction: IDBTransaction): Promise<void> {
-  return new Promise((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error ?? new DOMException('storing was aborted', 'AbortError'));
-  });
-}
 
 /** One SQLite file. What is written stays in memory until `store`, which stores all of it or nothing. */
 export abstract class StoredFile {
@@ -82,7 +75,7 @@ export abstract class StoredFile {
       transaction.abort();
       throw failure;
     }
-    return completed(transaction);
+    return endOf(transaction);
   }
 
   /**
