@@ -7,11 +7,12 @@ import { builtOf, holdLeftMedia, type UnstoredMedia } from './unstoredMedia';
 
 const stored = vi.hoisted(() => [] as unknown[]);
 const sent = vi.hoisted(() => [] as string[][]);
+// before any module looks for its locks, which newer Node.js has too
+vi.hoisted(() => vi.stubGlobal('navigator', {}));
 vi.mock('@/base/indexedDb', () => ({
   createBriefStore: () => async (_: string, run: (files: object) => unknown) => run({ getAll: () => stored }),
 }));
 vi.stubGlobal('IDBKeyRange', { bound: () => undefined });
-vi.stubGlobal('navigator', {});
 vi.mock('@/im/imsdk', () => ({
   IMSDK: { findMessageList: async () => ({ data: { findResultItems: null } }), deleteMessage: async () => {} },
 }));
