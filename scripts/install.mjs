@@ -51,14 +51,18 @@ function updatePackageLists() {
 export function installChromium() {
   const setting = process.env.CHROMIUM_PATH;
   if (setting) return { whole: setting, light: setting };
-  if (!findOnPath(CHROMIUM_NAMES) && process.getuid?.() === 0 && findOnPath(['apt-get'])) {
+  const canInstall = process.getuid?.() === 0 && findOnPath(['apt-get']) !== '';
+  if (!findOnPath(CHROMIUM_NAMES) && canInstall) {
     updatePackageLists();
     const options = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600'];
-    run('apt-get', ['install', ...options, 'chromium', 'chromium-headless-shell'], {
-      DEBIAN_FRONTEND: 'noninteractive',
+    // Ubuntu has no such packages: the download follows.
+    spawnSync('apt-get', ['install', ...options, 'chromium', 'chromium-headless-shell'], {
+      stdio: 'inherit',
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     });
   }
   const whole = findOnPath(CHROMIUM_NAMES);
-  if (!whole) run(bin('playwright'), ['install', 'chromium']);
+  // what is downloaded needs libraries that a container may lack
+  if (!whole) run(bin('playwright'), ['install', 'chromium', ...(canInstall ? ['--with-deps'] : [])]);
   return { whole, light: whole && (findOnPath(LIGHT_NAMES) || whole) };
 }
