@@ -22,7 +22,7 @@ import { accountErrorKey, retryAfterOf } from './accountErrors';
 import type { SecurityForm } from './accountRules';
 import { popAuthStep, resetAuthFlow, useAuthFlowStore } from './authFlow';
 import { IdentityForm, NewPasswordForm } from './ForgotPasswordForms';
-import { secondsUntil, useTickingNow } from './rateLimits';
+import { loginRateLimits, secondsUntil, useTickingNow } from './rateLimits';
 import { useSignInBusy } from './session';
 
 const ANSWER_WRONG_CODE = 20018;
@@ -111,6 +111,7 @@ export function ForgotPasswordPage({ fromSettings = false }: { fromSettings?: bo
       closeSettings();
       return;
     }
+    loginRateLimits.forget();
     await showConfirm({
       title: t('forgot.successTitle'),
       okText: t('forgot.successGoLogin'),

@@ -23,6 +23,11 @@ class LoginRateLimitMemory {
     this.endsAt.delete(key);
     return 0;
   }
+
+  /** After a new password the server counts anew. */
+  forget(): void {
+    this.endsAt.clear();
+  }
 }
 
 /** Kept as long as the page lives, over every visit of the login page. */

@@ -167,7 +167,13 @@ test('a registration whose reply gets lost is finished after a reload, and its p
   await expectSignedIn(page);
 
   const other = await openUnusedPhone(browser);
-  await test.step('a forgotten password is reset, and the phone stays signed in and hears of it', async () => {
+  await test.step('a password that was wrong too often is reset, and the phone stays signed in and hears of it', async () => {
+    for (let count = 0; count < 5; count++) {
+      await signIn(other, '13812345679', 'forgotten');
+      await expect(other.getByTestId('login-password')).toHaveValue('');
+    }
+    await signIn(other, '13812345679', 'forgotten');
+    await expect(other.getByText('Too many attempts')).toBeVisible();
     await answerForReset(other, '13812345679');
     await fillIn(other, { 'forgot-password': NEW_PASSWORD, 'forgot-password2': NEW_PASSWORD });
     await loseReply(other, 'password/reset/confirm');

@@ -233,6 +233,12 @@ test('a forgotten password is reset by the security answer, once', async () => {
   expect(
     (await call('/account/password/reset/verify', { ...identity, phoneNumber: '999999', answer: 'Rex' })).errCode,
   ).toBe(20018);
+  const devices = ['device-of-forgetful', 'new-phone'];
+  const tryOn = async (password: string) =>
+    Promise.all(devices.map(async (id) => (await signIn('forgetful', id, { password: passwordOf(password) })).errCode));
+  for (let count = 0; count < 5; count++) await tryOn('wrong');
+  expect(await tryOn('wrong')).toEqual([20024, 20024]);
+
   const { resetToken } = (await call('/account/password/reset/verify', { ...identity, answer: ' rEX ' })).data;
   const confirm = (password: string) =>
     call('/account/password/reset/confirm', { resetToken, newPassword: passwordOf(password), deviceID: 'new-phone' });
@@ -243,6 +249,7 @@ test('a forgotten password is reset by the security answer, once', async () => {
   expect((await confirm('other')).errCode).toBe(20020);
   expect((await signIn('forgetful')).errCode).toBe(20001);
   expect((await call('/account/devices', {}, token)).errCode).toBe(0);
+  expect(await tryOn('other')).toEqual([0, 0]);
 });
 
 test('an account waits for its deletion, comes back on demand, and is gone when the time is over', async () => {

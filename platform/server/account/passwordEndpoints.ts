@@ -9,7 +9,7 @@ import { browserNameOf, deviceFields } from './deviceFacts';
 import { REGION, requireSettledDevice, triedBy } from './devices';
 import { COUNTED_AS_GUEST, createGuestCalls } from './guests';
 import { sendNotice } from './notices';
-import { requireOwnPassword } from './passwords';
+import { forgiveTries, requireOwnPassword } from './passwords';
 import { endRecoveries } from './recoveries';
 import { findSpent, forgetSpent, noteSpent } from './repeats';
 import { hashSecret, isSecret, newToken, tokenHash } from './secrets';
@@ -35,6 +35,7 @@ export function addPasswordEndpoints(platform: Platform, { open, user }: Endpoin
     db.run('delete from resetTokens where userID = ?', userID);
     forgetSpent(db, userID);
     endChallenges(db, userID);
+    forgiveTries(db, userID);
   };
 
   const ownerOf = (resetToken: string): string => {

@@ -1,6 +1,6 @@
 import type { Db } from '@platform/server/database';
 import { Refusal } from '@platform/server/http/refusal';
-import { findDevice, triedBy } from './devices';
+import { findDevice, triedBy, trustedDevices } from './devices';
 import { countFailure, forgiveFailures, LOGIN_GUARD } from './failures';
 import { isPresentSecret } from './secrets';
 import { requireStillOpen, type Session } from './sessions';
@@ -22,6 +22,15 @@ const wrongPassword = () => new Refusal(20001, 'Wrong name or password');
  * is registered. All ways to write a phone number have its end in common.
  */
 const typedTries = (account: string) => `typed ${/^\+?\d+$/.test(account) ? account.slice(-7) : account.toLowerCase()}`;
+
+/** With a new password, what was tried at the old one keeps nobody out. */
+export function forgiveTries(db: Db, userID: string) {
+  const { account, phoneNumber } = findUser(db, userID) ?? {};
+  for (const typed of [account, phoneNumber]) if (typed) forgiveFailures(db, typedTries(typed));
+  for (const { deviceID } of [{ deviceID: '' }, ...trustedDevices(db, userID)]) {
+    forgiveFailures(db, `login ${triedBy(db, userID, deviceID)}`);
+  }
+}
 
 /** Several accounts may answer to a name or a phone number: the one whose password fits. */
 export async function findByPassword(db: Db, account: string, password: string, deviceID: string): Promise<UserRow> {
