@@ -5,14 +5,16 @@ import type { CallPeer } from '@/call/callState';
 import { ConnectionBar } from '@/components/ConnectionBar';
 import { openSingleChat } from '@/conversations/openChat';
 import { MOBILE_NS } from '@/i18n/i18n';
+import { pairConversationID } from '@/im/conversationIds';
 import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
-import { pushPage } from '@/mobile/shell/frame/useNavStore';
+import { pushPage, switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
+import { openChatID } from '@/notifications/openChatPath';
 import { publicNameOf, useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useCapabilities } from '@/store/useCapabilities';
-import { useUserStore } from '@/store/useUserStore';
+import { selfUserID, useUserStore } from '@/store/useUserStore';
 import { useVerifiedOrg, useVerifiedPolling } from '@/store/useVerifiedStore';
 import { BottomBar } from '@/ui/BottomBar';
 import { Button } from '@/ui/Button';
@@ -98,6 +100,11 @@ export default function ProfilePage() {
   });
   const isKnown = view !== undefined || kind === 'self' || kind === 'official';
   const openOrganisation = parts.organisation && org.canOpenCard ? () => showVerificationCard(org) : undefined;
+  const leaveRemoved = () => {
+    const isFromChat = openChatID() === pairConversationID(selfUserID(), userID);
+    // that chat went with the friend
+    if (closePage() && isFromChat) switchTab(useNavStore.getState().tab);
+  };
   const openMenu = () =>
     showProfileMenu({
       isFriend: kind === 'friend',
@@ -105,7 +112,7 @@ export default function ProfilePage() {
       nickname: publicNameOf({ userID, nickname }),
       faceURL,
       blocked,
-      onRemoved: closePage,
+      onRemoved: leaveRemoved,
     });
   const hasPhone = parts.phone && canSelfBindPhone;
 

@@ -136,6 +136,14 @@ test('two new people find each other, write, name, block and part', async ({ bro
     await press(nora, 'Message');
     await expect(bubble(nora, 'friends again')).toBeVisible();
   });
+
+  await test.step('part from within the chat, which nobody returns to', async () => {
+    await tap(shownPage(nora).locator('[data-vq-role="chat-title"]'));
+    await press(nora, 'More');
+    await choose(nora, 'Delete contact');
+    await confirm(nora, 'Delete');
+    await expect(shownPage(nora)).toHaveAttribute('data-path', '/contacts');
+  });
 });
 
 test('a request that is sent twice and answered on two phones ends the same for everybody', async ({ browser }) => {
