@@ -165,10 +165,14 @@ export async function openMessageMenu(
   if (action) await runAction(action, context, messages);
 }
 
-/** Says why a message was not sent, and offers to send it again or to drop it; several when they belong together. */
+/**
+ * Says why a message was not sent, and offers to send it again or to drop it; several when they belong together. What is
+ * sent again moves to the end of the chat: `onResent` goes there.
+ */
 export async function openFailedMessageMenu(
   target: SendTarget,
   messages: readonly ImMessage[],
+  onResent: () => void,
   opener?: Element,
 ): Promise<void> {
   const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
@@ -183,7 +187,10 @@ export async function openFailedMessageMenu(
     ],
     opener,
   });
-  if (choice === 'resend') await Promise.all(messages.map((message) => resendChatMessage(target, message)));
+  if (choice === 'resend') {
+    const outcomes = await Promise.all(messages.map((message) => resendChatMessage(target, message)));
+    if (outcomes.some(({ status }) => status !== 'failed')) onResent();
+  }
   if (choice !== 'delete') return;
   const outcomes = [];
   for (const message of messages) outcomes.push(await deleteFailedMessage(target.conversationID, message));

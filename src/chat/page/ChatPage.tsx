@@ -2,7 +2,7 @@ import { CloudOff, RotateCw } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterFrames } from '@/base/timers';
-import type { MessageMenuContext } from '@/chat/actions/messageMenu';
+import { type MessageMenuContext, openFailedMessageMenu } from '@/chat/actions/messageMenu';
 import { usePins } from '@/chat/actions/pins';
 import { MessageBubble } from '@/chat/bubbles/MessageBubble';
 import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatComposerArea';
@@ -107,12 +107,17 @@ export default function ChatPage() {
     onEdit: (editing) => setWritingAbout({ editing }),
     onSelect: selection.start,
   };
-  const actions = useMessageActions(
-    subject,
-    target,
-    { store: history.store, locate },
-    useMessageMenu({ menu, target, imageGroups }),
+  const { showNewest: loadNewest } = history;
+  const showNewest = useCallback(async () => {
+    await loadNewest();
+    afterFrames(1, () => list.current?.scrollToBottom());
+  }, [loadNewest]);
+  const onRetry = useCallback(
+    (failed: ImMessage[], opener?: Element) => void openFailedMessageMenu(target, failed, showNewest, opener),
+    [target, showNewest],
   );
+  const onLongPressMessage = useMessageMenu({ menu, onRetry, imageGroups });
+  const actions = useMessageActions(subject, { store: history.store, locate }, { onRetry, onLongPressMessage });
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
 
   useEffect(() => () => voicePlayer.stop(), []);
@@ -130,12 +135,6 @@ export default function ChatPage() {
   // Below an old message that was looked for, most has been read before.
   const hasUnreadBelow = history.hasMoreNew && !isFarUp;
   const leftCount = hasUnreadBelow ? Math.max(0, (subject.conversation?.maxSeq ?? 0) - lastSeq) : 0;
-
-  const { showNewest: loadNewest } = history;
-  const showNewest = useCallback(async () => {
-    await loadNewest();
-    afterFrames(1, () => list.current?.scrollToBottom());
-  }, [loadNewest]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language writes every row anew
   const renderMessage = useCallback<RenderMessage>(

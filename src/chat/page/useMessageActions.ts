@@ -1,12 +1,10 @@
 import { useMemo } from 'react';
 import { useLatest } from '@/base/useLatest';
 import { forwardWithPicker } from '@/chat/actions/forward';
-import { openFailedMessageMenu } from '@/chat/actions/messageMenu';
 import { openMergedMessages } from '@/chat/bubbles/MergeViewer';
 import type { MessageActions } from '@/chat/bubbles/MessageBubble';
 import { openProfile } from '@/contacts/profilePath';
 import { useOpenMember } from '@/contacts/useOpenMember';
-import type { SendTarget } from '@/conversations/buildMessages';
 import type { History } from '@/conversations/history';
 import type { ChatSubject } from '@/conversations/useChatSubject';
 import { tMobile } from '@/i18n/i18n';
@@ -19,16 +17,15 @@ import { openChatMediaViewer } from './chatMediaViewer';
 /** What a tap on a part of a message does in this chat. */
 export function useMessageActions(
   subject: ChatSubject,
-  target: SendTarget,
   { store, locate }: Pick<History, 'store'> & { locate: (clientMsgID: string) => void },
-  onLongPressMessage: MessageActions['onLongPressMessage'],
+  { onRetry, onLongPressMessage }: Pick<MessageActions, 'onRetry' | 'onLongPressMessage'>,
 ): MessageActions {
   const { peerID, groupID, canStartCall } = subject;
   const latestSubject = useLatest(subject);
   const openMember = useOpenMember(groupID);
   return useMemo(
     () => ({
-      onRetry: (failed) => void openFailedMessageMenu(target, failed),
+      onRetry,
       onOpenImage: (message) =>
         openChatMediaViewer(store.getState().messageList, message, {
           onForward: (shown) => void forwardWithPicker([shown]),
@@ -52,6 +49,6 @@ export function useMessageActions(
       onOpenPacket: openRedPacket,
       onCallBack: canStartCall ? (mediaType) => callPeer(latestSubject.current, mediaType) : undefined,
     }),
-    [target, store, openMember, locate, onLongPressMessage, peerID, groupID, canStartCall],
+    [store, openMember, locate, onRetry, onLongPressMessage, peerID, groupID, canStartCall],
   );
 }
