@@ -136,7 +136,8 @@ function shellOf(): StartupItem['shell'] {
 
 const entriesOf = <T extends PerformanceEntry>(type: string) => performance.getEntriesByType(type) as T[];
 
-const entryScriptUrl = () => document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src ?? '';
+/** Its name is another one in each build. */
+export const entryScriptUrl = () => document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src ?? '';
 
 /** Everything a sample says but when the page became interactive and how the message core did. */
 export function buildBaseItem(rid: string, ver: string, controlled: boolean): StartupItem {

@@ -19,10 +19,15 @@ const leave = () => {
   show('hidden');
   vi.advanceTimersByTime(5000);
 };
-const takeControl = (build = 'build') => {
-  container.controller = { scriptURL: `https://app/sw.js?v=${build}` };
+const startPageOf = (build: string) => `<div id="root"></div><script src="./assets/${build}.js"></script>`;
+/** A worker that keeps this page for the next start. */
+async function takeControl(page = startPageOf('build'), controller: object = {}) {
+  vi.stubGlobal('fetch', async () => ({ text: async () => page }));
+  container.controller = controller;
   container.dispatchEvent(new Event('controllerchange'));
-};
+  await vi.advanceTimersByTimeAsync(0);
+}
+const NEWER = startPageOf('newer');
 
 const listening = vi.spyOn(document, 'addEventListener');
 afterEach(() => {
@@ -41,11 +46,12 @@ beforeEach(async () => {
   vi.stubGlobal('navigator', { userAgent: '', serviceWorker: container });
   vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => visibility);
   show('visible');
-  await registerServiceWorker('build');
+  document.head.innerHTML = '<script type="module" src="/assets/build.js"></script>';
+  await registerServiceWorker();
 });
 
-test('the first worker of a page does not reload it', () => {
-  takeControl();
+test('the first worker of a page does not reload it', async () => {
+  await takeControl(NEWER);
   leave();
   expect(reload).not.toHaveBeenCalled();
 });
@@ -58,32 +64,32 @@ test('a first worker that could not be installed is brought again', () => {
   expect(container.register).toHaveBeenCalledTimes(2);
 });
 
-test('a new build takes over while nobody looks, and the page follows once', () => {
-  takeControl();
+test('a new build takes over while nobody looks, and the page follows once', async () => {
+  await takeControl();
   leave();
   expect(waiting.postMessage).toHaveBeenCalledWith({ type: 'SKIP_WAITING' });
-  takeControl();
-  takeControl();
+  await takeControl(NEWER);
+  await takeControl(NEWER);
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('the page waits until the new worker is ready: WebKit would bring it no further one', () => {
-  takeControl();
+test('the page waits until the new worker is ready: WebKit would bring it no further one', async () => {
+  await takeControl();
   leave();
-  const activating = Object.assign(new EventTarget(), { scriptURL: 'https://app/sw.js?v=newer', state: 'activating' });
-  container.controller = activating;
-  container.dispatchEvent(new Event('controllerchange'));
+  const activating = Object.assign(new EventTarget(), { state: 'activating' });
+  await takeControl(NEWER, activating);
   expect(reload).not.toHaveBeenCalled();
   activating.dispatchEvent(new Event('statechange'));
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('a worker that only takes the name of the build that is shown reloads nothing', () => {
-  takeControl('older');
+test('the page that an update has brought stays until a worker brings another build', async () => {
+  await takeControl();
   leave();
-  takeControl();
+  await takeControl();
+  await takeControl('<h1>Welcome to our hotel</h1>');
   expect(reload).not.toHaveBeenCalled();
-  takeControl();
+  await takeControl(NEWER);
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
@@ -97,11 +103,11 @@ test('while something would be lost the new build waits for the next time', () =
   expect(waiting.postMessage).toHaveBeenCalledTimes(1);
 });
 
-test('what begins while the new build takes over is not cut off', () => {
-  takeControl();
+test('what begins while the new build takes over is not cut off', async () => {
+  await takeControl();
   leave();
   const release = holdReload();
-  takeControl('newer');
+  await takeControl(NEWER);
   show('visible');
   leave();
   expect(reload).not.toHaveBeenCalled();
@@ -112,32 +118,32 @@ test('what begins while the new build takes over is not cut off', () => {
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('whoever only glances at another app keeps the page as it is', () => {
-  takeControl();
+test('whoever only glances at another app keeps the page as it is', async () => {
+  await takeControl();
   show('hidden');
-  takeControl('newer');
+  await takeControl(NEWER);
   vi.advanceTimersByTime(4000);
   show('visible');
   vi.advanceTimersByTime(60_000);
   expect(reload).not.toHaveBeenCalled();
 });
 
-test('a page follows the new build that another window has asked for, once it is left', () => {
-  takeControl();
-  takeControl('newer');
+test('a page follows the new build that another window has asked for, once it is left', async () => {
+  await takeControl();
+  await takeControl(NEWER);
   expect(reload).not.toHaveBeenCalled();
   leave();
   expect(reload).toHaveBeenCalledTimes(1);
 });
 
-test('a phone that stops the timers of the page gets the new build on the return from a long absence', () => {
-  takeControl();
+test('a phone that stops the timers of the page gets the new build on the return from a long absence', async () => {
+  await takeControl();
   const returnAfter = (minutes: number) => {
     show('hidden');
     vi.setSystemTime(Date.now() + minutes * 60_000);
     show('visible');
   };
-  takeControl('newer');
+  await takeControl(NEWER);
   returnAfter(1);
   expect(reload).not.toHaveBeenCalled();
   returnAfter(6);

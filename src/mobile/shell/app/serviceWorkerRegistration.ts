@@ -2,6 +2,7 @@ import { BUILD_INFO } from '@/base/buildInfo';
 import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
 import { reloadPage } from '@/im/imsdk';
+import { entryScriptUrl } from '@/mobile/perf/startupRules';
 import { isReloadHeld } from '@/store/reloadHold';
 
 const SW_RELOAD_AT_KEY = 'vq.sw.reloadAt';
@@ -14,7 +15,7 @@ const LONG_AWAY_MS = 5 * 60_000;
 const STARTING_MS = 3000;
 
 /** Keeps the page on the newest build: a waiting worker takes over while nobody looks, and the page follows it. */
-export async function registerServiceWorker(build: string = BUILD_INFO.commit): Promise<void> {
+export async function registerServiceWorker(): Promise<void> {
   if (!('serviceWorker' in navigator)) return;
   const container = navigator.serviceWorker;
   if (isAndroidShell) {
@@ -37,23 +38,21 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     if (isReloadDue && performance.now() < unusedUntil && !isReloadHeld()) reloadOnce();
   };
 
-  const workerFile = `sw.js?v=${encodeURIComponent(build)}`;
   const register = async () => {
     try {
-      registration = await container.register(`./${workerFile}`);
+      registration = await container.register(`./sw.js?v=${encodeURIComponent(BUILD_INFO.commit)}`);
       if (container.controller) requestActivation();
     } catch (error) {
       console.warn('[sw] register failed', error);
     }
   };
-  const controllerUrl = () => container.controller?.scriptURL ?? '';
-  let controlledBy = controllerUrl();
-  container.addEventListener('controllerchange', () => {
-    const before = controlledBy;
-    controlledBy = controllerUrl();
-    if (!before) return keepLoadedFonts();
-    // The first page of a new build registers the same worker again, under its own name: nothing new comes with it.
-    isReloadDue = controlledBy === before || !controlledBy.endsWith(workerFile);
+  let isControlled = container.controller !== null;
+  container.addEventListener('controllerchange', async () => {
+    const isFirst = !isControlled;
+    isControlled = true;
+    if (isFirst) return keepLoadedFonts();
+    // The first page of a new build brings the same worker again, under its own name, or that of a still newer build.
+    isReloadDue = await isOutdated();
     if (!isReloadDue) return;
     // WebKit may bring no further worker to a page that begins anew while this one is still activating.
     const { controller } = container;
@@ -82,6 +81,18 @@ export async function registerServiceWorker(build: string = BUILD_INFO.commit): 
     }
   });
   await register();
+}
+
+/** Whether the next start shows another build: the page that the worker keeps for it then names other scripts. */
+async function isOutdated(): Promise<boolean> {
+  try {
+    const page = await (await fetch('./index.html')).text();
+    const [, ownScript = ''] = /([^/]+)$/.exec(entryScriptUrl()) ?? [];
+    // a gateway may answer with a page of its own
+    return page.includes('id="root"') && !page.includes(ownScript);
+  } catch {
+    return false;
+  }
 }
 
 /** The first page has loaded them before there was a worker to keep them; the browser still has them at hand. */
