@@ -4,6 +4,7 @@ import { useLatest } from '@/base/useLatest';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
 import { noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
 import { usePictureRetry } from '@/ui/usePictureLoading';
+import type { Size } from './drawScaled';
 import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
 import type { MediaProps } from './Media';
 import { isMediaProcessError, isRetryableMediaError, MEDIA_ERROR_KEYS } from './mediaErrors';
@@ -15,6 +16,8 @@ const NEAR = '240px 0px';
 /** The object storage scales pictures up to this side. */
 const MAX_SCALED_PX = 1024;
 const MAX_PIXEL_RATIO = 3;
+/** So much larger than it comes a picture may show. */
+const MAX_ENLARGED = 1.5;
 
 interface Failure {
   textKey: string;
@@ -68,14 +71,24 @@ function whenNear(element: HTMLElement, callback: (box: DOMRectReadOnly) => void
 }
 
 const pixelRatio = () => window.devicePixelRatio || 1;
+const usefulRatio = () => clamp(pixelRatio(), 1, MAX_PIXEL_RATIO);
+
+/** How many times the longer side is the shorter one, by URL: posts don't say it, their pictures do. */
+const longShapes = new Map<string, number>();
 
 /** The longer side in which a picture has to come to fill the element. */
-function shownSideOf(box: DOMRectReadOnly, { width, height, fit }: MediaProps): number {
-  const largestUseful = MAX_SCALED_PX / clamp(pixelRatio(), 1, MAX_PIXEL_RATIO);
+function shownSideOf(box: Size, { width, height, fit }: MediaProps, shape = 1): number {
+  const largestUseful = MAX_SCALED_PX / usefulRatio();
   const scales = width && height ? [box.width / width, box.height / height] : [];
   const scale = fit === 'contain' ? Math.min(...scales) : Math.max(...scales);
-  const side = scales.length > 0 ? scale * Math.max(width ?? 0, height ?? 0) : Math.max(box.width, box.height);
+  const side = scales.length > 0 ? scale * Math.max(width ?? 0, height ?? 0) : Math.max(box.width, box.height) * shape;
   return Math.floor(Math.min(side, largestUseful));
+}
+
+/** The storage scales by the longer side: the other one of a long picture may be far too short for its place. */
+function isTooNarrow({ width, height }: Size, shownSide: number): boolean {
+  const needed = shownSide * usefulRatio();
+  return Math.max(width, height) >= needed && Math.min(width, height) * MAX_ENLARGED < needed;
 }
 
 /** Loads the picture of a thumbnail in the size in which it is shown. */
@@ -95,7 +108,7 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
       setLoad((now) => (now.url === url && now.retriedAt === retriedAt ? { ...now, ...patch } : now));
     if (!isLocal) {
       return whenNear(shown, (box) => {
-        const px = shownSideOf(box, latest.current);
+        const px = shownSideOf(box, latest.current, longShapes.get(url));
         const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
         const isShownBefore = src === shownPictureOf(url) && !retriedAt;
         if (isShownBefore) update({ src, shownSide: px, phase: 'ready', before: undefined });
@@ -122,9 +135,22 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
   }, [element, url, thumbSrc, isLocal, retriedAt]);
 
   const { phase, src, before, failure, shownSide, tooLarge } = load;
+  /** The picture on the screen stays until the larger one is there. */
+  const enlarge = ({ width, height }: Size, side: number) => {
+    const shape = Math.max(width, height) / Math.min(width, height);
+    longShapes.set(url, shape);
+    const largerSide = shownSideOf({ width: side, height: side }, {}, shape);
+    const largerSrc = resolveImageUrl(thumbSrc, { use: 'thumb', px: largerSide });
+    const enlarged = { src: largerSrc, shownSide: largerSide, before: src, phase: 'loading' } as const;
+    const picture = new Image();
+    picture.onload = () => setLoad((now) => (now.src === src ? { ...now, ...enlarged } : now));
+    picture.src = largerSrc;
+  };
   const onLoad = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
-    if (src && !isLocal) noteShownPicture(url, src);
     const { naturalWidth: width, naturalHeight: height } = picture;
+    const hasOwnShape = isLocal || latest.current.width || latest.current.fit === 'contain' || longShapes.has(url);
+    if (shownSide && !hasOwnShape && isTooNarrow({ width, height }, shownSide)) enlarge({ width, height }, shownSide);
+    else if (src && !isLocal) noteShownPicture(url, src);
     const still =
       shownSide && isTooLargeToMove({ width, height }, shownSide) ? { tooLarge: picture, before: undefined } : {};
     setLoad((now) => (now.src === src ? { ...now, phase: 'ready', ...still } : now));
