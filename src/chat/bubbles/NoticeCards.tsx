@@ -1,4 +1,4 @@
-import { ChevronRight } from 'lucide-react';
+import { ChevronRight, Copy } from 'lucide-react';
 import type { MouseEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { serverNow } from '@/base/serverClock';
@@ -8,6 +8,8 @@ import type { ImMessage } from '@/im/types';
 import { customPayloadData } from '@/messages/customPayload';
 import { isVerifyCodeExpired, noticeCardOf, type VerifyCodeParams } from '@/messages/noticeCard';
 import { type OfficialNoticeTexts, resolveOfficialNotice } from '@/messages/noticeTexts';
+import { copyWithToast } from '@/ui/copyWithToast';
+import { IconButton } from '@/ui/IconButton';
 import { useRedrawAt } from '@/ui/useRedrawAt';
 import './noticeCards.css';
 
@@ -29,10 +31,14 @@ function VerifyCodeCard({ params }: { params: VerifyCodeParams }) {
       <p className="vq-ncard__title">{t('official.deviceVerifyCode.title')}</p>
       <p className="vq-ncard__code">
         <span data-testid="verify-code">{code}</span>
-        {isExpired && (
+        {isExpired ? (
           <span className="vq-ncard__expired" data-testid="verify-expired">
             {t('official.deviceVerifyCode.expired')}
           </span>
+        ) : (
+          <IconButton label={t('officialCard.copyCode')} onClick={() => void copyWithToast(code)}>
+            <Copy className="vq-icon" />
+          </IconButton>
         )}
       </p>
       <p>
