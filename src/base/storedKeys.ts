@@ -32,12 +32,11 @@ export const STORED_KEYS = {
     'vrelmoot:pwa:notif-dismissed',
   ],
   /** Waits for the same person, also when they sign out: no server could give it back. */
-  person: ['*_quickReplies', 'vrel_security_setup_skips_*'],
+  person: ['*_quickReplies', 'VREL_MOMENTS_SEEN_AT_*', 'vrel_security_setup_skips_*'],
   /** Was not sent yet. It waits for the same person when their session ends, but not when they sign out. */
   unsent: ['vrel:momenttext:*', 'vrel:unfinishededits:*', 'vrel:unstoredtexts:*'],
   /** Goes with the messages in this browser: they stay only for somebody whose session has expired. */
   chats: [
-    'VREL_MOMENTS_SEEN_AT_*',
     'vq.appRead.friend.*',
     'vq.appRead.group.*',
     'vq.openPayments',
