@@ -9,7 +9,7 @@ export function DialogActions({ children }: { children: ReactNode }) {
     const measure = () => {
       row.dataset.stacked = 'false';
       const isCut = Array.from(row.querySelectorAll('.vq-btn__label')).some(
-        (label) => label.scrollWidth > label.clientWidth + 1,
+        (label) => label.scrollWidth > label.clientWidth,
       );
       row.dataset.stacked = `${isCut}`;
     };
