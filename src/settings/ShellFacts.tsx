@@ -6,6 +6,7 @@ import {
   Globe,
   type LucideIcon,
   PhoneIncoming,
+  RefreshCw,
   Settings,
   Smartphone,
 } from 'lucide-react';
@@ -16,6 +17,7 @@ import { VrelCall, VrelPush, VrelUpdate } from '@/base/plugins';
 import { MOBILE_NS, tMobile } from '@/i18n/i18n';
 import { sdkRuntime } from '@/im/imsdk';
 import { usePageContext } from '@/mobile/shell/frame/pageContext';
+import { checkForUpdateManually } from '@/mobile/shell/updater/updateCheck';
 import { EntryRow } from '@/ui/EntryRow';
 import { showToast } from '@/ui/feedback';
 import { ListSection } from '@/ui/ListSection';
@@ -79,6 +81,12 @@ export function ShellFacts() {
       {fact(Bell, t('meShell.notifPerm'), permission(facts?.push.notifications))}
       {fact(BellRing, t('meShell.fsiPerm'), permission(facts?.call.fullScreenIntent))}
       {fact(AppWindow, t('meShell.bgPopupPerm'), permission(facts?.call.backgroundPopup))}
+      <EntryRow
+        icon={<RefreshCw className="vq-icon" />}
+        label={t('meShell.checkUpdate')}
+        chevron={false}
+        onClick={() => void checkForUpdateManually()}
+      />
       <EntryRow
         icon={<PhoneIncoming className="vq-icon" />}
         label={t('meShell.testIncoming')}
