@@ -65,10 +65,14 @@ export function creditCodeError(creditCode: string, orgType: OrgType): string | 
   return codePointCount(code) > VERIFICATION_FIELD_LIMITS.regNumber ? 'uirVerificationErrorRegNumber' : undefined;
 }
 
+/** A mobile number of mainland China with a digit too few or too many. */
+const MISTYPED_MOBILE = /^1[3-9]\d{8,10}$/;
+
 export function contactPhoneError(phone: string): string | undefined {
   const plain = plainPhone(phone);
   if (plain === '' || CONTACT_PHONE.test(plain)) return undefined;
-  return CONTACT_PHONE.test(`+${plain}`) ? 'verif.phoneWithoutCode' : 'uirVerificationErrorContactPhone';
+  const lacksCode = CONTACT_PHONE.test(`+${plain}`) && !MISTYPED_MOBILE.test(plain);
+  return lacksCode ? 'verif.phoneWithoutCode' : 'uirVerificationErrorContactPhone';
 }
 
 const isFilled = (text: string, max: number) => text.trim() !== '' && codePointCount(text.trim()) <= max;
