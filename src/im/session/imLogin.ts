@@ -16,6 +16,7 @@ import { bootMark } from '@/mobile/perf/bootMark';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
 import { useConversationStore } from '@/store/useConversationStore';
+import { useUserStatusStore } from '@/store/useUserStatusStore';
 import { useUserStore } from '@/store/useUserStore';
 import { handleLoginFailure, RuntimeLoadFailedError, RuntimeLoadTimeoutError } from './loginFailure';
 import { loadPostLoginData } from './postLoginLoad';
@@ -120,6 +121,8 @@ function onImLoginDone(outcome: LoginOutcome): void {
     // After a fresh login the end of the first sync loads them.
     void useContactStore.getState().getFriendListByReq();
     void useContactStore.getState().getGroupListByReq();
+    // No connection is made that would ask for it.
+    useUserStatusStore.getState().resyncUserStatusSubscription();
   }
   void subscribeWebPush();
   void bindDeviceAtStart();
