@@ -13,6 +13,7 @@ import { AsyncView } from '@/ui/AsyncView';
 import { ListSection } from '@/ui/ListSection';
 import { SkeletonList } from '@/ui/Skeleton';
 import { TopBar } from '@/ui/TopBar';
+import { useExclusive } from '@/ui/useExclusive';
 import { ContentSection, DangerSection, MineSection } from './ChatInfoRows';
 import type { ChatInfoPartProps } from './chatInfoPart';
 import { CHAT_INFO_SECTIONS, hasVisibleRow, visibleSections } from './chatInfoSections';
@@ -50,7 +51,8 @@ function ChatInfo({ conversation, role }: { conversation: ImConversation; role: 
     () => visibleSections(CHAT_INFO_SECTIONS, { kind, role: tableRole, isOperator: canAiOps }),
     [kind, tableRole, canAiOps],
   );
-  const shared: ChatInfoPartProps = { conversation, sections, role };
+  const { run } = useExclusive();
+  const shared: ChatInfoPartProps = { conversation, sections, role, start: (action) => void run(action) };
   return (
     <div className="vq-page__pad">
       {hasVisibleRow(sections, 'personCard') && <PersonSection {...shared} />}

@@ -95,13 +95,13 @@ export function MineSection({ conversation, sections }: ChatInfoPartProps) {
   );
 }
 
-function LeaveRow({ conversation: { groupID }, role }: ChatInfoPartProps) {
+function LeaveRow({ conversation: { groupID }, role, start }: ChatInfoPartProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { settings } = useGroupSettings(groupID);
   const isBlocked = role === 'member' && settings?.noQuit === true;
   const leave = () => {
     if (isBlocked) showToast(t('noQuitGroupHint'), 'error');
-    else void confirmLeaveGroup(groupID);
+    else start(() => confirmLeaveGroup(groupID));
   };
   return (
     <EntryRow
@@ -117,22 +117,22 @@ function LeaveRow({ conversation: { groupID }, role }: ChatInfoPartProps) {
 
 /** What cannot be taken back. */
 export function DangerSection(props: ChatInfoPartProps) {
-  const { conversation, sections, role } = props;
+  const { conversation, sections, role, start } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { groupID } = conversation;
   const { groupOwner } = useGroupRoleFlags(groupID);
   const row = { destructive: true, chevron: false };
   return (
     <ListSection inset="text">
-      <EntryRow {...row} label={t('clearChatHistory')} onClick={() => void clearHistory(conversation)} />
+      <EntryRow {...row} label={t('clearChatHistory')} onClick={() => start(() => clearHistory(conversation))} />
       <EntryRow
         {...row}
         label={t('uirDeleteConversation')}
-        onClick={() => void deleteChat(conversation, role === 'left')}
+        onClick={() => start(() => deleteChat(conversation, role === 'left'))}
       />
       {hasVisibleRow(sections, 'leave') && <LeaveRow {...props} />}
       {hasVisibleRow(sections, 'disband') && groupOwner && (
-        <EntryRow {...row} label={t('dismissGroup')} onClick={() => void confirmDisbandGroup(groupID)} />
+        <EntryRow {...row} label={t('dismissGroup')} onClick={() => start(() => confirmDisbandGroup(groupID))} />
       )}
     </ListSection>
   );

@@ -17,7 +17,7 @@ import { hasVisibleRow } from './chatInfoSections';
 const NO_MEMBERS: ImGroupMember[] = [];
 
 /** Who belongs to the group, and the ways to bring in more. */
-export function GroupMembersSection({ conversation: { groupID }, sections }: ChatInfoPartProps) {
+export function GroupMembersSection({ conversation: { groupID }, sections, start }: ChatInfoPartProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { group, members } = useGroupCard(groupID);
   const views = useMemberViews(members ?? NO_MEMBERS, group?.ownerUserID);
@@ -30,8 +30,8 @@ export function GroupMembersSection({ conversation: { groupID }, sections }: Cha
       <MemberGrid
         members={views}
         onMember={(userID) => openMember(userID, { groupID })}
-        onAdd={sees('memberAdd') ? () => void addMembers(groupID) : undefined}
-        onRemove={sees('memberRemove') ? () => void removeMembers(groupID) : undefined}
+        onAdd={sees('memberAdd') ? () => start(() => addMembers(groupID)) : undefined}
+        onRemove={sees('memberRemove') ? () => start(() => removeMembers(groupID)) : undefined}
       />
       {sees('memberAll') && (
         <EntryRow
@@ -42,7 +42,7 @@ export function GroupMembersSection({ conversation: { groupID }, sections }: Cha
       {sees('inviteCard') && (
         <EntryRow
           label={t('uirGroupInviteCardEntry')}
-          onClick={() => void sendInviteCards(groupID, groupName.trim())}
+          onClick={() => start(() => sendInviteCards(groupID, groupName.trim()))}
         />
       )}
     </ListSection>

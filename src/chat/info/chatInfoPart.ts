@@ -8,4 +8,6 @@ export interface ChatInfoPartProps {
   /** what this user sees of the page */
   sections: readonly VisibleSection[];
   role: SelfGroupRole;
+  /** Starts what is confirmed or needs people to be chosen. While one runs, a tap on the next one does nothing. */
+  start: (action: () => Promise<void>) => void;
 }
