@@ -1,8 +1,10 @@
 import { ChevronRight } from 'lucide-react';
+import { serverNow } from '@/base/serverClock';
 import { formatCryptoAmount, formatMoney } from '@/format/money';
 import { formatDateTime } from '@/format/time';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { StatusTag } from '@/ui/StatusTag';
+import { useRedrawAt } from '@/ui/useRedrawAt';
 import { useTexts } from '@/ui/useTexts';
 import { coinNetworkText } from './CoinNetworkPicker';
 import './depositOrdersPage.css';
@@ -21,7 +23,10 @@ const TAGS = {
 function OrderRow({ order }: { order: DepositOrder }) {
   const t = useTexts();
   const { coin, network, currency, creditedMinor, estMinor, reviewRemark } = order;
-  const phase = depositOrderPhase(order, Date.now());
+  const now = Date.now();
+  const phase = depositOrderPhase(order, now);
+  // its deadline is by the clock of this device
+  useRedrawAt(phase === 'awaitingPayment' ? (order.submitDeadlineAt ?? 0) + serverNow() - now : undefined);
   if (order.status < 1 || order.status > 4) console.warn('[deposit-orders] unknown status', order.status);
   const isPayable = phase === 'awaitingPayment';
   const { labelKey, tone } = TAGS[phase];

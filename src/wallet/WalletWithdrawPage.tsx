@@ -91,7 +91,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   const t = useTexts();
   const field = useRef<TextFieldHandle>(null);
   const [typed, setTyped] = useState('');
-  const { balance, errorKey, refresh } = useWalletBalance();
+  const { balance, errorKey, unavailable, refresh } = useWalletBalance();
   const { data: config, isPending } = useAnswer(walletConfig);
   const payeeState = usePayee();
   const [form] = useState(() => createPaymentForm('wd'));
@@ -122,6 +122,7 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
       else if (outcome) onDone(outcome);
     });
 
+  if (unavailable) return <WalletUnavailable />;
   return (
     <main className="vq-scroll vq-warm">
       <div className="vq-page__pad vq-moneyform" data-testid="wallet-withdraw">
