@@ -1,4 +1,5 @@
 import { type InfiniteData, keepPreviousData } from '@tanstack/react-query';
+import { useState } from 'react';
 import { type AiActivityPage, deleteAiActivity, listAiActivity } from '@/api/aiOpsApi';
 import { serverNow } from '@/base/serverClock';
 import { usePagedAnswer } from '@/components/useAnswer';
@@ -26,10 +27,14 @@ export function useAiActivity(filter: ActivityFilter) {
     // the groups to choose from stay while another choice is loaded
     placeholderData: keepPreviousData,
   });
+  const named = data?.pages[0]?.facets?.groups;
+  const [groups, setGroups] = useState(named ?? []);
+  // an answer may leave them out: then those of the one before stay
+  if (named && named !== groups) setGroups(named);
   const { status, isDenied } = permitted({ data: isPlaceholderData ? undefined : data, error });
   return {
     items: status === 'data' && data ? data.pages.flatMap(({ items = [] }) => items) : [],
-    groups: data?.pages[0]?.facets?.groups ?? [],
+    groups,
     status,
     isDenied,
     more,

@@ -47,7 +47,7 @@ export const setGroupPumpTopic = (groupID: string, pumpTopic: string): Promise<v
 export function useGroupRounds(groupID: string) {
   const { data } = useAnswer(aiOverview);
   if (!data) return undefined;
-  const { paused, groups } = data;
+  const { paused, groups = [] } = data;
   const roundsToday = groups.find((group) => group.groupID === groupID)?.roundsToday ?? 0;
-  return { isPaused: paused.state !== 'none', roundsToday };
+  return { isPaused: (paused?.state ?? 'none') !== 'none', roundsToday };
 }
