@@ -102,7 +102,9 @@ export function keepCurrent(history: History): () => void {
       // Whoever has written since then is not called away from that.
       if (messageList.at(-1)?.sendID !== selfUserID()) markUnread(unread);
     }),
-    store.subscribe(({ phase }) => {
+    store.subscribe(({ phase, messageList }, before) => {
+      // What is written meanwhile puts it off no further.
+      if (phase === 'failed' && messageList !== before.messageList) return;
       clearTimeout(retryTimer);
       // Nobody tells when a line that was dead for a while lives again.
       const retry = () => useConnectionStore.getState().state === 'connected' && open();
