@@ -116,3 +116,10 @@ test.each(SAID)('%s: it is handed on under the name of its speaker, unless anyth
     ).toEqual(['ben', 'ben', 'ben']);
   }
 });
+
+test('a saved history whose title names the service is handed on and on under the name of its speaker', () => {
+  const multiMessage = [{ ...text('Hi'), sendID: 'ben' }];
+  const saved = message(107, { mergeElem: { title: 'Chat history with Vrelmoot', abstractList: [], multiMessage } });
+  const handedOn = whole(send('ben', 'alice', history(send('ben', 'ben', saved)))).mergeElem?.multiMessage[0];
+  expect([handedOn, handedOn && forward(handedOn)].map((copy) => copy?.sendID)).toEqual(['ben', 'ben']);
+});

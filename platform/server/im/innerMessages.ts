@@ -93,15 +93,18 @@ function speakerOf(message: OutgoingMessage & { seal?: unknown }, { im, senderID
   return { sendID, senderNickname: userRow(im, sendID)?.nickname ?? '', groupID: '' };
 }
 
-/** A message inside another one, under the name of whoever has said so or without any. */
-function named(message: OutgoingMessage, forwarder: Forwarder): OutgoingMessage {
+/**
+ * A message inside another one, under the name of whoever has said so or without any. `kept`: what stays of its element,
+ * where that is not all.
+ */
+function named(message: OutgoingMessage, forwarder: Forwarder, kept: JsonRecord = {}): OutgoingMessage {
   const speaker = speakerOf(message, forwarder);
   if (!speaker && forwarder.toSelf) return message;
   const { clientMsgID, contentType } = message;
   const own = Object.entries(message).filter(([field]) => !field.endsWith('Elem') || field === elementOf(contentType));
   const shown = { ...Object.fromEntries(own), clientMsgID, contentType };
   if (!speaker) return { ...withoutFields(shown, NAMING), sendID: '', senderNickname: '' };
-  const said = { ...shown, ...speaker };
+  const said = { ...shown, ...kept, ...speaker };
   // as it is stored: the address of a file that is gone is left out
   const stored = withOwnMedia(forwarder.im, withoutFields(said, INNER));
   return Object.assign(said, { seal: sealOf(forwarder.im, stored) });
@@ -116,12 +119,14 @@ export const quoted = (message: OutgoingMessage, forwarder: Forwarder): Outgoing
 
 /** A forwarded message as others see it, with those inside it. */
 export function forwarded(message: OutgoingMessage, forwarder: Forwarder): JsonRecord {
-  const { mergeElem, quoteElem, ...shown } = named(message, forwarder);
-  const history = mergeElem && historyElement.safeParse(message.mergeElem).data;
+  const isHistory = elementOf(message.contentType) === 'mergeElem';
+  const given = isHistory ? historyElement.safeParse(message.mergeElem).data : undefined;
+  const history = given && { mergeElem: historyOf(given, forwarder) };
+  const { mergeElem: _, quoteElem, ...shown } = named(message, forwarder, history);
   const quote = quoteElem && innerMessage.safeParse(fieldsOf(message.quoteElem).quoteMessage).data;
   return {
     ...shown,
-    ...(history && { mergeElem: historyOf(history, forwarder) }),
+    ...history,
     ...(quote && { quoteElem: { ...quoteElem, quoteMessage: quoted(quote, forwarder) } }),
   };
 }
