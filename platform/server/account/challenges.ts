@@ -178,6 +178,10 @@ export function requireCode(db: Db, challengeID: string, code: string): Challeng
 
 export const endChallenges = (db: Db, userID: string) => void db.run('delete from challenges where userID = ?', userID);
 
+/** For a device that is removed: it may have read a code by which another one would let it back in. */
+export const endSentCodes = (db: Db, userID: string) =>
+  void db.run("delete from challenges where userID = ? and codeHash <> ''", userID);
+
 export function resendCode(platform: Platform, challengeID: string) {
   const challenge = requireChallenge(platform.db, challengeID);
   const { deviceID } = JSON.parse(challenge.device) as DeviceFacts;

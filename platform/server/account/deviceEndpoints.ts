@@ -3,7 +3,7 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, deviceOf } from './accountEndpoints';
-import { endChallenges, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
+import { endChallenges, endSentCodes, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
 import { type DeviceFacts, deviceFields, deviceNameOf } from './deviceFacts';
 import {
   deviceRow,
@@ -49,8 +49,8 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
   const passAgain = (challengeID: string, code: string, visitor: Visitor) => {
     const spent = findSpent(db, `${challengeID} ${code}`);
     const entry = spent && (JSON.parse(spent.data) as Parameters<typeof enter>[2]);
-    const isTrusted = entry && findDevice(db, spent.userID, entry.device.deviceID);
-    return isTrusted ? enter(platform, spent.userID, entry, visitor) : null;
+    const isSignedIn = entry && findDevice(db, spent.userID, entry.device.deviceID)?.signedOut === 0;
+    return isSignedIn ? enter(platform, spent.userID, entry, visitor) : null;
   };
 
   open(
@@ -130,7 +130,11 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       }
       if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
       requireSettledDevice(db, session);
-      if (named) removeDevice(platform, userID, named.deviceID);
+      if (!named) return {};
+      db.transact(() => {
+        removeDevice(platform, userID, named.deviceID);
+        endSentCodes(db, userID);
+      });
       return {};
     },
     forced,
