@@ -36,17 +36,16 @@ test('a step that fails leaves the folder as it was, for the next start to try a
   expect(db.all('select mood from people')).toEqual([]);
 });
 
-test('the first data folders get every column that new ones have', () => {
-  const columnsFrom = (earlier: string) => {
-    const db = openDatabase(':memory:');
-    db.exec(earlier);
-    upgradeTables(db);
-    for (const tables of [...TABLES, IM_TABLES]) db.exec(tables);
-    return db.all(
+test('the first data folders get every table and column that new ones have', () => {
+  const columnsOf = (db: ReturnType<typeof openDatabase>) =>
+    db.all(
       `select t.name as "table", group_concat(c.name) as columns from sqlite_master t, pragma_table_info(t.name) c
        where t.type = 'table' and t.name <> 'sqlite_sequence' group by t.name order by t.name`,
     );
-  };
-  const first = readFileSync(new URL('firstTables.sql', import.meta.url), 'utf8');
-  expect(columnsFrom(first)).toEqual(columnsFrom(''));
+  const old = openDatabase(':memory:');
+  old.exec(readFileSync(new URL('firstTables.sql', import.meta.url), 'utf8'));
+  upgradeTables(old);
+  const fresh = openDatabase(':memory:');
+  for (const tables of [...TABLES, IM_TABLES]) fresh.exec(tables);
+  expect(columnsOf(old)).toEqual(columnsOf(fresh));
 });

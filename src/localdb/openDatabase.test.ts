@@ -46,7 +46,10 @@ test('the first files get every column that new ones have', async () => {
     return tables?.values;
   };
   const first = readFileSync(new URL('firstTables.sql', import.meta.url), 'utf8');
-  expect(await columnsFrom(first)).toEqual(await columnsFrom(''));
+  const fresh = await columnsFrom('');
+  expect(await columnsFrom(first)).toEqual(fresh);
+  // a table without its line would later miss its next column unseen
+  expect(Array.from(first.matchAll(/^create table (\w+)/gm), ([, name]) => name)).toEqual(fresh?.map(([name]) => name));
 });
 
 test('local messages from before the anchors get the place that their time gives them', async () => {
