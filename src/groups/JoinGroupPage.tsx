@@ -83,9 +83,7 @@ function InvitationCard({ groupID, busy, onJoin }: InvitationCardProps) {
         <Avatar id={groupID} name={groupName} src={faceURL} isGroup size="xl" />
         <h1 className="vq-join__name">{isBlankName(groupName) ? t('uirInviteToGroup') : groupName}</h1>
         {memberCount > 0 && (
-          <p className="vq-join__count">
-            <span>{memberCount}</span> <span>{t('groupMember')}</span>
-          </p>
+          <p className="vq-join__count">{t('uirChatMembers', { v1: memberCount, count: memberCount })}</p>
         )}
         <Button size="lg" loading={busy} onClick={onJoin}>
           {t('joinGroupNow')}
