@@ -166,15 +166,14 @@ export async function openMessageMenu(
 }
 
 /**
- * Says why a message was not sent, and offers to send it again or to drop it; several when they belong together. What is
- * sent again moves to the end of the chat: `onResent` goes there.
+ * Says why a message was not sent, and offers to send it again or to drop it; several when they belong together. Gives
+ * whether any of them is sent now.
  */
 export async function openFailedMessageMenu(
   target: SendTarget,
   messages: readonly ImMessage[],
-  onResent: () => void,
   opener?: Element,
-): Promise<void> {
+): Promise<boolean> {
   const isTooLarge = messages.some(({ clientMsgID }) => failedAsTooLarge(clientMsgID));
   const [reason] = messages.flatMap(({ clientMsgID }) => failureTextOf(clientMsgID) ?? []);
   const resend = { id: 'resend', label: tMobile('uirChatResend'), icon: <RotateCw className="vq-icon" /> };
@@ -189,10 +188,11 @@ export async function openFailedMessageMenu(
   });
   if (choice === 'resend') {
     const outcomes = await Promise.all(messages.map((message) => resendChatMessage(target, message)));
-    if (outcomes.some(({ status }) => status !== 'failed')) onResent();
+    return outcomes.some(({ status }) => status === 'sent');
   }
-  if (choice !== 'delete') return;
+  if (choice !== 'delete') return false;
   const outcomes = [];
   for (const message of messages) outcomes.push(await deleteFailedMessage(target.conversationID, message));
   if (outcomes.includes('failed')) showToast(t('toast.messageDeleteFailed'), 'error');
+  return false;
 }

@@ -113,7 +113,12 @@ export default function ChatPage() {
     afterFrames(1, () => list.current?.scrollToBottom());
   }, [loadNewest]);
   const onRetry = useCallback(
-    (failed: ImMessage[], opener?: Element) => void openFailedMessageMenu(target, failed, showNewest, opener),
+    async (failed: ImMessage[], opener?: Element) => {
+      const hasReadOn = list.current?.noteReader();
+      const isSent = await openFailedMessageMenu(target, failed, opener);
+      // It stands at the end now: whoever still looks at the place where it stood goes there with it.
+      if (!hasReadOn?.() && isSent) void showNewest();
+    },
     [target, showNewest],
   );
   const onLongPressMessage = useMessageMenu({ menu, onRetry, imageGroups });

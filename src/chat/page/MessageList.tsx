@@ -22,6 +22,8 @@ import { watchUserScroll } from './userScroll';
 
 export interface MessageListHandle {
   scrollToBottom(): void;
+  /** What this gives tells later whether the reader has scrolled on since, and is to be called in any case. */
+  noteReader(): () => boolean;
 }
 
 interface MessageListProps extends ListScrollOptions {
@@ -42,6 +44,19 @@ interface MessageListProps extends ListScrollOptions {
 }
 
 const NONE: readonly ImMessage[] = [];
+
+function noteReader(scroller: HTMLElement | null): () => boolean {
+  let hasScrolled = false;
+  const stopWatching =
+    scroller &&
+    watchUserScroll(scroller, () => {
+      hasScrolled = true;
+    });
+  return () => {
+    stopWatching?.();
+    return hasScrolled;
+  };
+}
 
 /** The row that shows a message, the first picture's for one of a group. */
 function useSoughtRow({ sought, imageGroups }: Pick<MessageListProps, 'sought' | 'imageGroups'>) {
@@ -148,7 +163,11 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const blocks = useRowBlocks(messages, range);
 
   const latestScroll = useLatest(scrollToBottom);
-  useImperativeHandle(ref, () => ({ scrollToBottom: () => latestScroll.current() }), []);
+  useImperativeHandle(
+    ref,
+    () => ({ scrollToBottom: () => latestScroll.current(), noteReader: () => noteReader(refs.scroller.current) }),
+    [refs.scroller],
+  );
 
   const unreadIndex = unreadID ? messages.findIndex(({ clientMsgID }) => clientMsgID === unreadID) : -1;
   /** Above the first words of a chat everything is new. */
