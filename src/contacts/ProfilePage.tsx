@@ -10,7 +10,7 @@ import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
 import { pushPage, switchTab, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { useReturnToPage } from '@/mobile/shell/frame/useReturnToPage';
-import { openChatID } from '@/notifications/openChatPath';
+import { chatPathOf } from '@/notifications/openChatPath';
 import { publicNameOf, useDisplayName } from '@/store/displayNames';
 import { useUserView } from '@/store/entityViews';
 import { useCapabilities } from '@/store/useCapabilities';
@@ -101,9 +101,11 @@ export default function ProfilePage() {
   const isKnown = view !== undefined || kind === 'self' || kind === 'official';
   const openOrganisation = parts.organisation && org.canOpenCard ? () => showVerificationCard(org) : undefined;
   const leaveRemoved = () => {
-    const isFromChat = openChatID() === pairConversationID(selfUserID(), userID);
-    // that chat went with the friend
-    if (closePage() && isFromChat) switchTab(useNavStore.getState().tab);
+    closePage();
+    const { tab, stacks } = useNavStore.getState();
+    const chatPath = chatPathOf(pairConversationID(selfUserID(), userID));
+    // the chat went with the friend
+    if (stacks[tab].at(-1)?.path.startsWith(chatPath)) switchTab(tab);
   };
   const openMenu = () =>
     showProfileMenu({
