@@ -3,7 +3,7 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, deviceOf } from './accountEndpoints';
-import { endChallenges, endSentCodes, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
+import { endChallenges, requestRecovery, requireChallenge, requireCode, resendCode, voidCodes } from './challenges';
 import { type DeviceFacts, deviceFields, deviceNameOf } from './deviceFacts';
 import {
   deviceRow,
@@ -133,7 +133,7 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       if (!named) return {};
       db.transact(() => {
         removeDevice(platform, userID, named.deviceID);
-        endSentCodes(db, userID);
+        voidCodes(db, userID);
       });
       return {};
     },
