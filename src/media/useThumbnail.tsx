@@ -34,6 +34,8 @@ interface Load {
   src?: string;
   /** of the thumbnail, once it is near the screen */
   shownSide?: number;
+  /** what `shownSide` takes into account of a long picture */
+  shape?: number;
   /** loaded, and shown as a still copy */
   tooLarge?: HTMLImageElement;
   failure?: Failure;
@@ -108,11 +110,12 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
       setLoad((now) => (now.url === url && now.retriedAt === retriedAt ? { ...now, ...patch } : now));
     if (!isLocal) {
       return whenNear(shown, (box) => {
-        const px = shownSideOf(box, latest.current, longShapes.get(url));
+        const shape = longShapes.get(url);
+        const px = shownSideOf(box, latest.current, shape);
         const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
         const isShownBefore = src === shownPictureOf(url) && !retriedAt;
-        if (isShownBefore) update({ src, shownSide: px, phase: 'ready', before: undefined });
-        else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src, shownSide: px });
+        if (isShownBefore) update({ src, shownSide: px, shape, phase: 'ready', before: undefined });
+        else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src, shownSide: px, shape });
       });
     }
     const px = thumbPxFor(Math.max(shown.offsetWidth, shown.offsetHeight), pixelRatio());
@@ -134,22 +137,25 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
     };
   }, [element, url, thumbSrc, isLocal, retriedAt]);
 
-  const { phase, src, before, failure, shownSide, tooLarge } = load;
+  const { phase, src, before, failure, shownSide, shape, tooLarge } = load;
   /** The picture on the screen stays until the larger one is there. */
   const enlarge = ({ width, height }: Size, side: number) => {
-    const shape = Math.max(width, height) / Math.min(width, height);
-    longShapes.set(url, shape);
-    const largerSide = shownSideOf({ width: side, height: side }, {}, shape);
+    const longShape = Math.max(width, height) / Math.min(width, height);
+    longShapes.set(url, longShape);
+    const largerSide = shownSideOf({ width: side, height: side }, {}, longShape);
     const largerSrc = resolveImageUrl(thumbSrc, { use: 'thumb', px: largerSide });
-    const enlarged = { src: largerSrc, shownSide: largerSide, before: src, phase: 'loading' } as const;
+    // what is asked for in one size only, or is the largest already
+    if (largerSrc === src) return;
+    const larger = { src: largerSrc, shownSide: largerSide, shape: longShape };
+    const enlarged = { ...larger, before: src, phase: 'loading' } as const;
     const picture = new Image();
     picture.onload = () => setLoad((now) => (now.src === src ? { ...now, ...enlarged } : now));
     picture.src = largerSrc;
   };
   const onLoad = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { naturalWidth: width, naturalHeight: height } = picture;
-    const hasOwnShape = isLocal || latest.current.width || latest.current.fit === 'contain' || longShapes.has(url);
-    if (shownSide && !hasOwnShape && isTooNarrow({ width, height }, shownSide)) enlarge({ width, height }, shownSide);
+    const isShapeKnown = isLocal || latest.current.width || latest.current.fit === 'contain' || shape;
+    if (shownSide && !isShapeKnown && isTooNarrow({ width, height }, shownSide)) enlarge({ width, height }, shownSide);
     else if (src && !isLocal) noteShownPicture(url, src);
     const still =
       shownSide && isTooLargeToMove({ width, height }, shownSide) ? { tooLarge: picture, before: undefined } : {};
