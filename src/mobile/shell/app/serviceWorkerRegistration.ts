@@ -27,7 +27,8 @@ export async function registerServiceWorker(): Promise<void> {
   if (import.meta.env.DEV) return;
 
   let registration: ServiceWorkerRegistration | undefined;
-  let isReloadDue = false;
+  /** undefined: it could not be found out */
+  let isReloadDue: boolean | undefined = false;
   /** by the clock of `performance`; Infinity while somebody is away */
   let unusedUntil = STARTING_MS;
   // A call, an upload or an unsaved form would end with the page: the next time it is left will do.
@@ -46,11 +47,7 @@ export async function registerServiceWorker(): Promise<void> {
       console.warn('[sw] register failed', error);
     }
   };
-  let isControlled = container.controller !== null;
-  container.addEventListener('controllerchange', async () => {
-    const isFirst = !isControlled;
-    isControlled = true;
-    if (isFirst) return keepLoadedFonts();
+  const followWorker = async () => {
     // The first page of a new build brings the same worker again, under its own name, or that of a still newer build.
     isReloadDue = await isOutdated();
     if (!isReloadDue) return;
@@ -58,6 +55,12 @@ export async function registerServiceWorker(): Promise<void> {
     const { controller } = container;
     if (controller?.state === 'activating') controller.addEventListener('statechange', reloadWhenDue, { once: true });
     else reloadWhenDue();
+  };
+  let isControlled = container.controller !== null;
+  container.addEventListener('controllerchange', () => {
+    if (isControlled) void followWorker();
+    else keepLoadedFonts();
+    isControlled = true;
   });
 
   let leftAt = 0;
@@ -67,7 +70,8 @@ export async function registerServiceWorker(): Promise<void> {
     if (document.visibilityState === 'visible') {
       const hasStoodStill = unusedUntil < Number.POSITIVE_INFINITY && Date.now() - leftAt > LONG_AWAY_MS;
       unusedUntil = hasStoodStill ? performance.now() + STARTING_MS : 0;
-      reloadWhenDue();
+      if (isReloadDue === undefined) void followWorker();
+      else reloadWhenDue();
       // A first worker whose files could not all be fetched is gone: only a new registration brings another.
       if (registration?.active || registration?.installing) registration.update().catch(() => undefined);
       else void register();
@@ -84,14 +88,14 @@ export async function registerServiceWorker(): Promise<void> {
 }
 
 /** Whether the next start shows another build: the page that the worker keeps for it then names other scripts. */
-async function isOutdated(): Promise<boolean> {
+async function isOutdated(): Promise<boolean | undefined> {
   try {
     const page = await (await fetch('./index.html')).text();
     const [, ownScript = ''] = /([^/]+)$/.exec(entryScriptUrl()) ?? [];
     // a gateway may answer with a page of its own
     return page.includes('id="root"') && !page.includes(ownScript);
   } catch {
-    return false;
+    return undefined;
   }
 }
 
