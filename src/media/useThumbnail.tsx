@@ -146,10 +146,9 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
     const largerSrc = resolveImageUrl(thumbSrc, { use: 'thumb', px: largerSide });
     // what is asked for in one size only, or is the largest already
     if (largerSrc === src) return;
-    const larger = { src: largerSrc, shownSide: largerSide, shape: longShape };
-    const enlarged = { ...larger, before: src, phase: 'loading' } as const;
+    const shown = { src: largerSrc, shownSide: largerSide, shape: longShape, before: src, tooLarge: undefined };
     const picture = new Image();
-    picture.onload = () => setLoad((now) => (now.src === src ? { ...now, ...enlarged } : now));
+    picture.onload = () => setLoad((now) => (now.src === src ? { ...now, ...shown, phase: 'loading' } : now));
     picture.src = largerSrc;
   };
   const onLoad = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
