@@ -178,10 +178,6 @@ export function requireCode(db: Db, challengeID: string, code: string): Challeng
 
 export const endChallenges = (db: Db, userID: string) => void db.run('delete from challenges where userID = ?', userID);
 
-/** For a device that is removed: it may have read them. Whoever waits for one has another sent. */
-export const voidCodes = (db: Db, userID: string) =>
-  void db.run("update challenges set codeHash = '' where userID = ?", userID);
-
 export function resendCode(platform: Platform, challengeID: string) {
   const challenge = requireChallenge(platform.db, challengeID);
   const { deviceID } = JSON.parse(challenge.device) as DeviceFacts;

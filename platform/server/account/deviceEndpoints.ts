@@ -3,7 +3,7 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, deviceOf } from './accountEndpoints';
-import { endChallenges, requestRecovery, requireChallenge, requireCode, resendCode, voidCodes } from './challenges';
+import { endChallenges, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
 import { type DeviceFacts, deviceFields, deviceNameOf } from './deviceFacts';
 import {
   deviceRow,
@@ -130,11 +130,7 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       }
       if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
       requireSettledDevice(db, session);
-      if (!named) return {};
-      db.transact(() => {
-        removeDevice(platform, userID, named.deviceID);
-        voidCodes(db, userID);
-      });
+      if (named) removeDevice(platform, userID, named.deviceID);
       return {};
     },
     forced,

@@ -143,6 +143,8 @@ export function removeDevice(platform: Platform, userID: string, deviceID: strin
     endSessions(platform, sessions, 'device_removed');
     db.run('delete from devices where userID = ? and deviceID = ?', userID, deviceID);
     endRecoveries(db, userID, deviceID);
+    // it may have read the login codes on their way: whoever waits for one has another sent
+    db.run("update challenges set codeHash = '' where userID = ?", userID);
   });
 }
 
