@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef } from 'react';
 import './lineTabs.css';
 import { type Markers, markersOf } from './markers';
-import { arrowKeyStep } from './rovingFocus';
+import { indexForKey } from './rovingFocus';
 
 interface LineTabsProps<T> extends Markers {
   items: readonly { value: T; label: string }[];
@@ -15,11 +15,8 @@ interface LineTabsProps<T> extends Markers {
 export function LineTabs<T extends string>({ items, value, onChange, label, ...markers }: LineTabsProps<T>) {
   const tabs = useRef<(HTMLButtonElement | null)[]>([]);
   const move = (event: KeyboardEvent) => {
-    const { length } = items;
-    const edges: Record<string, number> = { Home: 0, End: length - 1 };
-    const step = arrowKeyStep(event.key, false);
     const chosen = items.findIndex((item) => item.value === value);
-    const index = edges[event.key] ?? (step ? (chosen + step + length) % length : -1);
+    const index = indexForKey(event.key, chosen, items.length);
     const next = items[index];
     if (!next) return;
     event.preventDefault();

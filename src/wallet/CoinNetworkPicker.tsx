@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef } from 'react';
 import { CoinArt } from '@/ui/CoinArt';
 import { ListSection } from '@/ui/ListSection';
-import { arrowKeyStep } from '@/ui/rovingFocus';
+import { indexForKey } from '@/ui/rovingFocus';
 import { useTexts } from '@/ui/useTexts';
 import './coinNetworkPicker.css';
 
@@ -32,13 +32,10 @@ function Tiles({ kind, options, value, onChange, ariaLabel }: TilesProps) {
   const tabStop = Math.max(checked, 0);
 
   const move = (event: KeyboardEvent<HTMLElement>) => {
-    const step = arrowKeyStep(event.key, false);
     const focused = tiles.current.indexOf(document.activeElement as HTMLButtonElement | null);
-    const start = focused >= 0 ? focused : tabStop;
-    const edge = event.key === 'Home' ? 0 : event.key === 'End' ? options.length - 1 : undefined;
-    const index = edge ?? (start + step + options.length) % options.length;
+    const index = indexForKey(event.key, focused >= 0 ? focused : tabStop, options.length);
     const option = options[index];
-    if ((!step && edge === undefined) || !option) return;
+    if (!option) return;
     event.preventDefault();
     tiles.current[index]?.focus();
     if (option.value !== value) onChange(option.value);
