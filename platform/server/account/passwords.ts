@@ -27,9 +27,8 @@ const typedTries = (account: string) => `typed ${/^\+?\d+$/.test(account) ? acco
 export function forgiveTries(db: Db, userID: string) {
   const { account, phoneNumber } = findUser(db, userID) ?? {};
   for (const typed of [account, phoneNumber]) if (typed) forgiveFailures(db, typedTries(typed));
-  for (const { deviceID } of [{ deviceID: '' }, ...trustedDevices(db, userID)]) {
-    forgiveFailures(db, `login ${triedBy(db, userID, deviceID)}`);
-  }
+  const onDevices = trustedDevices(db, userID).map(({ deviceID }) => triedBy(db, userID, deviceID));
+  for (const tries of [userID, ...onDevices]) forgiveFailures(db, `login ${tries}`);
 }
 
 /** Several accounts may answer to a name or a phone number: the one whose password fits. */

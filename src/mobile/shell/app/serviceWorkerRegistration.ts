@@ -91,7 +91,7 @@ export async function registerServiceWorker(): Promise<void> {
 async function isOutdated(): Promise<boolean | undefined> {
   try {
     const page = await (await fetch('./index.html')).text();
-    const [, ownScript = ''] = /([^/]+)$/.exec(entryScriptUrl()) ?? [];
+    const ownScript = entryScriptUrl().split('/').pop() ?? '';
     // a gateway may answer with a page of its own
     return page.includes('id="root"') && !page.includes(ownScript);
   } catch {
