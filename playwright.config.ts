@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import type { BrowserOptions } from './tests/test';
 
@@ -9,8 +10,8 @@ export default defineConfig<object, BrowserOptions>({
   // generous: a busy machine is no fault of the product
   timeout: 300_000,
   expect: { timeout: 60_000 },
-  // the tests of a file share its platform; each worker keeps about one core busy
-  workers: '75%',
+  // the tests of a file share its platform; each worker keeps about one core busy, of those that it may use
+  workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
   projects: [
     { name: 'all' },
     // as on iPhones

@@ -123,6 +123,8 @@ test('a call rings on every device, is answered on one, and can be declined or g
   await press(ben, 'Accept');
   await expect(tablet.getByText('Answered on another device')).toBeVisible();
   await Promise.all([expectMore(alice, 'frames'), expectMore(ben, 'frames')]);
+  // so soon it would count as half of a double tap on "Accept", which stood there
+  await pageWaits(ben, 1000);
   await press(ben, 'End');
   await expect(call(alice)).toHaveCount(0);
 

@@ -7,8 +7,9 @@ const AIMING_MS = 250;
 
 /** Nothing slides in or out, and the thing has stood in one place for as long as people take to aim. */
 export async function seeResting(thing: Locator): Promise<void> {
-  // what leaves the screen may hold a thing of the same name
-  await thing.page().waitForFunction(() => !document.querySelector('[data-anim], [data-closing]'));
+  // What leaves the screen may hold a thing of the same name, and the start screen may still lie over this one: unlike a
+  // click, a bare finger lands on that.
+  await thing.page().waitForFunction(() => !document.querySelector('[data-anim], [data-closing], #vq-boot'));
   const isStillThere = await thing.evaluate(async (element, aimingMs) => {
     const look = () => {
       const { x, y } = element.getBoundingClientRect();
