@@ -103,6 +103,20 @@ function sendCode(platform: Platform, challenge: Pick<ChallengeRow, 'challengeID
   });
 }
 
+/** After a device was removed, which took the codes with it that it may have read: whoever waits for one gets another. */
+export function renewCodes(platform: Platform, userID: string) {
+  const { db } = platform;
+  if (signedInDevices(db, userID).length === 0) return;
+  const waiting = db.all<ChallengeRow>(
+    "select * from challenges where userID = ? and codeHash = '' and triesLeft > 0 and expiresAt > ?",
+    userID,
+    Date.now(),
+  );
+  db.transact(() => {
+    for (const challenge of waiting) sendCode(platform, challenge);
+  });
+}
+
 /** Sends a code to the account's other devices and answers with the refusal that tells the new device so. */
 export function startChallenge(
   platform: Platform,

@@ -3,7 +3,7 @@ import { badRequest, notAllowed } from '@platform/server/http/refusal';
 import type { Platform } from '@platform/server/platform';
 import { z } from 'zod';
 import { ACCOUNT_BUDGET, deviceOf } from './accountEndpoints';
-import { endChallenges, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
+import { endChallenges, renewCodes, requestRecovery, requireChallenge, requireCode, resendCode } from './challenges';
 import { type DeviceFacts, deviceFields, deviceNameOf } from './deviceFacts';
 import {
   deviceRow,
@@ -131,6 +131,7 @@ export function addDeviceEndpoints(platform: Platform, { open, user }: Endpoints
       if (!findDevice(db, userID, session.deviceID)) throw badRequest('This session must be bound first');
       requireSettledDevice(db, session);
       if (named) removeDevice(platform, userID, named.deviceID);
+      renewCodes(platform, userID);
       return {};
     },
     forced,

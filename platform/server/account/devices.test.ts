@@ -56,6 +56,35 @@ test('a new device needs the code that the signed-in one receives, and is held b
   expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(21504);
 });
 
+test.each(['the owner', 'the staff'])(
+  'a device that %s removes leaves another code to whoever waits for one',
+  async (who) => {
+    const { register, signIn, call, url, ops } = await startTestPlatform(ENFORCED);
+    const { token, data } = await register('owner');
+    const phone = await connect(url(), data.imToken);
+    const nextCode = async (): Promise<string> => {
+      const notice = await phone.nextCustom('official_notification');
+      return notice.data.params?.code ?? nextCode();
+    };
+    const tablet = (await signIn('owner', 'old-tablet')).data;
+    const answer = { challengeID: tablet.challengeID, questionID: 4, answer: 'Rex' };
+    await nextCode();
+    expect((await call('/account/device/verify_security', answer)).errCode).toBe(0);
+
+    const { challengeID } = (await signIn('owner', 'new-phone')).data;
+    const read = await nextCode();
+    if (who === 'the staff') await ops('remove-device', 'owner', 'old-tablet');
+    else {
+      const { devices } = (await call('/account/devices', {}, token)).data;
+      const { deviceID } = devices.find(({ current }: { current: boolean }) => !current);
+      await call('/account/device/remove', { deviceID }, token);
+    }
+    const code = await nextCode();
+    expect((await call('/account/device/verify', { challengeID, code: read })).errCode).toBe(21505);
+    expect((await call('/account/device/verify', { challengeID, code })).errCode).toBe(0);
+  },
+);
+
 test('a thief whose device shows the next codes pushes out his own devices, never her only phone', async () => {
   const { register, signIn, call, url } = await startTestPlatform({ ...ENFORCED, deviceLimit: 3 });
   const { token } = await register('owner');

@@ -1,3 +1,4 @@
+import { renewCodes } from '@platform/server/account/challenges';
 import { removeDevice } from '@platform/server/account/devices';
 import { sendNotice } from '@platform/server/account/notices';
 import { endAllSessions } from '@platform/server/account/sessions';
@@ -76,8 +77,11 @@ export const COMMANDS: Record<string, { usage: string; run: Command }> = {
   },
   'remove-device': {
     usage: '<account> <device ID>',
-    run: (platform, [account, deviceID = '']) =>
-      removeDevice(platform, requireAccount(platform, account).userID, deviceID),
+    run: (platform, [account, deviceID = '']) => {
+      const { userID } = requireAccount(platform, account);
+      removeDevice(platform, userID, deviceID);
+      renewCodes(platform, userID);
+    },
   },
   approve: {
     usage: '<account>',
