@@ -116,6 +116,7 @@ test('a chat that could not be loaded comes by itself when the line lives again 
   history = createHistory('si_1_3');
   const stop = keepCurrent(history);
   await history.open();
+  tell(0, { clientMsgID: 'written meanwhile', sendID: SELF, status: 3 });
   await vi.advanceTimersByTimeAsync(600_000);
   const { phase } = history.store.getState();
   const asked = core.asked.length;

@@ -27,6 +27,7 @@ async function isHoleCleared({ conversationID, messageList, hole }: HistoryState
 async function closeHole({ store, open, loadNewer }: History): Promise<void> {
   // What is only just being read may have been read too early.
   await open();
+  if (store.getState().phase === 'failed') return;
   store.setState((state) => noteHole(state, selfUserID()));
   while (store.getState().hole?.after && (await loadNewer()));
   const { hole } = store.getState();

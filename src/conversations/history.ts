@@ -138,7 +138,11 @@ export function createHistory(conversationID: string): History {
         ? moveUnread(showNewest(state, newest, before), { readSeq, count }, selfUserID())
         : state,
     );
-    if (!isReady()) store.setState(({ messageList }) => ({ phase: messageList.length > 0 ? 'ready' : 'failed' }));
+    if (isReady()) return;
+    // A list that was whole before still is one; what was written into a chat that cannot be loaded is none.
+    store.setState(({ phase, messageList }) => ({
+      phase: phase === 'kept' && messageList.length > 0 ? 'ready' : 'failed',
+    }));
   }
 
   async function openOnce(): Promise<void> {
@@ -152,8 +156,15 @@ export function createHistory(conversationID: string): History {
     await readLeftOut();
   }
 
+  const open = () => once('open', openOnce);
+
   async function readBack(): Promise<boolean> {
-    const { hasMoreOld, messageList } = store.getState();
+    const { phase, hasMoreOld, messageList } = store.getState();
+    // The newest messages come first: read later they would take the place of all that its reader has paged to.
+    if (phase === 'failed') {
+      await open();
+      return isReady();
+    }
     const [oldest] = messageList;
     if (!hasMoreOld || !oldest) return false;
     return apply('翻页失败', readOlder(conversationID, oldest.clientMsgID, PAGE_SIZE), addOlder);
@@ -200,7 +211,7 @@ export function createHistory(conversationID: string): History {
 
   return {
     store,
-    open: () => once('open', openOnce),
+    open,
     async showNewest() {
       const { newerCursor, messageList: before } = store.getState();
       if (!newerCursor) return;

@@ -66,6 +66,25 @@ test('the newest page keeps what arrived while it was on its way, and texts that
   expect(ids(next)).toEqual(['m4', 'm5', 'local-failed-1', 'm6', 'new']);
 });
 
+test('the newest page takes back nothing that was sent while it was on its way', () => {
+  const [again, photo] = [message('m3', { status: 3 }), message('photo', { status: 1 })];
+  const before = receiveAll(listing([acked(2), again]), [photo]);
+  const sent = update(before, { clientMsgID: 'm3', seq: 3, status: 2 });
+  const { messageList } = showNewest(sent, page([acked(1), acked(2), again]), before.messageList);
+  expect(messageList.map(({ clientMsgID, status }) => [clientMsgID, status])).toEqual([
+    ['m1', 2],
+    ['m2', 2],
+    ['m3', 2],
+    ['photo', 1],
+  ]);
+});
+
+test('a page that holds unsent messages alone, of more than them, is no history yet', () => {
+  const unsent = [message('unsent', { status: 3 })];
+  const phaseOf = (isEnd: boolean) => showNewest(newHistory(CHAT), page(unsent, isEnd), []).phase;
+  expect([phaseOf(false), phaseOf(true)]).toEqual(['failed', 'ready']);
+});
+
 test('older pages go before the list, each message once, and not after that was cleared', () => {
   const first = addOlder(listing(range(41, 43)), page([acked(39), acked(40, { serverMsgID: 's40' }), acked(41)]));
   const second = addOlder(first, page([message('copy', { serverMsgID: 's40', seq: 40 })], true));

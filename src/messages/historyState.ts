@@ -1,5 +1,5 @@
 import type { HistoryPage } from '@/im/sdkOperations';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { localFailedPlaceholdersNotIn } from './localFailed';
 import { isListableMessage, newMessagesOnly, normalizeMessageOrder, sortAcknowledged } from './messageOrder';
 import { type UnreadFacts, unreadDividerOf } from './unreadDivider';
@@ -56,16 +56,24 @@ function newestOf(messages: readonly ImMessage[]) {
 
 /**
  * Shows the newest page. `before` was listed when it was asked for: what has come since and is newer than the page
- * stays, and so do texts that were never built.
+ * stays, and so do texts that were never built. On a poor line it may take long: what has changed meanwhile is newer than
+ * its copy in the page, and what is being sent may not be stored yet.
  */
 export function showNewest(state: HistoryState, page: HistoryPage, before: readonly ImMessage[]): HistoryState {
-  const listed = page.messageList.filter(isListableMessage);
+  const known = new Set(before);
+  const changed = state.messageList.filter((message) => !known.has(message));
+  const newerCopies = new Map(changed.map((message) => [message.clientMsgID, message]));
+  const listed = page.messageList
+    .map((message) => newerCopies.get(message.clientMsgID) ?? message)
+    .filter(isListableMessage);
   listed.push(...localFailedPlaceholdersNotIn(state.conversationID, listed));
   const newest = newestOf(page.messageList);
-  const since = newMessagesOnly([...before, ...listed], state.messageList);
+  const stored = before.filter(({ status }) => status !== MESSAGE_STATUS.sending);
+  const since = newMessagesOnly([...stored, ...listed], state.messageList);
   return {
     ...state,
-    phase: 'ready',
+    // Unsent messages alone are no history: what came before them could not be read.
+    phase: newest.seq > 0 || listed.length === 0 || page.isEnd ? 'ready' : 'failed',
     messageList: normalizeMessageOrder([...listed, ...since.filter(({ seq }) => !(seq > 0) || seq > newest.seq)]),
     hasMoreOld: !page.isEnd,
     newerCursor: '',

@@ -151,7 +151,8 @@ test('what comes after a long press shows, though its menu keeps the lift of the
   expect(newest()).toBe('m61');
 });
 
-test('older messages that could not be loaded are asked for again by wheel and finger, and when the network is back', async () => {
+test('older messages that could not be loaded are asked for again by wheel and finger, later, and with the network', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { onConnectFailed, onConnectSuccess } = useConnectionStore.getState();
   onConnectFailed();
   load.mockClear();
@@ -168,6 +169,11 @@ test('older messages that could not be loaded are asked for again by wheel and f
   act(onConnectSuccess);
   await act(nextFrame);
   expect(load).toHaveBeenCalledTimes(4);
+  // a line that was dead without having been lost
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  await act(nextFrame);
+  vi.useRealTimers();
+  expect(load).toHaveBeenCalledTimes(5);
 });
 
 test('whoever comes back after hundreds of messages finds the first of them; a reader further up stays', async () => {

@@ -27,6 +27,8 @@ import { watchHold, watchUserScroll } from './userScroll';
 
 /** The list grows while one of its ends is nearer than this. */
 const EDGE_PX = 800;
+const RETRY_AFTER_MS = 10_000;
+const RETRY_AFTER_MAX_MS = 60_000;
 
 export interface ListScrollOptions extends ListFacts {
   conversationID: string;
@@ -38,8 +40,8 @@ export interface ListScrollOptions extends ListFacts {
   selection?: object;
 }
 
-/** Asks for one page at a time; after one that brought nothing, only when there is a new reason to. */
-function createPageRequest(load: () => Promise<boolean>) {
+/** Asks for one page at a time; after one that brought nothing, only when there is a new reason to, or later. */
+function createPageRequest(load: () => Promise<boolean>, onNothing: () => void) {
   let isOpen = true;
   return {
     ask(): void {
@@ -47,6 +49,7 @@ function createPageRequest(load: () => Promise<boolean>) {
       isOpen = false;
       void load().then((isAdded) => {
         isOpen = isAdded;
+        if (!isAdded) onNothing();
       });
     },
     allow: () => {
@@ -79,8 +82,18 @@ export function useListScroll(options: ListScrollOptions) {
     const [view, rows] = [scroller.current, content.current];
     if (!view || !rows) return;
     const placer = new ListPlacer(view, rows);
-    const older = createPageRequest(() => latest.current.options.onLoadOld());
-    const newer = createPageRequest(() => latest.current.options.onLoadNewer());
+    let retryTimer: ReturnType<typeof setTimeout> | undefined;
+    let retryAfter = RETRY_AFTER_MS;
+    /** Nobody tells when a line that was dead for a while lives again without a break. */
+    const retryLater = () => {
+      clearTimeout(retryTimer);
+      retryTimer = setTimeout(() => {
+        retryAfter = Math.min(retryAfter * 2, RETRY_AFTER_MAX_MS);
+        if (useConnectionStore.getState().state === 'connected') askAgain();
+      }, retryAfter);
+    };
+    const older = createPageRequest(() => latest.current.options.onLoadOld(), retryLater);
+    const newer = createPageRequest(() => latest.current.options.onLoadNewer(), retryLater);
     /** the rows to which others are on their way */
     let growing: RowRange | undefined;
     let frame = 0;
@@ -193,6 +206,7 @@ export function useListScroll(options: ListScrollOptions) {
     shown.current = { placer, lookSoon };
     return () => {
       cancelAnimationFrame(frame);
+      clearTimeout(retryTimer);
       resizing.disconnect();
       view.removeEventListener('touchstart', askAgain);
       view.removeEventListener('click', onClick, true);
