@@ -13,7 +13,7 @@ import { PageHistory } from '@/conversations/pageHistory';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
 import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
-import type { ImMessage } from '@/im/types';
+import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { useCapabilities, useGroupRoleFlags } from '@/store/useCapabilities';
@@ -107,19 +107,26 @@ export default function ChatPage() {
     onEdit: (editing) => setWritingAbout({ editing }),
     onSelect: selection.start,
   };
-  const { showNewest: loadNewest } = history;
+  const { store, showNewest: loadNewest } = history;
   const showNewest = useCallback(async () => {
     await loadNewest();
     afterFrames(1, () => list.current?.scrollToBottom());
   }, [loadNewest]);
+  /** failed messages that are sent again just now, or looked at */
+  const retries = useRef(0);
   const onRetry = useCallback(
     async (failed: ImMessage[], opener?: Element) => {
       const hasReadOn = list.current?.noteReader();
+      retries.current += 1;
       const isSent = await openFailedMessageMenu(target, failed, opener);
-      // It stands at the end now: whoever still looks at the place where it stood goes there with it.
-      if (!hasReadOn?.() && isSent) void showNewest();
+      retries.current -= 1;
+      if (hasReadOn?.() || !isSent || retries.current > 0) return;
+      // It stands at the end now: whoever still looks at the place where it stood goes there with it. Who has others to
+      // send again finds the next one here.
+      const isLast = store.getState().messageList.every(({ status }) => status !== MESSAGE_STATUS.failed);
+      if (isLast) void showNewest();
     },
-    [target, showNewest],
+    [target, store, showNewest],
   );
   const onLongPressMessage = useMessageMenu({ menu, onRetry, imageGroups });
   const actions = useMessageActions(subject, { store: history.store, locate }, { onRetry, onLongPressMessage });
