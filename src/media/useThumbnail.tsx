@@ -2,7 +2,7 @@ import { type ReactNode, type RefObject, type SyntheticEvent, useEffect, useStat
 import { clamp } from '@/base/numbers';
 import { useLatest } from '@/base/useLatest';
 import { resolveImageUrl, resolveMediaUrl } from '@/format/mediaUrl';
-import { noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
+import { noteSharperPicture, noteShownPicture, shownPictureOf } from '@/ui/shownPictures';
 import { usePictureRetry } from '@/ui/usePictureLoading';
 import type { Size } from './drawScaled';
 import { acquireLocalThumb, isBlobUrl, thumbPxFor } from './localThumbs';
@@ -93,6 +93,13 @@ function isTooNarrow({ width, height }: Size, shownSide: number): boolean {
   return Math.max(width, height) >= needed && Math.min(width, height) * MAX_ENLARGED < needed;
 }
 
+/** The picture on the screen stays until then. */
+function whenLoaded(src: string, callback: () => void): void {
+  const picture = new Image();
+  picture.onload = callback;
+  picture.src = src;
+}
+
 /** Loads the picture of a thumbnail in the size in which it is shown. */
 export function useThumbnail(element: RefObject<HTMLElement | null>, props: MediaProps & { thumbSrc: string }) {
   const { kind = 'image', thumbSrc, onFailed } = props;
@@ -113,9 +120,13 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
         const shape = longShapes.get(url);
         const px = shownSideOf(box, latest.current, shape);
         const src = resolveImageUrl(thumbSrc, { use: 'thumb', px: px > 0 ? px : undefined });
-        const isShownBefore = src === shownPictureOf(url) && !retriedAt;
-        if (isShownBefore) update({ src, shownSide: px, shape, phase: 'ready', before: undefined });
-        else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src, shownSide: px, shape });
+        const shownBefore = retriedAt ? undefined : shownPictureOf(url);
+        // Of a long picture the sharper copy may not have come yet.
+        if (shownBefore && (shownBefore === src || shape)) {
+          update({ src: shownBefore, shownSide: px, shape, phase: 'ready', before: undefined });
+          if (shownBefore === src) return;
+          whenLoaded(src, () => update({ src, phase: 'loading', before: shownBefore, tooLarge: undefined }));
+        } else update({ src: retriedAt ? withRetryMark(src, retriedAt) : src, shownSide: px, shape });
       });
     }
     const px = thumbPxFor(Math.max(shown.offsetWidth, shown.offsetHeight), pixelRatio());
@@ -138,7 +149,6 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
   }, [element, url, thumbSrc, isLocal, retriedAt]);
 
   const { phase, src, before, failure, shownSide, shape, tooLarge } = load;
-  /** The picture on the screen stays until the larger one is there. */
   const enlarge = ({ width, height }: Size, side: number) => {
     const longShape = Math.max(width, height) / Math.min(width, height);
     longShapes.set(url, longShape);
@@ -147,15 +157,16 @@ export function useThumbnail(element: RefObject<HTMLElement | null>, props: Medi
     // what is asked for in one size only, or is the largest already
     if (largerSrc === src) return;
     const shown = { src: largerSrc, shownSide: largerSide, shape: longShape, before: src, tooLarge: undefined };
-    const picture = new Image();
-    picture.onload = () => setLoad((now) => (now.src === src ? { ...now, ...shown, phase: 'loading' } : now));
-    picture.src = largerSrc;
+    whenLoaded(largerSrc, () => {
+      noteSharperPicture(url, largerSrc);
+      setLoad((now) => (now.src === src ? { ...now, ...shown, phase: 'loading' } : now));
+    });
   };
   const onLoad = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { naturalWidth: width, naturalHeight: height } = picture;
     const isShapeKnown = isLocal || latest.current.width || latest.current.fit === 'contain' || shape;
     if (shownSide && !isShapeKnown && isTooNarrow({ width, height }, shownSide)) enlarge({ width, height }, shownSide);
-    else if (src && !isLocal) noteShownPicture(url, src);
+    if (src && !isLocal) noteShownPicture(url, src);
     const still =
       shownSide && isTooLargeToMove({ width, height }, shownSide) ? { tooLarge: picture, before: undefined } : {};
     setLoad((now) => (now.src === src ? { ...now, phase: 'ready', ...still } : now));

@@ -12,3 +12,9 @@ export function noteShownPicture(source: string, url: string): void {
   const [oldest] = shown.keys();
   if (shown.size > REMEMBERED_MAX && oldest !== undefined) shown.delete(oldest);
 }
+
+/** Takes the place of the first one. */
+export function noteSharperPicture(source: string, url: string): void {
+  shown.delete(source);
+  noteShownPicture(source, url);
+}

@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test';
+import sharp from 'sharp';
 import { test } from '../test';
 import { goBack, openPhone, reload, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
@@ -128,4 +129,33 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await openMoments(chen);
   await expect(post(chen, 'Tea at four')).toBeVisible();
   await expect(post(chen, 'Never mind')).toHaveCount(0);
+});
+
+test('a long picture is still there for whoever comes back before its sharper copy, and then gets that', async ({
+  browser,
+}) => {
+  const olive = await openPhone(browser, platform.url, 'olive');
+  let send = () => {};
+  const isSent = new Promise<void>((resolve) => {
+    send = resolve;
+  });
+  await olive.route('**/object/**width=1024**', (route) => isSent.then(() => route.continue()));
+  await openMoments(olive);
+  await startPost(olive, 'All the way up');
+  await tap(olive.getByRole('button', { name: 'Add photo', exact: true }));
+  const chooser = olive.waitForEvent('filechooser');
+  await tap(olive.getByRole('button', { name: 'Photos', exact: true }));
+  const create = { width: 700, height: 2100, channels: 3, background: 'seagreen' } as const;
+  const buffer = await sharp({ create }).jpeg().toBuffer();
+  await (await chooser).setFiles([{ name: 'tower.jpg', mimeType: 'image/jpeg', buffer }]);
+  await submit(olive);
+
+  const shown = post(olive, 'All the way up').locator('img[data-shown][src*="/object/"]');
+  await expect(shown).toHaveAttribute('src', /width=512/);
+  await goBack(olive);
+  await expect(shown).toHaveCount(0);
+  await tap(olive.getByTestId('mine-moments'));
+  await expect(shown).toHaveAttribute('src', /width=512/);
+  send();
+  await expect(shown.last()).toHaveAttribute('src', /width=1024/);
 });
