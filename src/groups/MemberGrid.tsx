@@ -16,6 +16,8 @@ interface MemberGridProps {
   members: readonly GridMember[];
   /** "compact": smaller, and the tiles say what they do with their icon alone */
   variant?: 'info' | 'compact';
+  /** the tiles look out of reach */
+  dim?: boolean;
   onAdd?: () => void;
   onRemove?: () => void;
   /** without it the members cannot be pressed */
@@ -31,7 +33,7 @@ const TILES = {
 } as const;
 
 /** The first members of a group, and the ways to change who belongs to it. */
-export function MemberGrid({ members, variant = 'info', onAdd, onRemove, onMember }: MemberGridProps) {
+export function MemberGrid({ members, variant = 'info', dim, onAdd, onRemove, onMember }: MemberGridProps) {
   const { t } = useTranslation(MOBILE_NS);
   const isCompact = variant === 'compact';
   const tiles = (['add', 'remove'] as const).flatMap((action) => {
@@ -70,6 +72,7 @@ export function MemberGrid({ members, variant = 'info', onAdd, onRemove, onMembe
             type="button"
             className="vq-member"
             data-vq={action}
+            aria-disabled={dim}
             aria-label={t(isCompact ? longLabelKey : labelKey)}
             onClick={onClick}
           >

@@ -22,7 +22,7 @@ interface EntryRowProps extends Markers {
   dotLabel?: string;
   chevron?: boolean;
   destructive?: boolean;
-  /** looks out of reach; a tap says why */
+  /** looks out of reach, but takes taps: it may say why */
   dim?: boolean;
   action?: boolean;
   centered?: boolean;
@@ -79,6 +79,7 @@ export function EntryRow(props: EntryRowProps) {
     'data-vq-role': 'list-row',
     'data-destructive': props.destructive ? 'true' : undefined,
     'data-dim': props.dim ? 'true' : undefined,
+    'aria-disabled': props.dim || undefined,
     'data-action': props.action ? 'true' : undefined,
     'data-centered': props.centered ? 'true' : undefined,
     'data-value': props.value ? (props.wholeValue ? 'whole' : 'true') : undefined,

@@ -51,8 +51,8 @@ function ChatInfo({ conversation, role }: { conversation: ImConversation; role: 
     () => visibleSections(CHAT_INFO_SECTIONS, { kind, role: tableRole, isOperator: canAiOps }),
     [kind, tableRole, canAiOps],
   );
-  const { run } = useExclusive();
-  const shared: ChatInfoPartProps = { conversation, sections, role, start: (action) => void run(action) };
+  const { busy, run } = useExclusive();
+  const shared: ChatInfoPartProps = { conversation, sections, role, start: (action) => void run(action), busy };
   return (
     <div className="vq-page__pad">
       {hasVisibleRow(sections, 'personCard') && <PersonSection {...shared} />}

@@ -95,7 +95,7 @@ export function MineSection({ conversation, sections }: ChatInfoPartProps) {
   );
 }
 
-function LeaveRow({ conversation: { groupID }, role, start }: ChatInfoPartProps) {
+function LeaveRow({ conversation: { groupID }, role, start, busy }: ChatInfoPartProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { settings } = useGroupSettings(groupID);
   const isBlocked = role === 'member' && settings?.noQuit === true;
@@ -108,7 +108,7 @@ function LeaveRow({ conversation: { groupID }, role, start }: ChatInfoPartProps)
       testId="chat-info-leave"
       label={t('exitGroup')}
       destructive
-      dim={isBlocked}
+      dim={isBlocked || busy}
       chevron={false}
       onClick={leave}
     />
@@ -117,11 +117,11 @@ function LeaveRow({ conversation: { groupID }, role, start }: ChatInfoPartProps)
 
 /** What cannot be taken back. */
 export function DangerSection(props: ChatInfoPartProps) {
-  const { conversation, sections, role, start } = props;
+  const { conversation, sections, role, start, busy } = props;
   const { t } = useTranslation(MOBILE_NS);
   const { groupID } = conversation;
   const { groupOwner } = useGroupRoleFlags(groupID);
-  const row = { destructive: true, chevron: false };
+  const row = { destructive: true, chevron: false, dim: busy };
   return (
     <ListSection inset="text">
       <EntryRow {...row} label={t('clearChatHistory')} onClick={() => start(() => clearHistory(conversation))} />

@@ -17,7 +17,7 @@ import { hasVisibleRow } from './chatInfoSections';
 const NO_MEMBERS: ImGroupMember[] = [];
 
 /** Who belongs to the group, and the ways to bring in more. */
-export function GroupMembersSection({ conversation: { groupID }, sections, start }: ChatInfoPartProps) {
+export function GroupMembersSection({ conversation: { groupID }, sections, start, busy }: ChatInfoPartProps) {
   const { t } = useTranslation(MOBILE_NS);
   const { group, members } = useGroupCard(groupID);
   const views = useMemberViews(members ?? NO_MEMBERS, group?.ownerUserID);
@@ -29,6 +29,7 @@ export function GroupMembersSection({ conversation: { groupID }, sections, start
     <ListSection inset="text">
       <MemberGrid
         members={views}
+        dim={busy}
         onMember={(userID) => openMember(userID, { groupID })}
         onAdd={sees('memberAdd') ? () => start(() => addMembers(groupID)) : undefined}
         onRemove={sees('memberRemove') ? () => start(() => removeMembers(groupID)) : undefined}
@@ -42,6 +43,7 @@ export function GroupMembersSection({ conversation: { groupID }, sections, start
       {sees('inviteCard') && (
         <EntryRow
           label={t('uirGroupInviteCardEntry')}
+          dim={busy}
           onClick={() => start(() => sendInviteCards(groupID, groupName.trim()))}
         />
       )}

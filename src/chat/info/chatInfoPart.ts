@@ -10,4 +10,6 @@ export interface ChatInfoPartProps {
   role: SelfGroupRole;
   /** Starts what is confirmed or needs people to be chosen. While one runs, a tap on the next one does nothing. */
   start: (action: () => Promise<void>) => void;
+  /** one runs: whatever would start another looks out of reach */
+  busy: boolean;
 }
