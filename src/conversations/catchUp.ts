@@ -6,6 +6,7 @@ import { MESSAGE_STATUS } from '@/im/types';
 import { type HistoryState, noteHole } from '@/messages/historyState';
 import { type UnreadFacts, unreadDividerOf } from '@/messages/unreadDivider';
 import { hearMessages, updateStoredMessage } from '@/messages/useMessageStore';
+import { createLaterRetry } from '@/store/laterRetry';
 import { isSyncBusy, onSynced, useConnectionStore } from '@/store/useConnectionStore';
 import { findConversation, useConversationStore } from '@/store/useConversationStore';
 import { selfUserID } from '@/store/useUserStore';
@@ -14,7 +15,6 @@ import type { History } from './history';
 const UNSENT: readonly number[] = [MESSAGE_STATUS.sending, MESSAGE_STATUS.failed];
 const CATCH_UP_DELAY_MS = 600;
 const RETRY_AFTER_MS = 5000;
-const RETRY_AFTER_MAX_MS = 60_000;
 
 /** Whether the message behind which others are missing belongs to a history that was cleared on another device. */
 async function isHoleCleared({ conversationID, messageList, hole }: HistoryState): Promise<boolean> {
@@ -91,8 +91,7 @@ export function keepCurrent(history: History): () => void {
   const { store, open, markUnread } = history;
   const { conversationID } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let retryTimer: ReturnType<typeof setTimeout> | undefined;
-  let retryAfter = RETRY_AFTER_MS;
+  const later = createLaterRetry(RETRY_AFTER_MS, open);
   /** what a sync has found, until the first of it is listed */
   let missed: UnreadFacts | undefined;
   const stops = [
@@ -106,12 +105,8 @@ export function keepCurrent(history: History): () => void {
     store.subscribe(({ phase, messageList }, before) => {
       // What is written meanwhile puts it off no further.
       if (phase === 'failed' && messageList !== before.messageList) return;
-      clearTimeout(retryTimer);
-      // Nobody tells when a line that was dead for a while lives again.
-      const retry = () => useConnectionStore.getState().state === 'connected' && open();
-      if (phase !== 'failed') return;
-      retryTimer = setTimeout(retry, retryAfter);
-      retryAfter = Math.min(retryAfter * 2, RETRY_AFTER_MAX_MS);
+      if (phase === 'failed') later.plan();
+      else later.stop();
     }),
     hearMessages(store),
     useConnectionStore.subscribe((now, before) => {
@@ -137,7 +132,7 @@ export function keepCurrent(history: History): () => void {
   ];
   return () => {
     clearTimeout(timer);
-    clearTimeout(retryTimer);
+    later.stop();
     for (const stop of stops) stop();
   };
 }

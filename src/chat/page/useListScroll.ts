@@ -2,6 +2,7 @@ import { startTransition, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isIos } from '@/base/runtime';
 import { useLatest } from '@/base/useLatest';
+import { createLaterRetry } from '@/store/laterRetry';
 import { useConnectionStore } from '@/store/useConnectionStore';
 import { countRowsBefore } from './heldRows';
 import { isShown, ListPlacer } from './ListPlacer';
@@ -28,7 +29,6 @@ import { watchHold, watchUserScroll } from './userScroll';
 /** The list grows while one of its ends is nearer than this. */
 const EDGE_PX = 800;
 const RETRY_AFTER_MS = 10_000;
-const RETRY_AFTER_MAX_MS = 60_000;
 
 export interface ListScrollOptions extends ListFacts {
   conversationID: string;
@@ -82,18 +82,9 @@ export function useListScroll(options: ListScrollOptions) {
     const [view, rows] = [scroller.current, content.current];
     if (!view || !rows) return;
     const placer = new ListPlacer(view, rows);
-    let retryTimer: ReturnType<typeof setTimeout> | undefined;
-    let retryAfter = RETRY_AFTER_MS;
-    /** Nobody tells when a line that was dead for a while lives again without a break. */
-    const retryLater = () => {
-      clearTimeout(retryTimer);
-      retryTimer = setTimeout(() => {
-        retryAfter = Math.min(retryAfter * 2, RETRY_AFTER_MAX_MS);
-        if (useConnectionStore.getState().state === 'connected') askAgain();
-      }, retryAfter);
-    };
-    const older = createPageRequest(() => latest.current.options.onLoadOld(), retryLater);
-    const newer = createPageRequest(() => latest.current.options.onLoadNewer(), retryLater);
+    const later = createLaterRetry(RETRY_AFTER_MS, () => askAgain());
+    const older = createPageRequest(() => latest.current.options.onLoadOld(), later.plan);
+    const newer = createPageRequest(() => latest.current.options.onLoadNewer(), later.plan);
     /** the rows to which others are on their way */
     let growing: RowRange | undefined;
     let frame = 0;
@@ -206,7 +197,7 @@ export function useListScroll(options: ListScrollOptions) {
     shown.current = { placer, lookSoon };
     return () => {
       cancelAnimationFrame(frame);
-      clearTimeout(retryTimer);
+      later.stop();
       resizing.disconnect();
       view.removeEventListener('touchstart', askAgain);
       view.removeEventListener('click', onClick, true);
