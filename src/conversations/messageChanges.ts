@@ -14,6 +14,7 @@ import { findLocalMessage, isBeingSent, noteSendingStart, type SendOutcome, send
 const EDITED_EX = JSON.stringify({ edited: true });
 
 const beingResent = createInflightSet();
+export const isBeingResent = beingResent.has;
 
 async function rebuildPlaceholder(clientMsgID: string): Promise<SendOutcome> {
   const rebuild = takeLocalFailedRebuild(clientMsgID);

@@ -9,6 +9,7 @@ import { ChatComposerArea, type ChatComposerHandle } from '@/chat/composer/ChatC
 import { voicePlayer } from '@/chat/voice/voicePlayer';
 import { ConnectionBar } from '@/components/ConnectionBar';
 import { replyOfDraft } from '@/conversations/draftContext';
+import { isBeingResent } from '@/conversations/messageChanges';
 import { PageHistory } from '@/conversations/pageHistory';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
@@ -112,24 +113,21 @@ export default function ChatPage() {
     await loadNewest();
     afterFrames(1, () => list.current?.scrollToBottom());
   }, [loadNewest]);
-  /** failed messages that are sent again just now, or looked at */
-  const retries = useRef(0);
   const onRetry = useCallback(
     async (failed: ImMessage[], opener?: Element) => {
       const hasReadOn = list.current?.noteReader();
-      retries.current += 1;
       const isSent = await openFailedMessageMenu(target, failed, opener);
-      retries.current -= 1;
-      if (hasReadOn?.() || !isSent || retries.current > 0) return;
+      if (hasReadOn?.() || !isSent) return;
       // It stands at the end now: whoever still looks at the place where it stood goes there with it. Who has others to
       // send again finds the next one here.
-      const isLast = store.getState().messageList.every(({ status }) => status !== MESSAGE_STATUS.failed);
-      if (isLast) void showNewest();
+      const isLeft = ({ clientMsgID, status }: ImMessage) =>
+        status === MESSAGE_STATUS.failed || isBeingResent(clientMsgID);
+      if (!store.getState().messageList.some(isLeft)) void showNewest();
     },
     [target, store, showNewest],
   );
   const onLongPressMessage = useMessageMenu({ menu, onRetry, imageGroups });
-  const actions = useMessageActions(subject, { store: history.store, locate }, { onRetry, onLongPressMessage });
+  const actions = useMessageActions(subject, { store, locate }, { onRetry, onLongPressMessage });
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
 
   useEffect(() => () => voicePlayer.stop(), []);
@@ -232,7 +230,7 @@ export default function ChatPage() {
         </>
       )}
       <main className="vq-chatp__body" data-vq-role="chat-body">
-        <PageHistory value={history.store}>{body()}</PageHistory>
+        <PageHistory value={store}>{body()}</PageHistory>
         {isPanelOpen && (
           <button
             type="button"
