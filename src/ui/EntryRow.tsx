@@ -78,7 +78,6 @@ export function EntryRow(props: EntryRowProps) {
     className: 'vq-lrow',
     'data-vq-role': 'list-row',
     'data-destructive': props.destructive ? 'true' : undefined,
-    'data-dim': props.dim ? 'true' : undefined,
     'aria-disabled': props.dim || undefined,
     'data-action': props.action ? 'true' : undefined,
     'data-centered': props.centered ? 'true' : undefined,
