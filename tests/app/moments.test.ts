@@ -30,6 +30,13 @@ async function startPost(page: Page, text: string): Promise<void> {
   await page.getByPlaceholder("What's on your mind?").fill(text);
 }
 
+async function addPhotos(page: Page, files: { name: string; mimeType: string; buffer: Buffer }[]): Promise<void> {
+  await tap(page.getByRole('button', { name: 'Add photo', exact: true }));
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page.getByRole('button', { name: 'Photos', exact: true }));
+  await (await chooser).setFiles(files);
+}
+
 const submit = (page: Page) => tap(page.getByRole('button', { name: 'Post', exact: true }));
 
 async function comment(page: Page, on: string, text: string): Promise<void> {
@@ -45,10 +52,7 @@ test('friends see a post, like and comment on it; its author hears of it; a stra
   const alice = await openPhone(browser, platform.url, 'alice');
   await openMoments(alice);
   await startPost(alice, 'First snow');
-  await tap(alice.getByRole('button', { name: 'Add photo', exact: true }));
-  const chooser = alice.waitForEvent('filechooser');
-  await tap(alice.getByRole('button', { name: 'Photos', exact: true }));
-  await (await chooser).setFiles([picture('one'), picture('two')]);
+  await addPhotos(alice, [picture('one'), picture('two')]);
   await expect(alice.locator('[data-vq-role="upload-cell"]')).toHaveCount(2);
 
   // the second picture breaks off: the next try goes on with it
@@ -142,12 +146,9 @@ test('a long picture is still there for whoever comes back before its sharper co
   await olive.route('**/object/**width=1024**', (route) => isSent.then(() => route.continue()));
   await openMoments(olive);
   await startPost(olive, 'All the way up');
-  await tap(olive.getByRole('button', { name: 'Add photo', exact: true }));
-  const chooser = olive.waitForEvent('filechooser');
-  await tap(olive.getByRole('button', { name: 'Photos', exact: true }));
   const create = { width: 700, height: 2100, channels: 3, background: 'seagreen' } as const;
   const buffer = await sharp({ create }).jpeg().toBuffer();
-  await (await chooser).setFiles([{ name: 'tower.jpg', mimeType: 'image/jpeg', buffer }]);
+  await addPhotos(olive, [{ name: 'tower.jpg', mimeType: 'image/jpeg', buffer }]);
   await submit(olive);
 
   const shown = post(olive, 'All the way up').locator('img[data-shown][src*="/object/"]');
