@@ -1,37 +1,43 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen } from '@testing-library/react';
+import { createEvent, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ignoreSecondTaps } from '@/ui/secondTaps';
 import { CallEndButton } from './CallParts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-});
-afterEach(() => {
-  vi.runAllTimers();
-  vi.useRealTimers();
-});
+beforeEach(() => ignoreSecondTaps());
 
 /** A call that ends over its own record. */
 function Chat({ onCallBack }: { onCallBack(): void }) {
   const [isCalling, setIsCalling] = useState(true);
-  if (isCalling) return <CallEndButton labelKey="uirCallHangUp" onClick={() => setIsCalling(false)} />;
+  if (!isCalling) {
+    return (
+      <button type="button" onClick={onCallBack}>
+        record
+      </button>
+    );
+  }
   return (
-    <button type="button" onClick={onCallBack}>
-      record
-    </button>
+    <div className="vq-fslayer">
+      <CallEndButton labelKey="uirCallHangUp" onClick={() => setIsCalling(false)} />
+    </div>
   );
 }
 
+function tap(button: Element, timeStamp: number, clientY: number) {
+  const click = createEvent.click(button, { detail: 1, clientX: 300, clientY });
+  Object.defineProperty(click, 'timeStamp', { value: timeStamp });
+  fireEvent(button, click);
+}
+
 test.each([
-  ['a slow second tap on "End" calls nobody back', 900, 300, 0],
-  ['after a second the record can be tapped', 1100, 300, 1],
+  ['a slow second tap on "End" calls nobody back', 1400, 300, 0],
+  ['later the record can be tapped', 1600, 300, 1],
   ['what lies elsewhere can be tapped at once', 100, 200, 1],
-])('%s', (_, waitMs, clientY, calls) => {
+])('%s', (_, afterMs, clientY, calls) => {
   const callBack = vi.fn();
   render(<Chat onCallBack={callBack} />);
-  fireEvent.click(screen.getByRole('button'), { detail: 1, clientX: 300, clientY: 300 });
-  vi.advanceTimersByTime(waitMs);
-  fireEvent.click(screen.getByText('record'), { detail: 1, clientX: 300, clientY });
+  tap(screen.getByRole('button'), 5000, 300);
+  tap(screen.getByText('record'), 5000 + afterMs, clientY);
   expect(callBack).toHaveBeenCalledTimes(calls);
 });

@@ -5,6 +5,7 @@ import { formatClockDuration } from '@/format/duration';
 import { MOBILE_NS } from '@/i18n/i18n';
 import { Avatar } from '@/ui/Avatar';
 import { Spinner } from '@/ui/Spinner';
+import { ignoreTapsAt } from '@/ui/secondTaps';
 import './callParts.css';
 import type { CallEvent } from './callEvents';
 import { type CallPhase, type CallUi, isVideoCall } from './callState';
@@ -51,24 +52,14 @@ export function useCallStatusTexts({ phase, mediaType, isAnswered, reconnect, du
   };
 }
 
-/** Some people's second tap comes late. */
-const DOUBLE_TAP_MS = 1000;
-const DOUBLE_TAP_PX = 40;
+/** The app comes in the place of a button at the edge. */
+const EDGE_TAP_MS = 1000;
+/** "End" comes in the place of "Accept", and who waits for the call to begin taps late once more. */
+const ACCEPT_TAP_MS = 2000;
 /** What a finger does before its owner has seen the change. */
 export const UNNOTICED_MS = 600;
 
-function ignoreTapsAt({ x, y }: { x: number; y: number }, ms: number): void {
-  const ignore = (next: globalThis.MouseEvent) => {
-    // a click by keyboard or screen reader has no count
-    const isTap = next.detail > 0;
-    if (isTap && Math.hypot(next.clientX - x, next.clientY - y) < DOUBLE_TAP_PX) next.stopPropagation();
-  };
-  document.addEventListener('click', ignore, { capture: true });
-  setTimeout(() => document.removeEventListener('click', ignore, { capture: true }), ms);
-}
-
-/** "Cancel" comes in the place of "Accept", the app in that of "End": half of a double tap is not for them. */
-const ignoreSecondTap = ({ clientX: x, clientY: y }: MouseEvent) => ignoreTapsAt({ x, y }, DOUBLE_TAP_MS);
+const ignoreSecondTap = ({ clientX: x, clientY: y }: MouseEvent, ms: number) => ignoreTapsAt({ x, y }, ms);
 
 /** The other one may hang up while a finger is on its way to "End": below it lies the record, which calls back. */
 export function ignoreTapsOnGoneButtons(): void {
@@ -89,7 +80,7 @@ interface CallButtonProps {
 
 export function CallButton({ icon, label, kind = 'neutral', on, disabled, onClick }: CallButtonProps) {
   const press = (event: MouseEvent) => {
-    if (kind !== 'neutral') ignoreSecondTap(event);
+    if (kind === 'accept') ignoreSecondTap(event, ACCEPT_TAP_MS);
     onClick();
   };
   return (
@@ -97,6 +88,7 @@ export function CallButton({ icon, label, kind = 'neutral', on, disabled, onClic
       type="button"
       className="vq-call-btn"
       data-kind={kind}
+      data-danger={kind === 'danger'}
       data-on={on ? 'true' : undefined}
       aria-pressed={kind === 'neutral' ? on : undefined}
       disabled={disabled}
@@ -116,7 +108,7 @@ export const CallActions = ({ children, wide = false }: { children: ReactNode; w
 
 export function CallIconButton({ icon, label, onClick }: Pick<CallButtonProps, 'icon' | 'label' | 'onClick'>) {
   const press = (event: MouseEvent) => {
-    ignoreSecondTap(event);
+    ignoreSecondTap(event, EDGE_TAP_MS);
     onClick();
   };
   return (

@@ -124,7 +124,7 @@ test('a call rings on every device, is answered on one, and can be declined or g
   await expect(tablet.getByText('Answered on another device')).toBeVisible();
   await Promise.all([expectMore(alice, 'frames'), expectMore(ben, 'frames')]);
   // so soon it would count as half of a double tap on "Accept", which stood there
-  await pageWaits(ben, 1000);
+  await pageWaits(ben, 2000);
   await press(ben, 'End');
   await expect(call(alice)).toHaveCount(0);
 

@@ -6,6 +6,7 @@ import { startBarColors } from '@/mobile/shell/frame/barColors';
 import { navDepths, pushPage, startNavigation, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { startViewportTracking } from '@/mobile/shell/frame/viewport';
 import { OverlayHost } from '@/ui/OverlayHost';
+import { ignoreSecondTaps } from '@/ui/secondTaps';
 
 /** Without a touch listener on the page, iOS shows no pressed state on anything. */
 const allowPressedStates = () => {};
@@ -24,7 +25,7 @@ function installProbe(): void {
 /** What stands around every screen: the phone's bars, its keyboard, its back button, and the layers above. */
 export function AppShell({ children }: { children: ReactNode }) {
   useEffect(() => {
-    const stops = [startBarColors(), startViewportTracking(), startNavigation()];
+    const stops = [startBarColors(), startViewportTracking(), startNavigation(), ignoreSecondTaps()];
     installBackButton();
     document.addEventListener('touchstart', allowPressedStates, { passive: true });
     document.addEventListener('dragover', keepAppOpen);
