@@ -135,7 +135,8 @@ export async function fillInRegistration(page: Page, platform: TestPlatform, new
   for (const [field, text] of Object.entries(fields)) await page.getByTestId(field).fill(text);
   await tap(page.getByTestId('register-question'));
   await tap(page.getByText(/first pet|第一只宠物/));
-  await page.getByTestId('register-agree').check();
+  // the middle of the row is a link
+  await page.getByTestId('register-agree').check({ position: { x: 10, y: 10 } });
 }
 
 /** A new account on a phone of its own. */

@@ -151,6 +151,10 @@ test('a registration whose reply gets lost is finished after a reload, and its p
   const page = await openUnusedPhone(browser);
   await loseReply(page, 'register');
   await fillInRegistration(page, platform, { account: 'liv77', nickname: 'Liv Aas', phone: '13812345679' });
+  // who reads what they agree to comes back to all that they have filled in
+  await tap(page.getByRole('button', { name: 'Terms of Service' }));
+  await expect(page.getByRole('dialog', { name: 'Terms of Service' })).toBeVisible();
+  await goBack(page);
   await tap(page.getByTestId('register-submit'));
   await expect(page.getByText('Your connection is unstable')).toBeVisible();
   // The name is taken now, by the person who types it again.
