@@ -4,9 +4,10 @@ import { useTranslation } from 'react-i18next';
 import type { FoundUser } from '@/api/userApi';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImGroup } from '@/im/types';
-import { useRouteParams } from '@/mobile/shell/frame/pageContext';
+import { usePageContext, useRouteParams } from '@/mobile/shell/frame/pageContext';
 import { pushPage } from '@/mobile/shell/frame/useNavStore';
 import { displayNameOf } from '@/store/displayNames';
+import { useReloadHold } from '@/store/reloadHold';
 import { findFriend, useContactStore } from '@/store/useContactStore';
 import { Avatar } from '@/ui/Avatar';
 import { EmptyBlock } from '@/ui/EmptyBlock';
@@ -83,6 +84,8 @@ export default function ContactsAddPage() {
   const { status, busy, keyword, users, groups, search, clear } = useContactSearch(kind);
   const searchAtFirst = useRef(() => void search(routeKeyword));
   useEffect(() => searchAtFirst.current(), []);
+  // The ID is often fetched from another app.
+  useReloadHold(usePageContext().active);
 
   return (
     <>

@@ -8,6 +8,7 @@ import type { PreparedImage } from '@/media/image';
 import { useObjectUrl } from '@/media/useObjectUrl';
 import { usePickFlow } from '@/media/usePickFlow';
 import { useClosePage } from '@/mobile/shell/frame/useClosePage';
+import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
 import { useSelfInfo } from '@/store/entityViews';
 import { NAME_ERROR_KEYS } from '@/store/groupErrors';
 import { saveOwnProfile } from '@/store/useUserStore';
@@ -27,21 +28,26 @@ import { showRelationFailure } from './relationFailure';
 /** The picture that replaces the avatar: it is uploaded at once and saved with the rest of the profile. */
 function useNewAvatar() {
   const { state, run, retry } = usePickFlow<string>(AVATAR_TYPE_HINT_KEY);
-  const [file, setFile] = useState<File>();
+  /** Whatever is picked after it and then cancelled or unreadable leaves it as it is. */
+  const [chosen, setChosen] = useState<{ file: File; faceURL?: string }>();
   const failureKey = 'messageKey' in state ? state.messageKey : undefined;
   useEffect(() => {
     if (failureKey) showToast(tMobile(failureKey), 'error');
   }, [failureKey]);
 
+  const upload = async (file: File) => {
+    setChosen({ file });
+    const faceURL = await uploadAvatar({ file });
+    setChosen({ file, faceURL });
+    return faceURL;
+  };
   const pick = () =>
     pickAvatarImage((picked) => {
       // A retry uploads what was prepared before.
       let prepared: PreparedImage | undefined;
       void run(async () => {
         prepared ??= await prepareAvatarImage(picked);
-        if (!prepared) return undefined;
-        setFile(prepared.file);
-        return uploadAvatar(prepared);
+        return prepared && upload(prepared.file);
       });
     });
 
@@ -49,8 +55,10 @@ function useNewAvatar() {
     pick,
     retry: state.status === 'failed' && state.retryable ? retry : undefined,
     isProcessing: state.status === 'processing',
-    preview: useObjectUrl(file),
-    faceURL: state.status === 'done' ? state.result : undefined,
+    preview: useObjectUrl(chosen?.file),
+    isChosen: chosen !== undefined,
+    /** Gives the address of the chosen picture. One whose upload has failed is uploaded again: nothing if that fails, too. */
+    finishUpload: async () => chosen && (chosen.faceURL ?? run(() => upload(chosen.file))),
   };
 }
 
@@ -70,7 +78,7 @@ export default function EditProfilePage() {
   const avatar = useNewAvatar();
   const { busy: isSaving, run } = useExclusive();
   const closePage = useClosePage();
-  const isDirty = Object.keys(changes).length > 0 || avatar.faceURL !== undefined;
+  const isDirty = Object.keys(changes).length > 0 || avatar.isChosen;
   useUnsaved(isDirty);
 
   const save = async () => {
@@ -80,8 +88,14 @@ export default function EditProfilePage() {
     }
     if (!(await nickname.mayReplace()) || !(await signature.mayReplace())) return;
     await run(async () => {
+      const isStillOnTop = noteTopPage();
+      const faceURL = await avatar.finishUpload();
+      // Whoever has left while it was uploaded has discarded it all.
+      if (!isStillOnTop()) return;
       try {
-        await saveProfile(avatar.faceURL === undefined ? changes : { ...changes, faceURL: avatar.faceURL });
+        await saveProfile(faceURL === undefined ? changes : { ...changes, faceURL });
+        // The picture's failure has been told, and it can be tried again.
+        if (avatar.isChosen && !faceURL) return;
         showToast(t('uirEditProfileSaveSuccess'), 'success');
         closePage();
       } catch (error) {

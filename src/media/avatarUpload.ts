@@ -1,6 +1,7 @@
 import { toRelativeMediaPath } from '@/format/mediaUrl';
 import { tMobile } from '@/i18n/i18n';
 import { noteTopPage } from '@/mobile/shell/frame/useNavStore';
+import { holdReload } from '@/store/reloadHold';
 import { cropPicture } from './AvatarCropper';
 import type { ImageProbe } from './decodePicture';
 import { AVATAR_PRESET, type PreparedImage, prepareImage } from './image';
@@ -27,12 +28,14 @@ export function pickAvatarImage(onPicked: (file: File) => void): void {
 export function prepareAvatarImage(file: File): Promise<PreparedImage | undefined> {
   const isStillOnTop = noteTopPage();
   const cropper = async (picture: ImageProbe) => (isStillOnTop() ? cropPicture(picture) : undefined);
-  return prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper });
+  const prepared = prepareImage(file, { whitelist: AVATAR_TYPES, ...AVATAR_PRESET, cropper });
+  // what the camera has just taken is nowhere else
+  return prepared.finally(holdReload());
 }
 
 /** Gives the address to store with the profile or group. */
 export async function uploadAvatar({ file }: Pick<PreparedImage, 'file'>): Promise<string> {
-  const { data } = await uploadFileToIm(file);
+  const { data } = await uploadFileToIm(file).finally(holdReload());
   if (!data.url) throw new Error('avatar upload: empty url');
   return toRelativeMediaPath(data.url);
 }

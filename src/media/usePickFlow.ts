@@ -23,7 +23,8 @@ export function usePickFlow<T>(unsupportedTypeKey: string) {
   const run = useRef(0);
   const lastStep = useRef<(() => Promise<T | undefined>) | undefined>(undefined);
 
-  async function start(step: () => Promise<T | undefined>): Promise<void> {
+  /** Gives what the step gives, unless it fails or another one follows. */
+  async function start(step: () => Promise<T | undefined>): Promise<T | undefined> {
     run.current += 1;
     const ownRun = run.current;
     lastStep.current = step;
@@ -32,7 +33,9 @@ export function usePickFlow<T>(unsupportedTypeKey: string) {
       (result): PickFlowState<T> => (result === undefined ? { status: 'idle' } : { status: 'done', result }),
       (error): PickFlowState<T> => failureOf(error, unsupportedTypeKey),
     );
-    if (run.current === ownRun) setState(outcome);
+    if (run.current !== ownRun) return undefined;
+    setState(outcome);
+    return outcome.status === 'done' ? outcome.result : undefined;
   }
 
   return {

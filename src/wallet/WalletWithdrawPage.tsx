@@ -99,7 +99,8 @@ function WithdrawForm({ currency, onDone }: { currency: string; onDone: (result:
   /** Perhaps withdrawn already, and no longer in the balance: who sends it again learns what became of it. */
   const [unansweredAmount, setUnansweredAmount] = useState<string>();
   const { busy, run } = useExclusive();
-  useReloadHold(busy);
+  // "Withdraw all" types nothing into the field
+  useReloadHold(busy || typed !== '');
 
   const { payee } = payeeState;
   const available = balance?.available;

@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test';
+import sharp from 'sharp';
 import { test } from '../test';
-import { confirm, goBack, openPhone, pageWaits, press, reload, shownPage, signIn, tap } from './people';
+import { buttonOf, confirm, goBack, openPhone, pageWaits, press, reload, shownPage, signIn, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
@@ -90,6 +91,33 @@ test('the later of two names holds, though the line held the first one back', as
   await expect(page.getByTestId('profile-name')).toHaveText('Chen L.');
   await reload(page);
   await expect(page.getByTestId('mine-card')).toContainText('Chen L.');
+});
+
+test('a new picture that could not be uploaded is kept until it is saved', async ({ browser }) => {
+  const page = await openPhone(browser, platform.url, 'ben');
+  await tap(page.getByTestId('tab-me'));
+  await tap(page.getByTestId('mine-card').getByText('Ben Castor', { exact: true }));
+  await press(page, 'Edit profile');
+  const uploads = '**/object/upload';
+  await page.route(uploads, (route) => route.abort());
+  await tap(page.getByTestId('edit-profile-avatar'));
+  const choosing = page.waitForEvent('filechooser');
+  await tap(page.getByText('Album', { exact: true }));
+  const picture = sharp({ create: { width: 60, height: 80, channels: 3, background: 'wheat' } }).png();
+  await (await choosing).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await picture.toBuffer() });
+  await tap(page.getByRole('button', { name: 'Done' }));
+  await expect(buttonOf(page, 'Retry')).toBeVisible();
+
+  const save = async () => {
+    const saving = page.waitForRequest('**/api/user/update');
+    await press(page, 'Save');
+    return (await saving).postDataJSON();
+  };
+  await shownPage(page).getByLabel('Nickname').fill('Ben C.');
+  expect(await save()).toMatchObject({ nickname: 'Ben C.' });
+  await page.unroute(uploads);
+  expect(await save()).toMatchObject({ faceURL: expect.stringContaining('/object/') });
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
 });
 
 /** By the keyboard, since two taps within 200 ms are one to a button. */
