@@ -34,7 +34,7 @@ export const STORED_KEYS = {
   /** Waits for the same person, also when they sign out: no server could give it back. */
   person: ['*_quickReplies', 'VREL_MOMENTS_SEEN_AT_*', 'vrel_security_setup_skips_*'],
   /** Was not sent yet. It waits for the same person when their session ends, but not when they sign out. */
-  unsent: ['vrel:momenttext:*', 'vrel:unfinishededits:*', 'vrel:unstoredtexts:*'],
+  unsent: ['vrel:momentrequest:*', 'vrel:momenttext:*', 'vrel:unfinishededits:*', 'vrel:unstoredtexts:*'],
   /** Goes with the messages in this browser: they stay only for somebody whose session has expired. */
   chats: [
     'vq.appRead.friend.*',

@@ -12,7 +12,7 @@ import './commentSheet.css';
 import { useMomentAuthor } from './momentsHooks';
 import { momentsStore } from './momentsStore';
 import { withReplyMarker } from './replyMarker';
-import { keepUnsentText, unsentText } from './unsentText';
+import { endRequest, keepUnsentText, unsentText } from './unsentText';
 
 /** graphemes */
 const COMMENT_MAX = 500;
@@ -73,7 +73,8 @@ function CommentBar({ target, onClose }: CommentSheetProps) {
     const text = field.current?.getValue().trim();
     if (!text) return;
     keepUnsentText(draftKey, text);
-    const isSent = await momentsStore.addComment(momentID, withReplyMarker(text, replyTo?.commentID));
+    const isSent = await momentsStore.addComment(momentID, withReplyMarker(text, replyTo?.commentID), draftKey);
+    if (isSent) endRequest(draftKey);
     const isGone = momentsStore.getState().byId[momentID] === undefined;
     // more may have been written by now
     if (isGone || (isSent && unsentText(draftKey).trim() === text)) {

@@ -3,6 +3,7 @@ import type { Moment } from '@/api/momentsApi';
 import { withRetry } from '@/api/withRetry';
 import { type MomentsContext, warn } from './momentsContext';
 import { withChange, withComments, withoutMoment } from './momentsState';
+import { sendOnce } from './unsentText';
 
 /** What is said under posts. */
 export function createCommentActions({ api, getState, update, sameUser, noteChange }: MomentsContext) {
@@ -10,8 +11,6 @@ export function createCommentActions({ api, getState, update, sameUser, noteChan
   const loads = new Map<string, symbol>();
   /** posts whose comments did not come */
   const missed = new Set<string>();
-  /** the same comment sent again keeps its ID, so that it is not written twice */
-  const requestIDs = new Map<string, string>();
 
   async function ensureComments(id: string, force = false): Promise<void> {
     if (!force && (getState().comments[id] || loads.has(id))) return;
@@ -37,29 +36,26 @@ export function createCommentActions({ api, getState, update, sameUser, noteChan
     }
   }
 
-  async function addComment(momentID: string, content: string): Promise<boolean> {
+  /** `target`: where it was written, as for `sendOnce` */
+  async function addComment(momentID: string, content: string, target: string): Promise<boolean> {
     const isCurrent = sameUser();
-    const key = `${momentID}\0${content}`;
-    const requestID = requestIDs.get(key) ?? api.newRequestID();
-    requestIDs.set(key, requestID);
-    const send = () => {
-      if (!isCurrent()) throw new Error('somebody else has signed in');
-      return api.addComment(momentID, content, requestID);
+    const sendAs = (requestID: string) => {
+      const send = () => {
+        if (!isCurrent()) throw new Error('somebody else has signed in');
+        return api.addComment(momentID, content, requestID);
+      };
+      return withRetry(send, { isRetryable: (error) => isCurrent() && isUnanswered(error), sleep: api.sleep });
     };
     try {
-      await withRetry(send, { isRetryable: (error) => isCurrent() && isUnanswered(error), sleep: api.sleep });
+      await sendOnce(target, content, sendAs, api.isCommentGone);
     } catch (error) {
       if (!isCurrent()) return false;
       warn('addComment', error);
-      if (api.isMomentGone(error)) {
-        requestIDs.delete(key);
-        update((state) => withoutMoment(state, momentID));
-      }
+      if (api.isMomentGone(error)) update((state) => withoutMoment(state, momentID));
       return false;
     }
     if (!isCurrent()) return true;
     noteChange();
-    requestIDs.delete(key);
     update((state) => withChange(state, momentID, ({ commentCount }) => ({ commentCount: commentCount + 1 })));
     await ensureComments(momentID, true);
     return true;
@@ -106,7 +102,7 @@ export function createCommentActions({ api, getState, update, sameUser, noteChan
       return moments.filter(isChanged);
     },
     reset: () => {
-      for (const held of [loads, missed, requestIDs]) held.clear();
+      for (const held of [loads, missed]) held.clear();
     },
   };
 }

@@ -15,7 +15,6 @@ export interface MomentsApi {
   isMomentGone(error: unknown): boolean;
   isCommentGone(error: unknown): boolean;
   selfUserID(): string;
-  newRequestID(): string;
   sleep?: (ms: number) => Promise<void>;
 }
 

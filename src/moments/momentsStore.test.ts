@@ -28,7 +28,6 @@ const page = (numbers: number[], hasMore = true): MomentPage => {
 };
 
 function prepare() {
-  let requests = 0;
   const api = {
     list: vi.fn<(at: number, id: string, author?: string) => Promise<MomentPage>>(async (at) =>
       at === 0 ? page([9, 8]) : page([at - 1, at - 2], at > 3),
@@ -42,7 +41,6 @@ function prepare() {
     isMomentGone: (error: unknown) => error === GONE,
     isCommentGone: () => false,
     selfUserID: () => 'alice',
-    newRequestID: () => `request ${++requests}`,
     sleep: async () => {},
   };
   const store = createMomentsStore(api);
@@ -159,21 +157,17 @@ test('a heart shows at once, goes back when it failed, and no older answer undoe
   expect(store.getState().lists[FEED_KEY]?.ids).toEqual(['m9']);
 });
 
-test('a comment whose answer was lost is sent again under the same ID, a new one under its own', async () => {
+test('a comment whose answer was lost is sent again under the same ID', async () => {
   const { api, store } = prepare();
   await store.refreshList(FEED_KEY);
-  api.addComment.mockRejectedValueOnce(new Error('timeout'));
-  expect(await store.addComment('m9', 'Yes!')).toBe(true);
   for (const _ of [1, 2, 3]) api.addComment.mockRejectedValueOnce(new Error('timeout'));
-  expect(await store.addComment('m9', 'Yes!')).toBe(false);
-  expect(await store.addComment('m9', 'Yes!')).toBe(true);
-  expect(api.addComment.mock.calls.map(([, , requestID]) => requestID)).toEqual([
-    ...['request 1', 'request 1'],
-    ...['request 2', 'request 2', 'request 2', 'request 2'],
-  ]);
+  expect(await store.addComment('m9', 'Yes!', 'm9.')).toBe(false);
+  expect(await store.addComment('m9', 'Yes!', 'm9.')).toBe(true);
+  expect(api.addComment).toHaveBeenCalledTimes(4);
+  expect(new Set(api.addComment.mock.calls.map(([, , requestID]) => requestID)).size).toBe(1);
   api.addComment.mockRejectedValueOnce({ errCode: 20303 });
-  expect(await store.addComment('m9', 'No')).toBe(false);
-  expect(api.addComment).toHaveBeenCalledTimes(7);
+  expect(await store.addComment('m9', 'No', 'm9.')).toBe(false);
+  expect(api.addComment).toHaveBeenCalledTimes(5);
 });
 
 test('a comment that was deleted and written anew shows its new words to whoever refreshes', async () => {
@@ -278,7 +272,7 @@ test('nothing of the former user comes back after a change of the user', async (
   api.list.mockReturnValueOnce(slowList.promise);
   const refresh = store.refreshList(FEED_KEY);
   api.addComment.mockRejectedValueOnce(new Error('timeout'));
-  const comment = store.addComment('m9', 'Secret');
+  const comment = store.addComment('m9', 'Secret', 'm9.');
   store.reset();
   slowList.settle(page([9]));
   await Promise.all([refresh, comment]);

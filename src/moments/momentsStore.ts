@@ -11,7 +11,6 @@ import {
   type MomentComment,
   unlikeMoment,
 } from '@/api/momentsApi';
-import { newOperationID } from '@/base/ids';
 import { createFreshReads } from '@/base/singleFlight';
 import { onSynced } from '@/store/useConnectionStore';
 import { useContactStore } from '@/store/useContactStore';
@@ -148,7 +147,6 @@ export const momentsStore = createMomentsStore({
   isMomentGone: isMomentNotFound,
   isCommentGone: isMomentCommentNotFound,
   selfUserID,
-  newRequestID: newOperationID,
 });
 
 onSynced(() => momentsStore.loadMissed());

@@ -45,7 +45,7 @@ test('an upload that broke off at one picture goes on with it, as the same post'
   expect(deps.publish.mock.calls[0]?.[0]).toEqual({
     content: 'Hi',
     images: ['/object/a', '/object/b', '/object/c'],
-    requestID: 'id1',
+    requestID: expect.any(String),
   });
 });
 
@@ -88,7 +88,7 @@ test('nothing of a discarded post goes out, and what was sent is taken back', as
   });
   await expect(late.submit({ text: 'Hi', images: [] })).rejects.toThrow();
   expect(late.deps.publish).toHaveBeenCalledTimes(1);
-  expect(late.deps.withdraw).toHaveBeenCalledWith('id1');
+  expect(late.deps.withdraw.mock.calls).toEqual([[late.deps.publish.mock.calls[0]?.[0].requestID]]);
 });
 
 test('the progress of a video never goes back', async () => {

@@ -1,11 +1,12 @@
 import { isUnanswered, NETWORK_TEXT_KEY, readErrCode } from '@/api/errorText';
-import { type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
+import { isMomentNotFound, type MomentPublishRequest, publishMomentRequest } from '@/api/momentsApi';
 import { withRetry } from '@/api/withRetry';
 import { newOperationID } from '@/base/ids';
 import { clamp } from '@/base/numbers';
 import { raceWithDefault } from '@/base/timers';
 import { selfUserID } from '@/store/useUserStore';
 import { momentsStore } from './momentsStore';
+import { NEW_POST, sendOnce } from './unsentText';
 import { uploadMomentMedia } from './uploadMomentMedia';
 import { withdrawPost } from './withdrawnPosts';
 
@@ -44,32 +45,18 @@ interface PublisherDeps {
 /** Publishes what is written on one page. */
 export function createMomentsPublisher({ upload, publish, withdraw, newID, selfUserID, sleep }: PublisherDeps) {
   const writing = new AbortController();
-  /** `mayBeOut`: it was sent, and not refused */
-  let current: { content: string; requestID: string; mayBeOut: boolean } | undefined;
+  /** Under each of these it was sent, in whatever wording, and not refused: it may be out. */
+  const requestIDs = new Set<string>();
 
-  /** Earlier wordings that may be out. Their pictures would go with them: they stay until the new post is there. */
-  let replaced: string[] = [];
-
-  const replaceCurrent = () => {
-    if (current?.mayBeOut) replaced.push(current.requestID);
-    current = undefined;
+  const withdrawAllBut = (requestID?: string) => {
+    for (const earlier of requestIDs) {
+      if (earlier === requestID) continue;
+      requestIDs.delete(earlier);
+      withdraw(earlier);
+    }
   };
-  const withdrawReplaced = () => {
-    for (const requestID of replaced) withdraw(requestID);
-    replaced = [];
-  };
-
-  /** The same post sent again keeps its ID, so that it is not there twice; another one takes its place. */
-  function publicationOf({ text, images, video, aiComment }: MomentDraft) {
-    const idsOfVideo = video && [video.file.localID, video.cover.localID];
-    const content = JSON.stringify([text.trim(), images.map(({ localID }) => localID), idsOfVideo, aiComment]);
-    if (current?.content !== content) replaceCurrent();
-    current ??= { content, requestID: newID(), mayBeOut: false };
-    return current;
-  }
 
   async function submit(draft: MomentDraft, onProgress: (progress: PublishProgress) => void): Promise<void> {
-    const publication = publicationOf(draft);
     const author = selfUserID();
     /** What one person wrote never goes out in another's name, nor once it is discarded. */
     const asAuthor = <T>(work: () => Promise<T>) => {
@@ -115,24 +102,23 @@ export function createMomentsPublisher({ upload, publish, withdraw, newID, selfU
     const video = draft.video && (await uploadVideo(draft.video));
     const images = await uploadImages(draft.images);
     const { aiComment } = draft;
-    const request = {
-      content: draft.text.trim(),
-      images,
-      ...video,
-      ...(aiComment !== undefined && { aiComment }),
-      requestID: publication.requestID,
+    const content = draft.text.trim();
+    const request = { content, images, ...video, ...(aiComment !== undefined && { aiComment }) };
+    const sendAs = async (requestID: string) => {
+      const send = () => {
+        requestIDs.add(requestID);
+        return publish({ ...request, requestID }, writing.signal);
+      };
+      try {
+        await withRetry(async () => asAuthor(send), { isRetryable: isUnanswered, sleep });
+      } catch (error) {
+        if (!isUnanswered(error)) requestIDs.delete(requestID);
+        throw error;
+      }
+      // the new post takes their place, and needed their pictures until now
+      withdrawAllBut(requestID);
     };
-    const send = () => {
-      publication.mayBeOut = true;
-      return publish(request, writing.signal);
-    };
-    try {
-      await withRetry(async () => asAuthor(send), { isRetryable: isUnanswered, sleep });
-    } catch (error) {
-      if (!isUnanswered(error)) publication.mayBeOut = false;
-      throw error;
-    }
-    withdrawReplaced();
+    await sendOnce(NEW_POST, JSON.stringify(request), sendAs, isMomentNotFound);
   }
 
   return {
@@ -140,8 +126,7 @@ export function createMomentsPublisher({ upload, publish, withdraw, newID, selfU
     /** Nothing of it goes out any more, and what may be out is taken back. */
     discard() {
       writing.abort();
-      replaceCurrent();
-      withdrawReplaced();
+      withdrawAllBut();
     },
   };
 }

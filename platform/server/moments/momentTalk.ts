@@ -15,6 +15,7 @@ interface CommentRow {
   userID: string;
   content: string;
   createdAt: number;
+  deletedAt: number;
 }
 
 /** A post under which this person may say something. */
@@ -55,7 +56,7 @@ interface NewComment {
   userID: string;
   /** may begin with a reply marker */
   content: string;
-  /** The same one again makes no second comment. */
+  /** The same one again makes no second comment, and is refused when the first one is gone. */
   requestID: string;
   at?: number;
 }
@@ -70,6 +71,7 @@ export function addComment(platform: Platform, comment: NewComment): string {
       userID,
       requestID,
     );
+    if (earlier?.deletedAt) throw new Refusal(20305, 'This comment is gone');
     if (earlier) return earlier.id;
     const id = newID();
     db.run(

@@ -101,7 +101,11 @@ test('a request that is repeated does its work once', async () => {
 
   const comment = { momentID: id, content: 'Me too', requestID: 'c1' };
   for (const _ of [1, 2]) expect((await as('chen')('/comment/add', comment)).errCode).toBe(0);
-  expect(await commentsFor('ben', id)).toHaveLength(1);
+  const [said, ...others] = await commentsFor('ben', id);
+  expect(others).toEqual([]);
+  await as('chen')('/comment/delete', { id: said.id });
+  expect((await as('chen')('/comment/add', comment)).errCode).toBe(20305);
+  await as('chen')('/comment/add', { ...comment, requestID: 'c2' });
 
   const unread = async () => (await as('ben')('/notify/summary', {})).data.unreadCount;
   const before = await unread();
@@ -112,7 +116,8 @@ test('a request that is repeated does its work once', async () => {
 
   expect((await as('ben')('/delete', { id })).errCode).toBe(0);
   expect((await as('ben')('/delete', { id })).errCode).toBe(20304);
-  await as('ben')('/publish', { content: 'Once', requestID: 'Once' });
+  // what has been deleted since does not come back, and nobody is told that it is out
+  expect((await as('ben')('/publish', { content: 'Once', requestID: 'Once' })).errCode).toBe(20304);
   expect(await feedOf('ben')).not.toContain('Once');
   // a post is taken back, also before it comes
   await as('ben')('/publish', { content: 'Oops', requestID: 'late' });

@@ -92,8 +92,16 @@ interface NewMoment {
   at?: number;
 }
 
-export const isPublished = (db: Db, userID: string, requestID: string) =>
-  db.get('select 1 from moments where userID = ? and requestID = ?', userID, requestID) !== undefined;
+/** A request whose answer got lost comes again. Refused when its post is gone by then: only a new request brings it back. */
+export function isPublished(db: Db, userID: string, requestID: string): boolean {
+  const earlier = db.get<{ deletedAt: number }>(
+    'select deletedAt from moments where userID = ? and requestID = ?',
+    userID,
+    requestID,
+  );
+  if (earlier?.deletedAt) throw new Refusal(20304, 'This post is gone');
+  return earlier !== undefined;
+}
 
 export const countMomentsSince = (db: Db, userID: string, since: number) =>
   db.all('select 1 from moments where userID = ? and createdAt > ?', userID, since).length;
