@@ -29,6 +29,19 @@ async function openPost(id: string, onFound: () => void): Promise<string | undef
   }
 }
 
+/**
+ * Brings the post to the middle of the screen, and keeps it there until somebody moves on: the posts around it get their
+ * true heights and their comments little by little, and not every browser holds the place of a list.
+ */
+function holdInMiddle(card: Element): void {
+  const observer = new ResizeObserver(() => card.scrollIntoView({ block: 'center' }));
+  observer.observe(card.parentElement ?? card);
+  const letGo = () => observer.disconnect();
+  for (const type of ['pointerdown', 'wheel', 'keydown']) {
+    window.addEventListener(type, letGo, { once: true, capture: true });
+  }
+}
+
 /** Looks for the post that another page has asked for, and marks it for a moment; gives its ID. */
 export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isReady: boolean): string {
   const { t } = useTranslation(MOBILE_NS);
@@ -53,7 +66,7 @@ export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isRead
     const look = () => {
       const card = scroller.current?.querySelector(`[data-moment-id="${CSS.escape(focusID)}"]`);
       if (card) {
-        card.scrollIntoView({ block: 'center' });
+        holdInMiddle(card);
         timer = setTimeout(end, readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
       } else if (momentsStore.isInFeed(focusID)) {
         // further posts are drawn little by little

@@ -1,5 +1,7 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import './foldedText.css';
+import { useScrollHost } from './PullToRefresh';
 import { useTexts } from './useTexts';
 
 interface FoldedTextProps {
@@ -28,6 +30,15 @@ export function FoldedText({ lines, className = '', vqRole, children }: FoldedTe
     return () => observer.disconnect();
   }, [isExpanded]);
 
+  const scroller = useScrollHost();
+  const toggle = ({ currentTarget: button }: MouseEvent) => {
+    const placeOf = () => button.getBoundingClientRect().top;
+    const before = placeOf();
+    flushSync(() => setIsExpanded(!isExpanded));
+    // Not every browser holds what was tapped when the text above it is folded: the reader would be somewhere else.
+    if (isExpanded && scroller) scroller.scrollTop += placeOf() - before;
+  };
+
   return (
     <>
       <span
@@ -45,7 +56,7 @@ export function FoldedText({ lines, className = '', vqRole, children }: FoldedTe
           className="vq-folded__toggle"
           data-vq-role={vqRole}
           aria-expanded={isExpanded}
-          onClick={() => setIsExpanded(!isExpanded)}
+          onClick={toggle}
         >
           {t(isExpanded ? 'uirMomentsCollapse' : 'uirMomentsFullText')}
         </button>

@@ -160,3 +160,17 @@ test('a long picture is still there for whoever comes back before its sharper co
   send();
   await expect(shown.last()).toHaveAttribute('src', /width=1024/);
 });
+
+test('whoever folds a long post again stays with it, whether or not the browser holds the place of a list', async ({
+  browser,
+}) => {
+  const ben = await openPhone(browser, platform.url, 'ben');
+  await openMoments(ben);
+  await ben.addStyleTag({ content: '* { overflow-anchor: none !important }' });
+  await startPost(ben, `Rivers\n${'and lakes\n'.repeat(80)}`);
+  await submit(ben);
+  const fold = (name: string) => post(ben, 'Rivers').getByRole('button', { name, exact: true });
+  await tap(fold('Show more'));
+  await tap(fold('Show less'));
+  await expect(fold('Show more')).toBeInViewport();
+});
