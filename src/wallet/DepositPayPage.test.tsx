@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { render, screen } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { handleBusinessSignal } from '@/im/session/businessSignals';
 import DepositPayPage from './DepositPayPage';
 import { DEPOSIT_STATUS, type DepositOrder } from './depositOrders';
@@ -30,20 +30,33 @@ test.each([
   expect((await screen.findByTestId(place)).textContent).toContain(title);
 });
 
-test('whoever reads how to pay learns that the hash was handed in on another device', async () => {
-  const inAMinute = Date.now() + 60_000;
-  const order = {
+describe('whoever reads how to pay learns that the hash was handed in on another device', () => {
+  const later = Date.now() + 3_600_000;
+  const unpaid = {
     ...FACTS,
     channelID: 'usdt-sol',
     status: DEPOSIT_STATUS.awaitingPayment,
-    payDeadlineAt: inAMinute,
-    submitDeadlineAt: inAMinute,
+    payDeadlineAt: later,
+    submitDeadlineAt: later,
   };
-  vi.mocked(getDepositOrderDetail).mockResolvedValue({ order });
-  vi.mocked(getDepositChannels).mockResolvedValue({ list: [{ channelID: 'usdt-sol', address: 'TEST-address' }] });
-  render(<DepositPayPage />);
-  await screen.findByTestId('deposit-pay');
-  vi.mocked(getDepositOrderDetail).mockResolvedValue({ order: { ...order, status: DEPOSIT_STATUS.pending } });
-  handleBusinessSignal({ key: 'vrel.wallet.changed', data: { kind: 'deposit' } });
-  expect(await screen.findByTestId('deposit-result')).toBeTruthy();
+  const handedIn = { ...unpaid, status: DEPOSIT_STATUS.pending };
+
+  beforeEach(() => {
+    vi.mocked(getDepositChannels).mockResolvedValue({ list: [{ channelID: 'usdt-sol', address: 'TEST-address' }] });
+  });
+
+  test('by a signal', async () => {
+    vi.mocked(getDepositOrderDetail).mockResolvedValue({ order: unpaid });
+    render(<DepositPayPage />);
+    await screen.findByTestId('deposit-pay');
+    vi.mocked(getDepositOrderDetail).mockResolvedValue({ order: handedIn });
+    handleBusinessSignal({ key: 'vrel.wallet.changed', data: { kind: 'deposit' } });
+    expect(await screen.findByTestId('deposit-result')).toBeTruthy();
+  });
+
+  test('also if the signal came while the page was loading', async () => {
+    vi.mocked(getDepositOrderDetail).mockResolvedValueOnce({ order: unpaid }).mockResolvedValue({ order: handedIn });
+    render(<DepositPayPage />);
+    expect(await screen.findByTestId('deposit-result')).toBeTruthy();
+  });
 });

@@ -106,6 +106,8 @@ const orderNow = (order: DepositOrder) =>
     queryKey: ['wallet', 'deposit-order', order.orderID],
     queryFn: () => fetchDepositOrder(order.orderID),
     initialData: order,
+    // it may have changed before this page could hear of it
+    staleTime: 0,
     gcTime: 0,
   });
 
