@@ -34,7 +34,7 @@ interface IndexedListProps<T> {
   scrollerRef?: Ref<HTMLDivElement>;
 }
 
-/** frames after a jump in which the heights above may still settle */
+/** frames after a jump in which the heights above may still settle, also when the first one changes nothing */
 const JUMP_CORRECTIONS = 3;
 
 interface ItemProps<T> {
@@ -119,9 +119,8 @@ export function IndexedList<T>(props: IndexedListProps<T>) {
     const section = sections.get(letter);
     if (!section || !scroller) return;
     const offset = section.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
-    const before = scroller.scrollTop;
     if (Math.abs(offset) >= 0.5) scroller.scrollTop += offset;
-    if (scroller.scrollTop !== before && corrections > 0) requestAnimationFrame(() => jumpTo(letter, corrections - 1));
+    if (corrections > 0) requestAnimationFrame(() => jumpTo(letter, corrections - 1));
   };
 
   const hasBar = indexBar && groups.length > 0;
