@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { useConnectionStore } from '@/store/useConnectionStore';
+import { showConfirm } from '@/ui/feedback';
 import { loginWithReuse, retryFailedLogin, runImLoginOnce } from './imLogin';
 import { loginFailureTexts, RuntimeLoadTimeoutError } from './loginFailure';
 import { CallTimeoutError } from './sdkGate';
@@ -11,7 +13,7 @@ vi.mock('@/im/imsdk', () => ({
   purgeStaleWasmCache: async () => {},
 }));
 vi.mock('./postLoginLoad', () => ({ loadPostLoginData: vi.fn() }));
-vi.mock('@/ui/feedback', () => ({ showConfirm: async () => false }));
+vi.mock('@/ui/feedback', () => ({ showConfirm: vi.fn(async () => false) }));
 
 const ALREADY_LOGGED_IN = { errCode: 10102 };
 
@@ -59,4 +61,12 @@ test('a login that failed is made up for once; one that the server refused is no
   await runImLoginOnce();
   await retryFailedLogin();
   expect(core.login).toHaveBeenCalledTimes(3);
+});
+
+test('who reads that the session is over is not asked to try again', async () => {
+  useConnectionStore.getState().onSessionInvalid();
+  vi.mocked(showConfirm).mockClear();
+  core.login.mockRejectedValueOnce({ errCode: 10101 });
+  await runImLoginOnce();
+  expect(showConfirm).not.toHaveBeenCalled();
 });

@@ -3,6 +3,7 @@ import { fieldsOf } from '@/base/records';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
 import { t } from '@/i18n/i18n';
 import { reloadPage } from '@/im/imsdk';
+import { useConnectionStore } from '@/store/useConnectionStore';
 import { showConfirm } from '@/ui/feedback';
 import { CallTimeoutError } from './sdkGate';
 import { isStorageFull, STORAGE_FULL_TEXT } from './storageFull';
@@ -49,6 +50,8 @@ export function handleLoginFailure(error: unknown): void {
     terminateSession(reason === 'tokenExpired' ? 'restoreFailed' : reason);
     return;
   }
+  // The login fails, too, when the core is closed for a session that has ended; of that the person is told.
+  if (useConnectionStore.getState().state === 'sessionInvalid') return;
   const { title, content } = loginFailureTexts(error);
   const question = { title: t(title), content: t(content), okText: t('retry'), cancelText: t('cancel') };
   void showConfirm(question).then((isRetrying) => {
