@@ -184,6 +184,14 @@ test('a refused draft stays on this device until its text changes', async () => 
   expect(draftUploadFailure(CHAT)).toBeUndefined();
 });
 
+test('the end of the session refuses no draft', async () => {
+  answers['/conversation/set_draft'] = 1503;
+  await setLocalDraft(CHAT, 'hello');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(uploads()).toEqual(['hello']);
+  expect(draftUploadFailure(CHAT)).toBeUndefined();
+});
+
 test('text is kept at once, although an upload is still on its way', async () => {
   post.mockReturnValue(new Promise(() => {}));
   await setLocalDraft(CHAT, 'first');

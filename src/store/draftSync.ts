@@ -1,6 +1,7 @@
 import { businessApi } from '@/api/client';
 import { getUserID } from '@/api/credentials';
 import { readErrCode } from '@/api/errorText';
+import { isSessionExpiredCode } from '@/api/sessionPolicy';
 import { newOperationID } from '@/base/ids';
 import { createLanes } from '@/base/lane';
 import { describeError, diagLog } from '@/diagnostics/diagLog';
@@ -175,7 +176,7 @@ function noteUploadFailure(conversationID: string, text: string, error: unknown)
   const code = readErrCode(error);
   // A refusal is an answer too.
   if (code !== undefined) draftLedger.change(conversationID, ({ u: _, ...entry }) => entry);
-  if (code === undefined || RETRYABLE_CODES.includes(code)) {
+  if (code === undefined || RETRYABLE_CODES.includes(code) || isSessionExpiredCode(code)) {
     tryAgainLater(conversationID);
     warn('草稿上传失败（脏标记保留，连网 / 打开会话 / 冷启动重放）', conversationID, error);
     return;
