@@ -6,6 +6,7 @@ vi.mock('@/im/imsdk', () => ({ IMSDK: sdk }));
 vi.mock('@/api/userApi', () => ({ findUsersFull }));
 
 import { setSessionTerminator } from '@/api/sessionPolicy';
+import { patchPerson, refreshPerson } from './usePeopleStore';
 import { useUserStore } from './useUserStore';
 
 const ended = vi.fn();
@@ -27,6 +28,18 @@ test('the self user joins what both servers know', async () => {
   await store().getSelfInfoByReq();
   await vi.advanceTimersByTimeAsync(50);
   expect(store().selfInfo).toMatchObject({ userID: 'me', nickname: 'Me', role: 'admin' });
+});
+
+test('an operator keeps the role when their name changes, and loses it when the server knows of none', async () => {
+  sdk.getSelfUserInfo.mockResolvedValue({ data: { userID: 'me', nickname: 'Me' } });
+  await store().getSelfInfoByReq();
+  await vi.advanceTimersByTimeAsync(50);
+  patchPerson('me', { nickname: 'Myself' });
+  expect(store().selfInfo).toMatchObject({ nickname: 'Myself', role: 'admin' });
+
+  findUsersFull.mockResolvedValue({ data: { users: [{ userID: 'me' }] } });
+  await refreshPerson('me');
+  expect(store().selfInfo.role).toBeUndefined();
 });
 
 test('a failed load is repeated three times; only a dead session ends the sign-in', async () => {

@@ -97,7 +97,8 @@ export const useSelfUserID = (): string => useUserStore(({ selfInfo }) => selfIn
 usePeopleStore.subscribe(({ people }, before) => {
   const { selfInfo, updateSelfInfo } = useUserStore.getState();
   const own = people[selfInfo.userID];
-  if (own && own !== before.people[selfInfo.userID]) updateSelfInfo(own);
+  // the server leaves the role out for whoever has none, or none any more
+  if (own && own !== before.people[selfInfo.userID]) updateSelfInfo({ role: undefined, ...own });
 });
 
 const inTurn = createTurns();
