@@ -28,6 +28,7 @@ const config = (data: object) => vi.mocked(getAiConfig).mockResolvedValueOnce({ 
 
 beforeEach(async () => {
   resetAiReply();
+  vi.mocked(getAiConfig).mockReset();
   config({ personaName: 'Wren' });
   await loadAiReply();
 });
@@ -54,11 +55,30 @@ test('what is changed while a save runs stays unsaved, and a second save does no
   expect(isAiReplyDirty()).toBe(true);
 });
 
+test('whoever leaves while a save runs and comes back finds what was saved', async () => {
+  let server: object = { purpose: 'comfort' };
+  vi.mocked(getAiConfig).mockImplementation(async () => ({ data: server }) as never);
+  let finish = () => {};
+  vi.mocked(saveAiConfig).mockImplementationOnce(async (changes) => {
+    await new Promise<void>((resolve) => (finish = resolve));
+    server = { ...server, ...changes };
+    return {} as never;
+  });
+  updateDraft((draft) => ({ ...draft, purpose: 'motivate' }));
+  const saving = saveAiReply();
+  resetAiReply();
+  const loading = loadAiReply();
+  finish();
+  await Promise.all([saving, loading]);
+  expect(getAiReplyState().draft?.purpose).toBe('motivate');
+  expect(isAiReplyDirty()).toBe(false);
+});
+
 test('a save says only what was changed here, and then shows what another device has changed', async () => {
   const stored = { ...serializeAiReplyConfig(parseAiReplyConfig({ enabled: true, userList: ['ben'] })) };
   config(stored);
   await loadAiReply();
-  vi.mocked(saveAiConfig).mockReset();
+  vi.mocked(saveAiConfig).mockResolvedValue({ data: {} } as never);
   updateDraft((draft) => ({ ...draft, purpose: 'comfort' }));
   config({ ...stored, enabled: false, purpose: 'comfort' });
   await saveAiReply();

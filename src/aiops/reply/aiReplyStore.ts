@@ -90,6 +90,9 @@ export const getAiReplyState = getState;
 const configLoads = createGenerationCounter();
 const ownedLoads = createGenerationCounter();
 
+/** Goes on when its page is left: what is read before its end may be what was before. */
+let lastSave: Promise<unknown> = Promise.resolve();
+
 async function loadOverviewBits(load: number): Promise<void> {
   try {
     const { today, paused, groups } = await askNow(aiOverview);
@@ -107,6 +110,8 @@ async function loadOverviewBits(load: number): Promise<void> {
 export async function loadAiReply(): Promise<void> {
   const load = configLoads.bump();
   setState({ status: 'loading', permissionDenied: false });
+  // whether it went well is told by who saved
+  await lastSave.catch(() => {});
   try {
     const stored = fieldsOf((await getAiConfig()).data);
     const draft = parseAiReplyConfig(stored);
@@ -167,7 +172,8 @@ export async function saveAiReply(): Promise<'busy' | 'scopeEmpty' | 'scopeInval
   setState({ saving: true });
   try {
     const changes = aiReplyChanges(stored, base, draft);
-    await saveAiConfig(changes);
+    lastSave = saveAiConfig(changes);
+    await lastSave;
     askAgain(['ai']);
     setState({ stored: { ...stored, ...changes }, base: draft });
     void showSaved(draft);
