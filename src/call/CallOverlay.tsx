@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { isAndroidShell } from '@/base/runtime';
 import { BACK_PRIORITY } from '@/mobile/shell/frame/backHandlers';
 import { useDisplayName } from '@/store/displayNames';
@@ -17,13 +17,35 @@ import { useCallKeepAwake } from './nativeCall';
 
 const CALL_BARS = { top: '--vrel-call-canvas', bottom: '--vrel-call-canvas' } as const;
 
+/**
+ * The backdrop of a sheet lies over the small call, which shines through it. A tap there leads back to the call, and
+ * does not close the sheet with all that was typed into it.
+ */
+function useTapsThroughBackdrops(dock: RefObject<HTMLElement | null>, onCommand: CallViewProps['onCommand']): void {
+  useEffect(() => {
+    const layers = document.getElementById('vq-overlay-root');
+    const onClick = (event: MouseEvent) => {
+      const { target, clientX: x, clientY: y } = event;
+      const isOnBackdrop = target instanceof Element && target.matches('.vq-overlay[data-entered]:not([data-closing])');
+      const box = dock.current?.firstElementChild?.getBoundingClientRect();
+      if (!isOnBackdrop || !box || x < box.left || x > box.right || y < box.top || y > box.bottom) return;
+      event.stopPropagation();
+      onCommand({ type: 'restore' });
+    };
+    layers?.addEventListener('click', onClick, true);
+    return () => layers?.removeEventListener('click', onClick, true);
+  }, [dock, onCommand]);
+}
+
 /** The call while the person does something else in the app. */
 function CallPip({ ui, name, avatarUrl, onCommand }: CallViewProps) {
+  const dock = useRef<HTMLDivElement>(null);
+  useTapsThroughBackdrops(dock, onCommand);
   const { status } = useCallStatusTexts(ui);
   const { remote } = useRoomVideos();
   const showsVideo = ui.phase === 'active' && ui.media.remoteCamOn;
   return (
-    <div className="vq-call-dock">
+    <div ref={dock} className="vq-call-dock">
       <DragFloat
         className="vq-call-float"
         label={name}

@@ -50,3 +50,20 @@ test('nobody reaches the pages below what takes the whole screen; afterwards the
   expect(pages?.hasAttribute('inert')).toBe(false);
   expect(document.activeElement).toBe(photo);
 });
+
+test('whoever typed into a sheet before a call types on in the same field, also after a tap beside it', () => {
+  const sheet = document.createElement('div');
+  sheet.innerHTML = '<input name="amount"><input name="note">';
+  document.body.append(sheet);
+  const close = openLayer({ element: sheet, dismiss: () => {} });
+  const field = () => document.activeElement?.getAttribute('name');
+  expect(field()).toBe('amount');
+  for (const name of ['note', 'amount', 'note']) {
+    sheet.querySelector<HTMLElement>(`[name="${name}"]`)?.focus();
+    const endCall = coverLayers({ takesNew: true });
+    (document.activeElement as HTMLElement).blur();
+    endCall();
+    expect(field()).toBe(name);
+  }
+  close();
+});

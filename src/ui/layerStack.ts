@@ -8,6 +8,8 @@ interface OpenLayer {
   autoFocus?: string;
   /** where focus returns to */
   opener?: Element | null;
+  /** the last thing in it that had the focus */
+  lastFocused?: Element;
 }
 
 const FOCUS_CANDIDATES = [
@@ -48,7 +50,10 @@ const isDrawnAbove = (a: Element, b: Element) =>
 const focusOn = (element: Element | null | undefined) =>
   element instanceof HTMLElement || element instanceof SVGElement ? element.focus({ preventScroll: true }) : undefined;
 
-function focusInto({ element, autoFocus }: OpenLayer) {
+function focusInto({ element, autoFocus, lastFocused }: OpenLayer) {
+  // Whoever comes back to a layer types on: that must not end up in another field, such as that of an amount.
+  focusOn(lastFocused);
+  if (lastFocused && document.activeElement === lastFocused) return;
   const wanted = autoFocus && autoFocus !== ':self' ? element.querySelector(autoFocus) : null;
   focusOn(autoFocus === ':self' ? element : (wanted ?? element.querySelector(FOCUS_CANDIDATES) ?? element));
 }
@@ -78,8 +83,16 @@ function listen() {
     event.preventDefault();
     topLayer()?.dismiss();
   };
+  const onFocusIn = ({ target }: FocusEvent) => {
+    const top = topLayer();
+    if (target instanceof Element && top?.element.contains(target)) top.lastFocused = target;
+  };
   document.addEventListener('keydown', onKeyDown);
-  return () => document.removeEventListener('keydown', onKeyDown);
+  document.addEventListener('focusin', onFocusIn);
+  return () => {
+    document.removeEventListener('keydown', onKeyDown);
+    document.removeEventListener('focusin', onFocusIn);
+  };
 }
 
 /** An opener that stood in a layer which is closed itself has gone with it: what opened that one takes its place. */

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { cuttableCall } from './callNetwork';
-import { bubble, openApp, openChat, pageWaits, tap, write } from './people';
+import { bubble, openApp, openChat, pageWaits, seeResting, tap, write } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -86,6 +86,12 @@ test('two people hear and see each other, also after a lost network, and no devi
   expect(await openDevices(ben)).toEqual([]);
   await press(ben, 'Accept');
   await Promise.all([expectMore(alice, 'samples'), expectMore(ben, 'samples')]);
+
+  // the small call shines through the backdrop of the sheet
+  await press(ben, 'Minimize');
+  const small = ben.locator('[data-vq-role="call-pip"]');
+  await seeResting(small);
+  await small.click({ force: true });
 
   await press(ben, 'Video');
   await expectMore(alice, 'frames');
