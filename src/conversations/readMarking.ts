@@ -5,6 +5,7 @@ import { IMSDK } from '@/im/imsdk';
 import { CHAT_CONTENT_TYPES, FIRST_NOTICE_TYPE, type ImMessage } from '@/im/types';
 import type { UnreadFacts } from '@/messages/unreadDivider';
 import { useMessageStore } from '@/messages/useMessageStore';
+import { onVoicePlayed } from '@/messages/voiceWaveform';
 import { updateConversationNotification } from '@/notifications/conversationNotifications';
 import { forgetUnreadMark } from '@/store/unreadMarks';
 import { findConversation, useConversationStore, useKnownConversation } from '@/store/useConversationStore';
@@ -91,4 +92,15 @@ export function useReadMarking(conversationID: string, { active, visible, items,
     if (isWatched) enteredID.current = conversationID;
     if (isDue) void markConversationRead(conversationID);
   }, [conversationID, isWatched, isDue, items.length]);
+
+  // Voice that has arrived in the open chat is read once it is heard.
+  useEffect(() => {
+    if (!isWatched) return;
+    return onVoicePlayed((heardID) => {
+      const { hasReadSeq = 0 } = findConversation(conversationID) ?? {};
+      const heard = items.find(({ clientMsgID }) => clientMsgID === heardID);
+      // an old one says nothing about what has come since
+      if (heard && heard.sendID !== selfID && heard.seq > hasReadSeq) void markConversationRead(conversationID);
+    });
+  }, [conversationID, isWatched, items, selfID]);
 }

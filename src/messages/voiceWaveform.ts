@@ -1,3 +1,4 @@
+import { createListeners } from '@/base/emitter';
 import { clamp } from '@/base/numbers';
 import { parseRecord } from '@/base/records';
 import { writeLocal } from '@/base/storage';
@@ -63,8 +64,14 @@ export const waveformBars = (values: readonly number[] | undefined, count: numbe
 
 const playedKey = (clientMsgID: string) => `vrel_voice_played_${clientMsgID}` as const;
 
+const plays = createListeners<[clientMsgID: string]>();
+/** Calls back with each voice message that is listened to. */
+export const onVoicePlayed = plays.listen;
+
 export function markVoicePlayed({ clientMsgID }: Pick<ImMessage, 'clientMsgID'>): void {
-  if (clientMsgID) writeLocal(playedKey(clientMsgID), '1');
+  if (!clientMsgID) return;
+  writeLocal(playedKey(clientMsgID), '1');
+  plays.tell(clientMsgID);
 }
 
 export const useVoicePlayed = (clientMsgID: string): boolean => useLocal(playedKey(clientMsgID)) === '1';
