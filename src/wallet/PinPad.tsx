@@ -1,5 +1,5 @@
 import { Delete } from 'lucide-react';
-import type { KeyboardEvent, Ref } from 'react';
+import { type KeyboardEvent, type Ref, type Touch, type TouchEvent, useRef } from 'react';
 import { Spinner } from '@/ui/Spinner';
 import { useAnnounced } from '@/ui/useAnnounced';
 import { useTexts } from '@/ui/useTexts';
@@ -72,6 +72,46 @@ export function PinMessage({ text, isCountdown, busy }: PinMessageProps) {
   );
 }
 
+/** Fingers that overlap get no click from the browser: a key counts when the next one comes, or else when its own lifts. */
+function useTwoThumbs() {
+  const isOverlapping = useRef(false);
+  /** the finger that came last, until its key has counted */
+  const newest = useRef<Touch | null>(null);
+  const press = () => {
+    const target = newest.current?.target;
+    newest.current = null;
+    if (target instanceof Element) target.closest('button')?.click();
+  };
+  return {
+    onTouchStart: ({ touches, changedTouches }: TouchEvent) => {
+      if (touches.length > 1) {
+        isOverlapping.current = true;
+        press();
+      }
+      newest.current = changedTouches[0] ?? null;
+    },
+    onTouchEnd: (event: TouchEvent) => {
+      const areOthersDown = event.touches.length > 0;
+      const isNewest = Array.from(event.changedTouches).some(
+        (touch) => touch.identifier === newest.current?.identifier,
+      );
+      if (isOverlapping.current || areOthersDown) {
+        // should the browser click after all
+        if (event.cancelable) event.preventDefault();
+        if (isNewest) press();
+      } else {
+        newest.current = null;
+      }
+      // of fingers that lift together each has an event of its own
+      isOverlapping.current = areOthersDown || newest.current !== null;
+    },
+    onTouchCancel: () => {
+      isOverlapping.current = false;
+      newest.current = null;
+    },
+  };
+}
+
 interface PinPadProps extends PinKeys {
   enabled?: boolean;
   /** at the foot of a page instead of a sheet */
@@ -80,6 +120,7 @@ interface PinPadProps extends PinKeys {
 
 export function PinPad({ onDigit, onDelete, enabled = true, page }: PinPadProps) {
   const t = useTexts();
+  const twoThumbs = useTwoThumbs();
   const keys = KEYS.map((key) => {
     if (!key) return <span key="blank" />;
     const isDelete = key === 'delete';
@@ -101,6 +142,7 @@ export function PinPad({ onDigit, onDelete, enabled = true, page }: PinPadProps)
   });
   return (
     <div
+      {...twoThumbs}
       className={page ? 'vq-pad vq-pad--page' : 'vq-pad'}
       data-disabled={enabled ? undefined : 'true'}
       data-testid="paypwd-keypad"
