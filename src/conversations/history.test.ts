@@ -227,6 +227,13 @@ test('a message that cannot be read just now is not called missing', async () =>
   expect(await history.locate('m30')).toBe('found');
 });
 
+test('the way back from an old message brings all that is unread', async () => {
+  await open(60);
+  await history.locate('m30');
+  await history.showNewest();
+  expect([...ends(), state().unreadID]).toEqual(['m901', 'm1000', 100, 'm941']);
+});
+
 test('who writes further up comes back to the newest messages, and to those that came meanwhile', async () => {
   await open();
   await history.locate('m30');

@@ -215,7 +215,9 @@ export function createHistory(conversationID: string): History {
     async showNewest() {
       const { newerCursor, messageList: before } = store.getState();
       if (!newerCursor) return;
-      const page = readOlder(conversationID, '', PAGE_SIZE);
+      // The line above the first unread message needs all of them.
+      const unreadCount = findConversation(conversationID)?.unreadCount ?? 0;
+      const page = readOlder(conversationID, '', Math.min(FIRST_PAGE_MAX, PAGE_SIZE + unreadCount));
       await apply('回到最新失败', page, (state, newest) => showNewest(state, newest, before));
       await readLeftOut();
     },

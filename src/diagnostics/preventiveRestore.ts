@@ -4,6 +4,15 @@ import { describeError, diagLog } from './diagLog';
 const RESTORE_KEY = 'vrelmoot:preventive-restore';
 const PREVENTIVE_RESTORE_TTL_MS = 10 * 60_000;
 
+/** Where somebody was reading further up in a chat. */
+export interface ReadingPlace {
+  messageID: string;
+  /** how many below it the person had only been told of */
+  unseenCount: number;
+  /** the number of the newest message that was there then */
+  newestSeq: number;
+}
+
 /** Which chat was open when the page reloaded by itself. */
 interface PreventiveRestore {
   /** '' = none was open */
@@ -11,12 +20,36 @@ interface PreventiveRestore {
   /** always '': drafts are kept by their own ledger */
   draft: string;
   at: number;
+  /** nothing at the newest end */
+  place?: ReadingPlace;
 }
 
-let isRestorePending = readRecord() !== null;
+/** as the page before has left it, until a chat has been looked at on this one */
+let left = readRecord();
+let isRestorePending = left !== null;
+/** the chat that was looked at last, also on the page before */
+let reading: Pick<PreventiveRestore, 'conversationID' | 'place'> | null = left;
+/** the chat of the notification that was tapped last */
+let announcedID = '';
+
+export function noteReadingPlace(conversationID: string, place: ReadingPlace | undefined): void {
+  left = null;
+  reading = { conversationID, place };
+}
+
+/** Where the person was reading before the reload. */
+export const placeLeftIn = (conversationID: string): ReadingPlace | undefined =>
+  left?.conversationID === conversationID ? left.place : undefined;
+
+/** What a tapped notification has announced comes before the place where the person was reading. */
+export function noteAnnounced(conversationID: string): void {
+  announcedID = conversationID;
+}
+export const isAnnounced = (conversationID: string): boolean => conversationID === announcedID;
 
 export function savePreventiveRestore(conversationID: string): void {
-  const record: PreventiveRestore = { conversationID, draft: '', at: Date.now() };
+  const place = reading?.conversationID === conversationID ? reading.place : undefined;
+  const record: PreventiveRestore = { conversationID, draft: '', at: Date.now(), place };
   if (!writeLocal(RESTORE_KEY, JSON.stringify(record))) diagLog('preventive restore save failed', 'warn');
 }
 
@@ -46,9 +79,19 @@ function readRecord(): PreventiveRestore | null {
   return null;
 }
 
+function isReadingPlace(value: unknown): value is ReadingPlace {
+  const place = value as Partial<ReadingPlace> | null;
+  return (
+    typeof place?.messageID === 'string' && typeof place.unseenCount === 'number' && typeof place.newestSeq === 'number'
+  );
+}
+
 function isRestoreRecord(value: unknown): value is PreventiveRestore {
   const record = value as Partial<PreventiveRestore> | null;
   return (
-    typeof record?.conversationID === 'string' && typeof record.draft === 'string' && typeof record.at === 'number'
+    typeof record?.conversationID === 'string' &&
+    typeof record.draft === 'string' &&
+    typeof record.at === 'number' &&
+    (record.place === undefined || isReadingPlace(record.place))
   );
 }

@@ -1,4 +1,5 @@
 import { onPageVisible } from '@/base/appLifecycle';
+import { noteAnnounced } from '@/diagnostics/preventiveRestore';
 import { closeLayers } from '@/mobile/shell/frame/backHandlers';
 import { pushPage, returnToPage, useNavStore } from '@/mobile/shell/frame/useNavStore';
 import { isReloadHeld } from '@/store/reloadHold';
@@ -38,7 +39,9 @@ export function openChatID(): string {
 /** Opens the chat of a clicked notification: the given one, or the one that the service worker remembers. */
 export async function openPendingConversation(conversationID?: string): Promise<void> {
   const target = conversationID || (await claimPendingNavigation());
-  if (target) openChatPath(chatPathOf(target));
+  if (!target) return;
+  noteAnnounced(target);
+  openChatPath(chatPathOf(target));
 }
 
 /**

@@ -15,7 +15,7 @@ const row = (page: Page, text: string) => page.locator('[data-msg-id]').filter({
 test.beforeEach(async ({ page }) => {
   await signInAsAlice(page, chat.url);
   await openChat(page, 'Ben Castor');
-  await expect(row(page, '#1000')).toBeVisible();
+  await expect(page.locator('[data-msg-id]').last()).toBeInViewport();
 });
 
 /** Scrolls up by touching nothing but the offset, and waits until the list rests. */
@@ -112,18 +112,21 @@ test('it stays while somebody writes, and a chip leads back down', async ({ page
   await expect(chip).toBeHidden();
 });
 
-test('it is there again after a look at an old message from the search', async ({ page }) => {
-  const list = page.locator('.vq-mlist__scroller').first();
-  await scrollUp(page, 2500);
-  /** The row in the middle and where it stands. */
-  const reading = () =>
-    list.evaluate((view) => {
+/** The row in the middle and where it stands. */
+const reading = (page: Page) =>
+  page
+    .locator('.vq-mlist__scroller')
+    .first()
+    .evaluate((view) => {
       const { left, top, width, height } = view.getBoundingClientRect();
       const rows = document.elementsFromPoint(left + width / 2, top + height / 2);
       const read = rows.find((element) => element.matches('.vq-mlist__item'))?.querySelector('[data-msg-id]');
       return read && [read.getAttribute('data-msg-id'), Math.round(read.getBoundingClientRect().top)];
     });
-  const before = await reading();
+
+test('it is there again after a look at an old message from the search', async ({ page }) => {
+  await scrollUp(page, 2500);
+  const before = await reading(page);
   expect(before).toBeTruthy();
   await press(page, 'Chat info');
   await press(page, 'Search in chat');
@@ -143,7 +146,7 @@ test('it is there again after a look at an old message from the search', async (
   await press(page, 'Back');
   await expect(buttonOf(page, 'Chat info')).toBeVisible();
   await pageWaits(page, 500);
-  expect(await reading()).toEqual(before);
+  expect(await reading(page)).toEqual(before);
   await expect(page.getByRole('button', { name: /new message/ })).toBeHidden();
   await write(page, 'Then tomorrow');
   await expect(row(page, 'Then tomorrow')).toBeInViewport();
@@ -225,6 +228,32 @@ for (const [place, px] of Object.entries({ 'just above the newest message': 300,
     expect(await driftOfFlick(page, steps)).toBeLessThanOrEqual(1);
   });
 }
+
+test('an iPhone, whose page begins anew after a while in another app, comes back to it with the chip', async ({
+  page,
+}) => {
+  await scrollUp(page, 2500);
+  const [before] = (await reading(page)) ?? [];
+  expect(before).toBeTruthy();
+  chat.write();
+  await expect(page.getByRole('button', { name: '1 new message' })).toBeVisible();
+  for (const name of ['2 new messages', '3 new messages']) {
+    await setInFront(page, false);
+    chat.write();
+    const isAnew = page.waitForEvent('load');
+    await page.evaluate(() => {
+      const later = Date.now() + 6000;
+      Date.now = () => later;
+      Object.defineProperty(navigator, 'userAgent', { value: 'iPhone' });
+    });
+    await setInFront(page, true);
+    await isAnew;
+    await expect(page.getByRole('button', { name })).toBeVisible();
+    await expect.poll(async () => (await reading(page))?.[0]).toBe(before);
+  }
+  await press(page, '3 new messages');
+  await expect(page.locator('.vq-mlist')).toHaveAttribute('data-at-bottom', 'true');
+});
 
 test('a folded text goes on below its first lines when it is opened, and folds up above its end', async ({ page }) => {
   const content = Array.from({ length: 120 }, (_, n) => `Verse ${n + 1}`).join('\n');

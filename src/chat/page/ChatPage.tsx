@@ -14,6 +14,7 @@ import { PageHistory } from '@/conversations/pageHistory';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
 import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
+import { isAnnounced, placeLeftIn } from '@/diagnostics/preventiveRestore';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
@@ -74,6 +75,7 @@ function useReading(
 /** One conversation. */
 export default function ChatPage() {
   const { conversationID, clientMsgID: linkedID } = useRouteParams();
+  const [place] = useState(() => (linkedID ? undefined : placeLeftIn(conversationID)));
   const { active } = usePageContext();
   const { i18n } = useTranslation();
   const subject = useChatSubject(conversationID);
@@ -133,10 +135,17 @@ export default function ChatPage() {
   useEffect(() => () => voicePlayer.stop(), []);
 
   /** the message that the page was opened for is there, or cannot be found */
-  const [isLinkServed, setIsLinkServed] = useState(!linkedID);
+  const [isLinkServed, setIsLinkServed] = useState(!linkedID && !place);
   useEffect(() => {
-    if (!isLinkServed && isOpened) void locate(linkedID).then(() => setIsLinkServed(true));
-  }, [linkedID, isLinkServed, isOpened, locate]);
+    if (isLinkServed || !isOpened) return;
+    const show = async () => {
+      // A message that was only read on at may be gone without a word.
+      if (!place) await locate(linkedID);
+      else if (!isAnnounced(conversationID)) await find(place.messageID);
+      setIsLinkServed(true);
+    };
+    void show();
+  }, [conversationID, linkedID, place, isLinkServed, isOpened, locate, find]);
   const isFarUp = !isLinkServed || (sought !== undefined && history.hasMoreNew);
   useReading(subject, history, { items, isFarUp });
 
@@ -188,6 +197,7 @@ export default function ChatPage() {
           onLoadOld={history.loadOlder}
           onLoadNewer={history.loadNewer}
           sought={sought}
+          place={place}
           selection={selection.rows}
           renderMessage={renderMessage}
           newerCount={isFarUp ? (subject.conversation?.unreadCount ?? 0) : 0}

@@ -5,9 +5,11 @@ import { useTranslation } from 'react-i18next';
 import { readCssTime } from '@/base/cssValues';
 import { afterFrames } from '@/base/timers';
 import { useLatest } from '@/base/useLatest';
+import { noteReadingPlace, type ReadingPlace } from '@/diagnostics/preventiveRestore';
 import { isBadgeOverflow } from '@/format/fileSize';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
+import { usePageVisible } from '@/mobile/shell/frame/pageContext';
 import { Spinner } from '@/ui/Spinner';
 import { ArrivalVoice } from './ArrivalVoice';
 import { MessageBlock } from './MessageBlock';
@@ -66,9 +68,12 @@ function useSoughtRow({ sought, imageGroups }: Pick<MessageListProps, 'sought' |
   return useMemo(() => (count ? { id, count } : undefined), [id, count]);
 }
 
-/** Lights the row that was looked for, for a moment or until the person scrolls on. */
-function useLitRow(sought: SoughtMessage | undefined, scroller: { current: HTMLElement | null }) {
-  const [endedCount, setEndedCount] = useState(0);
+/** Lights the row that was looked for, for a moment or until the person scrolls on; not one that is only read on at. */
+function useLitRow(
+  sought: SoughtMessage | undefined,
+  { scroller, isReadOn }: { scroller: { current: HTMLElement | null }; isReadOn: boolean },
+) {
+  const [endedCount, setEndedCount] = useState(isReadOn ? sought?.count : 0);
   const count = sought?.count ?? 0;
   useEffect(() => {
     if (!count) return;
@@ -81,6 +86,19 @@ function useLitRow(sought: SoughtMessage | undefined, scroller: { current: HTMLE
     };
   }, [count, scroller]);
   return count === endedCount ? undefined : sought;
+}
+
+/** An iPhone's page begins anew before it is looked at again: the next one goes on where the person is reading now. */
+function useReadingNote(conversationID: string, read: () => ReadingPlace): void {
+  const isShown = usePageVisible();
+  const latest = useLatest(read);
+  useEffect(() => {
+    if (!isShown) return;
+    return () => {
+      const place = latest.current();
+      noteReadingPlace(conversationID, place.messageID ? place : undefined);
+    };
+  }, [conversationID, isShown]);
 }
 
 interface KnownLayout {
@@ -153,15 +171,20 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { ref, conversationID, messages, selfID, isGroupChat, hasMoreOld, loadingOld, unreadID, selection } = props;
   const { t } = useTranslation(MOBILE_NS);
   const sought = useSoughtRow(props);
-  const { state, refs, scrollToBottom } = useListScroll({ ...props, sought });
-  const highlight = useLitRow(sought, refs.scroller);
+  const { state, refs, readID, scrollToBottom } = useListScroll({ ...props, sought });
+  const highlight = useLitRow(sought, { scroller: refs.scroller, isReadOn: props.place !== undefined });
   const { range, isAtBottom } = state;
   /** Whoever begins at the first of hundreds of messages need not pass them all. */
-  const beyondCount = props.newerCount || (state.isWindow ? props.leftCount : 0);
-  const newCount = beyondCount || (isAtBottom && !selection ? 0 : state.newCount);
+  const leftCount = state.isWindow ? props.leftCount : 0;
+  const unseenCount = leftCount + (isAtBottom && !selection ? 0 : state.newCount);
+  const newCount = props.newerCount + unseenCount;
   const layout = useListLayout(messages, props.rowKindOf, messages[range.start]);
   const blocks = useRowBlocks(messages, range);
 
+  useReadingNote(conversationID, () => {
+    const lastSeq = messages.findLast(({ seq }) => seq > 0)?.seq ?? 0;
+    return { messageID: readID(), unseenCount, newestSeq: lastSeq + leftCount };
+  });
   const latestScroll = useLatest(scrollToBottom);
   useImperativeHandle(
     ref,
@@ -221,7 +244,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           type="button"
           className="vq-mlist__new-chip"
           data-vq-role="new-messages-chip"
-          onClick={beyondCount ? props.onShowNewest : scrollToBottom}
+          onClick={props.onShowNewest}
         >
           <ArrowDown className="vq-icon vq-icon--sm" />
           {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}

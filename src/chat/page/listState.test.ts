@@ -14,7 +14,7 @@ import {
 
 const SELF = 'me';
 const message = (n: number, fields: Partial<ImMessage> = {}) =>
-  ({ clientMsgID: `m${n}`, sendID: 'other', status: 2, ...fields }) as ImMessage;
+  ({ clientMsgID: `m${n}`, seq: n, sendID: 'other', status: 2, ...fields }) as ImMessage;
 const messages = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => message(from + i));
 const facts = (list: readonly ImMessage[], hasMoreNew = false) => ({
   messages: list,
@@ -24,6 +24,7 @@ const facts = (list: readonly ImMessage[], hasMoreNew = false) => ({
 });
 const open = (list: readonly ImMessage[], hasMoreNew = false) => openList(facts(list, hasMoreNew), { height: 800 });
 const NEWEST = { to: 'newest' };
+const PLACE = { messageID: 'm80', unseenCount: 3, newestSeq: 90 };
 const shown = ({ messages: list, range }: ListState) =>
   `${list[range.start]?.clientMsgID}..${list[range.end - 1]?.clientMsgID}`;
 
@@ -40,6 +41,19 @@ test.each([
 test('opens at the first unread message, with a few rows above it', () => {
   const state = openList({ ...facts(messages(1, 1000)), unreadID: 'm951' }, { height: 800 });
   expect([shown(state), state.goal]).toEqual(['m946..m1000', { to: 'unread', id: 'm951' }]);
+});
+
+test.each([
+  ['above the unread ones', 'm80', { unreadID: 'm96' }, 4],
+  ['among them', 'm98', { unreadID: 'm96' }, 1],
+  ['with nothing unread', 'm80', {}, 0],
+  ['where somebody reads on who had been told of three', 'm80', { place: { ...PLACE, newestSeq: 97 } }, 5],
+  ['in a list that ends earlier, whose unread ones the chat counts', 'm80', { unreadID: 'm96', hasMoreNew: true }, 0],
+  ['that is gone', 'gone', { place: PLACE }, 0],
+])('a chat that opens at a message tells what is new below it: %s', (_, id, more, newCount) => {
+  const list = [...messages(1, 99), message(100, { sendID: SELF })];
+  const at = { ...facts(list), sought: { id, count: 1 }, ...more };
+  expect(updateList(openList(at, { height: 800 }), at).newCount).toBe(newCount);
 });
 
 describe('at the bottom', () => {

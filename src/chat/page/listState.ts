@@ -2,6 +2,7 @@
  * Which of the loaded messages are in the document, whether the list follows new ones, and where it has to go. The
  * stretch of rows grows while the reader comes near one of its ends, and shrinks again once the list rests.
  */
+import type { ReadingPlace } from '@/diagnostics/preventiveRestore';
 import type { ImMessage } from '@/im/types';
 
 /** rows from `start` up to but without `end` */
@@ -66,10 +67,27 @@ export interface ListFacts {
   /** the first unread message; '' = none */
   unreadID: string;
   sought?: SoughtMessage;
+  /** when the page began anew and the list opens where somebody was reading */
+  place?: ReadingPlace;
 }
 
 const indexOfMessage = (messages: readonly ImMessage[], id: string | undefined) =>
   messages.findLastIndex(({ clientMsgID }) => clientMsgID === id);
+
+/** What is new below a message at which the list begins, not at the first unread one. */
+function countNewBelow({ messages, selfID, hasMoreNew, unreadID, sought, place }: ListFacts): number {
+  const start = sought ? indexOfMessage(messages, sought.id) : -1;
+  if (start < 0) return 0;
+  const unseenCount = place?.unseenCount ?? 0;
+  // What came while the page began anew may be listed before anybody knows that it is unread.
+  const first = messages.findIndex(({ clientMsgID, seq }) =>
+    place ? seq > place.newestSeq : clientMsgID === unreadID,
+  );
+  // Where the list ends earlier, the chat itself counts the unread ones.
+  if (first < 0 || hasMoreNew) return unseenCount;
+  const below = messages.slice(Math.max(first, start + 1));
+  return unseenCount + below.filter(({ sendID }) => sendID !== selfID).length;
+}
 
 /** Draws just enough rows for the first screen, or from a little before the first unread message on. */
 export function openList(facts: ListFacts, screen: { height: number; rowHeight?: number }): ListState {
@@ -85,7 +103,7 @@ export function openList(facts: ListFacts, screen: { height: number; rowHeight?:
     isAtBottom: !hasMoreNew,
     isWaiting: false,
     isWindow: hasMoreNew,
-    newCount: 0,
+    newCount: countNewBelow(facts),
     goal: unread < 0 ? undefined : { to: 'unread', id: unreadID },
     unreadID,
     soughtCount: 0,

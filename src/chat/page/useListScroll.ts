@@ -217,6 +217,11 @@ export function useListScroll(options: ListScrollOptions) {
   return {
     state,
     refs: { scroller, content, added: newRows.add },
+    /** The message in the middle of what can be seen; '' at the newest end. */
+    readID(): string {
+      const row = latest.current.state.isAtBottom ? undefined : shown.current?.placer.readRow;
+      return row?.querySelector<HTMLElement>('[data-msg-id]')?.dataset.msgId ?? '';
+    },
     scrollToBottom(): void {
       shown.current?.placer.endSeeking();
       if (isAtTail(latest.current.state)) shown.current?.placer.glideToNewest();
