@@ -1,4 +1,5 @@
-import { addPlugins, cleanupOutdatedCaches, precacheAndRoute } from 'workbox-precaching';
+import { cleanupOutdatedCaches, PrecacheController, PrecacheRoute } from 'workbox-precaching';
+import { registerRoute } from 'workbox-routing';
 import { fieldsOf } from '@/base/records';
 import { dropForeignPage, replaceForeignStart } from './foreignPages';
 import { serveKeptFile } from './keptFiles';
@@ -16,19 +17,38 @@ import { dropOldDatabaseModules, keepDatabaseModule, serveWasm } from './wasmCac
 declare const SW_PRECACHE: { url: string; revision: string | null; integrity: string }[];
 
 cleanupOutdatedCaches();
-addPlugins([{ cachedResponseWillBeUsed: dropForeignPage }]);
-precacheAndRoute(SW_PRECACHE);
+
+/** The browser has lost this build's start page, and the server holds a newer one by now, of another digest. */
+const loadNewerStart = async ({ request }: { request: Request }) =>
+  request.mode === 'navigate' ? fetch(request) : undefined;
+const files = new PrecacheController({
+  plugins: [{ cachedResponseWillBeUsed: dropForeignPage, handlerDidError: loadNewerStart }],
+});
+files.addToCacheList(SW_PRECACHE);
+
+let hasJustTakenOver = false;
+// Pages of the build before may be open, or just begin, while this worker takes over: it keeps their files until the
+// browser has ended it and begun it anew. This listener stands first, since an answered request reaches no further one.
+scope.addEventListener('fetch', (event) => {
+  const { installing, waiting } = scope.registration;
+  // a newer worker has its files in the same place
+  if (event.request.mode !== 'navigate' || hasJustTakenOver || installing || waiting) return;
+  event.waitUntil(Promise.all([files.activate(event), dropOldDatabaseModules()]));
+});
+registerRoute(new PrecacheRoute(files));
+registerRoute(/\/assets\/.+\.(js|css)$/, async ({ request }) => (await caches.match(request.url)) ?? fetch(request));
 
 const logError = (error: unknown) => console.error('[SW] error:', error instanceof Error ? error.message : error);
 scope.addEventListener('error', (event) => logError(event.error ?? event.message));
 scope.addEventListener('unhandledrejection', (event) => logError(event.reason));
 
 scope.addEventListener('install', (event) =>
-  event.waitUntil(Promise.all([keepDatabaseModule(), replaceForeignStart()])),
+  event.waitUntil(Promise.all([files.install(event), keepDatabaseModule(), replaceForeignStart()])),
 );
-scope.addEventListener('activate', (event) =>
-  event.waitUntil(Promise.all([scope.clients.claim(), dropOldDatabaseModules()])),
-);
+scope.addEventListener('activate', (event) => {
+  hasJustTakenOver = true;
+  event.waitUntil(scope.clients.claim());
+});
 scope.addEventListener('push', (event) => event.waitUntil(handlePush(event)));
 scope.addEventListener('notificationclick', (event) => event.waitUntil(handleNotificationClick(event.notification)));
 scope.addEventListener('fetch', (event) => {

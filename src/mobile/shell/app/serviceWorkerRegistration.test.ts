@@ -103,6 +103,25 @@ test('while something would be lost the new build waits for the next time', () =
   expect(waiting.postMessage).toHaveBeenCalledTimes(1);
 });
 
+test('the new build does not take over while a reload brings the next page', () => {
+  window.dispatchEvent(new Event('pagehide'));
+  show('hidden');
+  expect(waiting.postMessage).not.toHaveBeenCalled();
+  // somebody goes back to the page, which the browser has kept
+  window.dispatchEvent(new Event('pageshow'));
+  show('visible');
+  show('hidden');
+  expect(waiting.postMessage).toHaveBeenCalledTimes(1);
+});
+
+test('a page that was loading while the new build took over follows it', async () => {
+  container.controller = {};
+  vi.stubGlobal('fetch', async () => ({ text: async () => NEWER }));
+  await registerServiceWorker();
+  leave();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
 test('what begins while the new build takes over is not cut off', async () => {
   await takeControl();
   leave();

@@ -63,6 +63,16 @@ export async function registerServiceWorker(): Promise<void> {
     isControlled = true;
   });
 
+  // A page that ends becomes hidden, too, but a worker that takes over then disturbs the next one while it loads.
+  let isEnding = false;
+  window.addEventListener('pagehide', () => {
+    isEnding = true;
+  });
+  // the browser may keep the page and bring it back
+  window.addEventListener('pageshow', () => {
+    isEnding = false;
+  });
+
   let leftAt = 0;
   let awayTimer: ReturnType<typeof setTimeout> | undefined;
   document.addEventListener('visibilitychange', () => {
@@ -77,13 +87,15 @@ export async function registerServiceWorker(): Promise<void> {
       else void register();
     } else {
       leftAt = Date.now();
-      requestActivation();
+      if (!isEnding) requestActivation();
       awayTimer = setTimeout(() => {
         unusedUntil = Number.POSITIVE_INFINITY;
         reloadWhenDue();
       }, AWAY_AFTER_MS);
     }
   });
+  // The worker may have changed while this page was loading.
+  if (isControlled) await followWorker();
   await register();
 }
 
