@@ -26,16 +26,18 @@ const files = new PrecacheController({
 });
 files.addToCacheList(SW_PRECACHE);
 
-let hasJustTakenOver = false;
-// Pages of the build before may be open, or just begin, while this worker takes over: it keeps their files until the
-// browser has ended it and begun it anew. This listener stands first, since an answered request reaches no further one.
+/** Once in each life of the worker but the one in which it takes over: pages of the build before may still begin then. */
+let areOldFilesDue = true;
+// This listener stands first, since an answered request reaches no further one.
 scope.addEventListener('fetch', (event) => {
   const { installing, waiting } = scope.registration;
   // a newer worker has its files in the same place
-  if (event.request.mode !== 'navigate' || hasJustTakenOver || installing || waiting) return;
+  if (event.request.mode !== 'navigate' || !areOldFilesDue || installing || waiting) return;
+  areOldFilesDue = false;
   event.waitUntil(Promise.all([files.activate(event), dropOldDatabaseModules()]));
 });
 registerRoute(new PrecacheRoute(files));
+// also those of the build before
 registerRoute(/\/assets\/.+\.(js|css)$/, async ({ request }) => (await caches.match(request.url)) ?? fetch(request));
 
 const logError = (error: unknown) => console.error('[SW] error:', error instanceof Error ? error.message : error);
@@ -46,7 +48,7 @@ scope.addEventListener('install', (event) =>
   event.waitUntil(Promise.all([files.install(event), keepDatabaseModule(), replaceForeignStart()])),
 );
 scope.addEventListener('activate', (event) => {
-  hasJustTakenOver = true;
+  areOldFilesDue = false;
   event.waitUntil(scope.clients.claim());
 });
 scope.addEventListener('push', (event) => event.waitUntil(handlePush(event)));
