@@ -48,3 +48,10 @@ test('a tap at another place and a key of the keyboard always count', () => {
   tap('row', 5200, { x: 250, detail: 0 });
   expect(reached).toEqual(['row', 'delete', 'row']);
 });
+
+test('a button that answers before the click has opened the layer in which that click lands', () => {
+  document.getElementById('row')?.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }));
+  tap('cancel', 5000);
+  tap('delete', 6400);
+  expect(reached).toEqual(['cancel']);
+});

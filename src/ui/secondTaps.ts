@@ -30,10 +30,18 @@ export function ignoreTapsAt(place: Place, ms: number): void {
  */
 export function ignoreSecondTaps(): () => void {
   let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, layer: null as Element | null, isDecision: false };
+  /** Some buttons answer before the click, which then lands in the layer that they have opened. */
+  let pressed: EventTarget | null = null;
+  const onPointerDown = (event: PointerEvent) => {
+    pressed = event.target;
+  };
   const onClick = (event: MouseEvent) => {
-    const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
+    const { detail, clientX: x, clientY: y, timeStamp: at } = event;
     // a click by keyboard or screen reader has no count
-    if (detail === 0 || !(target instanceof Element)) return;
+    if (detail === 0) return;
+    const target = pressed ?? event.target;
+    pressed = null;
+    if (!(target instanceof Element)) return;
     const isNear = (place: Place) => Math.hypot(place.x - x, place.y - y) < NEAR_PX;
     const isIn = (places: string) => target.closest(places) !== null;
     const layer = target.closest(LAYERS);
@@ -47,6 +55,10 @@ export function ignoreSecondTaps(): () => void {
       last = { x, y, at, layer, isDecision: isIn(DECISIONS) };
     }
   };
+  document.addEventListener('pointerdown', onPointerDown, true);
   document.addEventListener('click', onClick, true);
-  return () => document.removeEventListener('click', onClick, true);
+  return () => {
+    document.removeEventListener('pointerdown', onPointerDown, true);
+    document.removeEventListener('click', onClick, true);
+  };
 }
