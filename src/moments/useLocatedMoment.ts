@@ -31,15 +31,28 @@ async function openPost(id: string, onFound: () => void): Promise<string | undef
 
 /**
  * Brings the post to the middle of the screen, and keeps it there until somebody moves on: the posts around it get their
- * true heights and their comments little by little, and not every browser holds the place of a list.
+ * true heights and their comments little by little.
  */
-function holdInMiddle(card: Element): void {
-  const observer = new ResizeObserver(() => card.scrollIntoView({ block: 'center' }));
+function holdInMiddle(card: Element, scroller: HTMLElement): void {
+  let offset = 0;
+  const center = () => {
+    card.scrollIntoView({ block: 'center' });
+    offset = scroller.scrollTop;
+  };
+  const observer = new ResizeObserver(center);
+  const listening = new AbortController();
+  const letGo = () => {
+    observer.disconnect();
+    listening.abort();
+    scroller.style.overflowAnchor = '';
+  };
+  const options = { capture: true, signal: listening.signal };
+  for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, letGo, options);
+  // A screen reader scrolls without either. Some browsers would, too, to hold the place of another post.
+  scroller.style.overflowAnchor = 'none';
+  scroller.addEventListener('scroll', () => scroller.scrollTop !== offset && letGo(), options);
+  center();
   observer.observe(card.parentElement ?? card);
-  const letGo = () => observer.disconnect();
-  for (const type of ['pointerdown', 'wheel', 'keydown']) {
-    window.addEventListener(type, letGo, { once: true, capture: true });
-  }
 }
 
 /** Looks for the post that another page has asked for, and marks it for a moment; gives its ID. */
@@ -64,9 +77,10 @@ export function useLocatedMoment(scroller: RefObject<HTMLElement | null>, isRead
     let cancelLook = () => {};
     const end = () => setFocusID('');
     const look = () => {
-      const card = scroller.current?.querySelector(`[data-moment-id="${CSS.escape(focusID)}"]`);
-      if (card) {
-        holdInMiddle(card);
+      const view = scroller.current;
+      const card = view?.querySelector(`[data-moment-id="${CSS.escape(focusID)}"]`);
+      if (view && card) {
+        holdInMiddle(card, view);
         timer = setTimeout(end, readCssTime('--vrel-duration-highlight', HIGHLIGHT_MS));
       } else if (momentsStore.isInFeed(focusID)) {
         // further posts are drawn little by little
