@@ -182,8 +182,11 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const blocks = useRowBlocks(messages, range);
 
   useReadingNote(conversationID, () => {
-    const lastSeq = messages.findLast(({ seq }) => seq > 0)?.seq ?? 0;
-    return { messageID: readID(), unseenCount, newestSeq: lastSeq + leftCount };
+    const messageID = readID();
+    const readSeq = messages.find(({ clientMsgID }) => clientMsgID === messageID)?.seq ?? 0;
+    const newestSeq = (messages.findLast(({ seq }) => seq > 0)?.seq ?? 0) + leftCount;
+    // some of those that the person had been told of may lie above by now
+    return { messageID, unseenCount: Math.min(unseenCount, newestSeq - readSeq), newestSeq };
   });
   const latestScroll = useLatest(scrollToBottom);
   useImperativeHandle(
