@@ -3,7 +3,7 @@ import type { Moment } from '@/api/momentsApi';
 import { withRetry } from '@/api/withRetry';
 import { type MomentsContext, warn } from './momentsContext';
 import { withChange, withComments, withoutMoment } from './momentsState';
-import { sendOnce } from './unsentText';
+import { endAllRequests, sendOnce } from './unsentText';
 
 /** What is said under posts. */
 export function createCommentActions({ api, getState, update, sameUser, noteChange }: MomentsContext) {
@@ -63,6 +63,7 @@ export function createCommentActions({ api, getState, update, sameUser, noteChan
 
   async function deleteComment(momentID: string, commentID: string): Promise<boolean> {
     const isCurrent = sameUser();
+    endAllRequests();
     try {
       await api.deleteComment(commentID);
     } catch (error) {

@@ -28,6 +28,7 @@ import {
   withoutMoment,
   withReceived,
 } from './momentsState';
+import { endAllRequests } from './unsentText';
 
 /** What the screens of Moments show, and everything that changes it. */
 export function createMomentsStore(server: MomentsApi) {
@@ -66,6 +67,7 @@ export function createMomentsStore(server: MomentsApi) {
     if (deletions.has(id)) return;
     const isCurrent = sameUser();
     deletions.add(id);
+    endAllRequests();
     try {
       await api.remove(id);
     } catch (error) {

@@ -38,6 +38,8 @@ test('the same words are the same request until there is an answer, also for the
   await expectNew('Yes!');
   page.keepUnsentText('m1.', '');
   await expectNew('Yes!');
+  page.endAllRequests();
+  await expectNew('Yes!');
   vi.setSystemTime(Date.now() + 12 * HOUR_MS);
   await expectNew('Yes!');
 });

@@ -1,6 +1,6 @@
 import { HOUR_MS } from '@/base/durations';
 import { newOperationID } from '@/base/ids';
-import { readLocal, readLocalList, removeLocal, writeLocal } from '@/base/storage';
+import { localKeysLike, readLocal, readLocalList, removeLocal, writeLocal } from '@/base/storage';
 import { selfUserID } from '@/store/useUserStore';
 
 const textKeyOf = (target: string) => `vrel:momenttext:${selfUserID()}:${target}` as const;
@@ -51,3 +51,6 @@ export async function sendOnce(
 
 /** It has arrived, or is discarded: the same words are new ones from now on. */
 export const endRequest = (target: string) => removeLocal(requestKeyOf(target));
+
+/** What is deleted may be said again: not every server refuses the ID that it came with, but some do nothing for it. */
+export const endAllRequests = () => localKeysLike(requestKeyOf('*')).forEach(removeLocal);
