@@ -59,7 +59,7 @@ const ACCEPT_TAP_MS = 2000;
 /** What a finger does before its owner has seen the change. */
 export const UNNOTICED_MS = 600;
 
-const ignoreSecondTap = ({ clientX: x, clientY: y }: MouseEvent, ms: number) => ignoreTapsAt({ x, y }, ms);
+const ignoreNextTaps = ({ clientX: x, clientY: y }: MouseEvent, ms: number) => ignoreTapsAt({ x, y }, ms);
 
 /** The other one may hang up while a finger is on its way to "End": below it lies the record, which calls back. */
 export function ignoreTapsOnGoneButtons(): void {
@@ -80,7 +80,7 @@ interface CallButtonProps {
 
 export function CallButton({ icon, label, kind = 'neutral', on, disabled, onClick }: CallButtonProps) {
   const press = (event: MouseEvent) => {
-    if (kind === 'accept') ignoreSecondTap(event, ACCEPT_TAP_MS);
+    if (kind === 'accept') ignoreNextTaps(event, ACCEPT_TAP_MS);
     onClick();
   };
   return (
@@ -108,7 +108,7 @@ export const CallActions = ({ children, wide = false }: { children: ReactNode; w
 
 export function CallIconButton({ icon, label, onClick }: Pick<CallButtonProps, 'icon' | 'label' | 'onClick'>) {
   const press = (event: MouseEvent) => {
-    ignoreSecondTap(event, EDGE_TAP_MS);
+    ignoreNextTaps(event, EDGE_TAP_MS);
     onClick();
   };
   return (

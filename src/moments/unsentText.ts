@@ -52,5 +52,5 @@ export async function sendOnce(
 /** It has arrived, or is discarded: the same words are new ones from now on. */
 export const endRequest = (target: string) => removeLocal(requestKeyOf(target));
 
-/** What is deleted may be said again: not every server refuses the ID that it came with, but some do nothing for it. */
+/** What is deleted may be said again, though some servers do nothing more for the ID that it came with. */
 export const endAllRequests = () => localKeysLike(requestKeyOf('*')).forEach(removeLocal);

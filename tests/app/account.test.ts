@@ -1,7 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import sharp from 'sharp';
 import { test } from '../test';
-import { chatRow, goBack, NEW_ACCOUNT, openApp, openPhone, signUp, tap } from './people';
+import { chatRow, goBack, NEW_ACCOUNT, openApp, openPhone, pickFromAlbum, signUp, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -16,15 +15,9 @@ const openSettings = async (page: Page) => {
 };
 
 async function uploadPictures(page: Page): Promise<void> {
-  const buffer = await sharp({ create: { width: 60, height: 80, channels: 3, background: 'wheat' } })
-    .png()
-    .toBuffer();
   for (const kind of ['license', 'letter']) {
     const tile = page.getByTestId(`verification-${kind}`);
-    await tap(tile);
-    const choosing = page.waitForEvent('filechooser');
-    await tap(page.getByText('Album', { exact: true }));
-    await (await choosing).setFiles({ name: `${kind}.png`, mimeType: 'image/png', buffer });
+    await pickFromAlbum(tile);
     await expect(tile).toHaveAttribute('data-state', 'done');
   }
 }

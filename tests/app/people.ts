@@ -1,5 +1,6 @@
 /** What people do in the built app, whatever a test is about. */
 import type { Browser, BrowserContextOptions, Locator, Page } from '@playwright/test';
+import sharp from 'sharp';
 import { DEMO_PASSWORD, type TestPlatform } from './platform';
 
 /** From seeing a thing to touching it people take at least this long. */
@@ -81,6 +82,16 @@ export const chooseInMenu = (page: Page, action: string) =>
 export async function holdAndChoose(thing: Locator, action: string): Promise<void> {
   await hold(thing);
   await chooseInMenu(thing.page(), action);
+}
+
+/** Chooses a small picture in the menu that a button for one picture opens. */
+export async function pickFromAlbum(button: Locator): Promise<void> {
+  const page = button.page();
+  await tap(button);
+  const choosing = page.waitForEvent('filechooser');
+  await tap(page.getByText('Album', { exact: true }));
+  const picture = sharp({ create: { width: 60, height: 80, channels: 3, background: 'wheat' } }).png();
+  await (await choosing).setFiles({ name: 'paper.png', mimeType: 'image/png', buffer: await picture.toBuffer() });
 }
 
 /** Fills in the sign-in page that is open; by the keyboard, since two taps within 200 ms are one to a button. */

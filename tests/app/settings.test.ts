@@ -1,7 +1,18 @@
 import { expect, type Page } from '@playwright/test';
-import sharp from 'sharp';
 import { test } from '../test';
-import { buttonOf, confirm, goBack, openPhone, pageWaits, press, reload, shownPage, signIn, tap } from './people';
+import {
+  buttonOf,
+  confirm,
+  goBack,
+  openPhone,
+  pageWaits,
+  pickFromAlbum,
+  press,
+  reload,
+  shownPage,
+  signIn,
+  tap,
+} from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 const NEW_PASSWORD = 'Quiet-harbour-4';
@@ -100,11 +111,7 @@ test('a new picture that could not be uploaded is kept until it is saved', async
   await press(page, 'Edit profile');
   const uploads = '**/object/upload';
   await page.route(uploads, (route) => route.abort());
-  await tap(page.getByTestId('edit-profile-avatar'));
-  const choosing = page.waitForEvent('filechooser');
-  await tap(page.getByText('Album', { exact: true }));
-  const picture = sharp({ create: { width: 60, height: 80, channels: 3, background: 'wheat' } }).png();
-  await (await choosing).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await picture.toBuffer() });
+  await pickFromAlbum(page.getByTestId('edit-profile-avatar'));
   await tap(page.getByRole('button', { name: 'Done' }));
   await expect(buttonOf(page, 'Retry')).toBeVisible();
 
