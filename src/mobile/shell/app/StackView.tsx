@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useMemo, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useMemo } from 'react';
 import { useUsualBarColors } from '@/mobile/shell/frame/barColors';
 import { PageContext } from '@/mobile/shell/frame/pageContext';
 import {
@@ -57,37 +57,9 @@ function keepFocus(event: MouseEvent): void {
   event.preventDefault();
 }
 
-/** Taps closer together than this are one double tap. */
-const DOUBLE_TAP_PX = 30;
-
-/** The name of the icon button under a tap. */
-const buttonNameAt = ({ target }: MouseEvent) =>
-  target instanceof Element ? target.closest('button[aria-label]')?.getAttribute('aria-label') : undefined;
-
-/**
- * The second tap of a quick double tap belongs to the page that was tapped, not to the one that comes in its place.
- * Only "back" may be tapped again at once, to close the next page too.
- */
-function useDoubleTapGuard(isEntering: boolean, isLeaving: boolean) {
-  const lastTap = useRef<{ x: number; y: number; button?: string | null }>({ x: 0, y: 0 });
-  return (event: MouseEvent) => {
-    const { clientX: x, clientY: y } = event;
-    const button = buttonNameAt(event);
-    const isSecond = Math.hypot(x - lastTap.current.x, y - lastTap.current.y) < DOUBLE_TAP_PX;
-    const isBackAgain = isLeaving && button && button === lastTap.current.button;
-    lastTap.current = { x, y, button };
-    // a click without a pointer, by keyboard or screen reader, has no count
-    if ((isEntering || isLeaving) && isSecond && !isBackAgain && event.detail > 0) {
-      event.preventDefault();
-      event.stopPropagation();
-    }
-  };
-}
-
 /** The tabs' pages, each on top of the one that opened it. */
 export function StackView({ renderPage, tabBar }: { renderPage: PageRenderer; tabBar: ReactNode }) {
   const { tab, stacks, entering, leaving } = useNavStore();
-  const guardDoubleTap = useDoubleTapGuard(entering !== null, leaving !== null);
   const currentTop = stacks[tab].length - 1;
   const underIndex = stacks[tab][currentTop]?.key === entering ? currentTop - 1 : -1;
 
@@ -125,7 +97,7 @@ export function StackView({ renderPage, tabBar }: { renderPage: PageRenderer; ta
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only holds back what comes during an animation
-    <div className="vq-stack" onMouseDown={entering ? keepFocus : undefined} onClickCapture={guardDoubleTap}>
+    <div className="vq-stack" onMouseDown={entering ? keepFocus : undefined}>
       <div className="vq-stack__roots" data-vq-role="stack-roots" data-visible={rootsVisible} inert={!rootsVisible}>
         <div className="vq-stack__area">
           {NAV_TABS.map((owner) => stacks[owner].slice(0, 1).map((entry) => layerOf(owner, entry, 0)))}
