@@ -55,11 +55,12 @@ function ApplicationCard({ userID, nickname, faceURL, message, handleResult, ans
             variant="secondary"
             loading={busy === 'refuse'}
             disabled={busy === 'accept'}
+            final
             onClick={onRefuse}
           >
             {t('reject')}
           </Button>
-          <Button size="lg" loading={busy === 'accept'} disabled={busy === 'refuse'} onClick={onAccept}>
+          <Button size="lg" loading={busy === 'accept'} disabled={busy === 'refuse'} final onClick={onAccept}>
             {t('accept')}
           </Button>
         </div>

@@ -50,6 +50,7 @@ function ProfileAction({ action, user, deleted }: ProfileActionProps) {
           variant="secondary"
           size="lg"
           icon={<Phone className="vq-icon" />}
+          final
           onClick={() => callOrTell(user, 'audio')}
         >
           {t('uirChatVoiceCall')}

@@ -62,7 +62,7 @@ function useTransfer(groupID: string): (member: MemberView) => void {
         const isSure = await showConfirm({
           title: tMobile('confirmTransferGroupToUser', { v1: name }),
           okText: tMobile('confirm'),
-          dismissible: false,
+          danger: true,
         });
         if (!isSure) return;
         try {

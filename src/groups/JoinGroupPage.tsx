@@ -85,7 +85,7 @@ function InvitationCard({ groupID, busy, onJoin }: InvitationCardProps) {
         {memberCount > 0 && (
           <p className="vq-join__count">{t('uirChatMembers', { v1: memberCount, count: memberCount })}</p>
         )}
-        <Button size="lg" loading={busy} onClick={onJoin}>
+        <Button size="lg" loading={busy} final onClick={onJoin}>
           {t('joinGroupNow')}
         </Button>
       </div>

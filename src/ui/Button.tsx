@@ -16,6 +16,8 @@ interface ButtonProps extends Markers {
   icon?: ReactNode;
   type?: 'button' | 'submit';
   ariaLabel?: string;
+  /** can't be taken back, but is no warning in red: half of a double tap does not press it */
+  final?: boolean;
   /** keeps a disabled button tappable, to say why it is disabled */
   onDisabledTap?: () => void;
 }
@@ -34,6 +36,7 @@ export function Button({
   icon,
   type = 'button',
   ariaLabel,
+  final,
   onDisabledTap,
   ...markers
 }: ButtonProps) {
@@ -58,6 +61,7 @@ export function Button({
       className={`vq-btn vq-btn--${variant} vq-btn--${size}${block ? ' vq-btn--block' : ''}`}
       data-state={state}
       data-icon={icon ? 'true' : undefined}
+      data-danger={final}
       disabled={state === 'disabled' && !onDisabledTap}
       aria-disabled={state !== 'ready'}
       aria-busy={state === 'loading'}

@@ -36,7 +36,7 @@ interface BubbleRowProps {
   onRetry?: () => void;
   /** the day beside the clock time */
   detailedTime?: boolean;
-  /** makes the bubble a button */
+  /** makes the bubble a button; what it does can't be taken back */
   onTap?: () => void;
   children: ReactNode;
 }
@@ -149,6 +149,7 @@ export function BubbleRow(props: BubbleRowProps) {
           data-kind={frame}
           data-tail={flag(isGroupTail)}
           data-tappable={flag(onTap !== undefined)}
+          data-danger={flag(onTap !== undefined)}
           {...tappable}
           {...(onLongPress ? longPress : { onContextMenu: longPress.onContextMenu })}
         >

@@ -87,7 +87,7 @@ interface BubbleContent {
   /** "bubble" when absent */
   frame?: BubbleFrame;
   content: ReactNode;
-  /** makes the whole bubble a button */
+  /** makes the whole bubble a button; what it does can't be taken back */
   onTap?: () => void;
 }
 
