@@ -66,7 +66,14 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
 
   const focusAtMount = useRef(options.autoFocus);
   useEffect(() => {
-    if (focusAtMount.current) control.current?.focus({ preventScroll: true });
+    const element = control.current;
+    if (element instanceof HTMLTextAreaElement) {
+      const { value } = element;
+      // Browsers put the caret in front of the text that a text area opens with, but behind one that is written into it.
+      element.value = '';
+      element.value = value;
+    }
+    if (focusAtMount.current) element?.focus({ preventScroll: true });
     return () => {
       composition.current = createCompositionState();
     };

@@ -115,7 +115,9 @@ test('a post and a comment whose answers get lost are there once', async ({ brow
   await chen.getByPlaceholder('Add a comment…').fill('And a');
   await goBack(chen);
   await tap(post(chen, 'Tea at four').getByRole('button', { name: 'Comment', exact: true }));
-  await expect(chen.getByPlaceholder('Add a comment…')).toHaveValue('And a');
+  await expect(chen.getByPlaceholder('Add a comment…')).toBeFocused();
+  await chen.keyboard.type(' kettle');
+  await expect(chen.getByPlaceholder('Add a comment…')).toHaveValue('And a kettle');
   await goBack(chen);
 
   // the answer hangs: whoever discards the post by then finds it nowhere
