@@ -6,6 +6,7 @@ import { PinPad } from './PinPad';
 test.each([
   ['one finger', '4+ 4- 1+ 1-', '41'],
   ['two quick thumbs', '4+ 1+ 1- 7+ 4- 7- 2+ 2-', '4172'],
+  ['two thumbs that land in the same moment', '4,1+ 1- 4- 7+ 7-', '417'],
   ['a finger beside a resting palm', 'palm+ 4+ 4- 1+ 1- palm- 7+ 7-', '417'],
 ])('%s', (_, moves, typed) => {
   const onDigit = vi.fn();
@@ -17,19 +18,20 @@ test.each([
   let down: string[] = [];
   let wereSeveral = false;
   for (const move of moves.split(' ')) {
-    const place = move.slice(0, -1);
+    const places = move.slice(0, -1).split(',');
     const comes = move.endsWith('+');
-    down = comes ? [...down, place] : down.filter((other) => other !== place);
+    down = comes ? [...down, ...places] : down.filter((other) => !places.includes(other));
     wereSeveral ||= down.length > 1;
-    const finger = fingerOn(place);
-    const isLeftToBrowser = fireEvent[comes ? 'touchStart' : 'touchEnd'](finger.target, {
-      changedTouches: [finger],
-      touches: down.map(fingerOn),
-    });
-    if (down.length > 0) continue;
-    // only a finger that was alone all the time clicks
-    if (isLeftToBrowser && !wereSeveral) fireEvent.click(finger.target);
-    wereSeveral = false;
+    const changedTouches = places.map(fingerOn);
+    for (const { target } of changedTouches) {
+      const isLeftToBrowser = fireEvent[comes ? 'touchStart' : 'touchEnd'](target, {
+        changedTouches,
+        touches: down.map(fingerOn),
+      });
+      // only a finger that was alone all the time clicks
+      if (down.length === 0 && isLeftToBrowser && !wereSeveral) fireEvent.click(target);
+    }
+    if (down.length === 0) wereSeveral = false;
   }
   expect(onDigit.mock.calls.join('')).toBe(typed);
 });

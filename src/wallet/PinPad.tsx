@@ -83,12 +83,13 @@ function useTwoThumbs() {
     if (target instanceof Element) target.closest('button')?.click();
   };
   return {
-    onTouchStart: ({ touches, changedTouches }: TouchEvent) => {
+    onTouchStart: ({ touches, changedTouches, target }: TouchEvent) => {
       if (touches.length > 1) {
         isOverlapping.current = true;
         press();
       }
-      newest.current = changedTouches[0] ?? null;
+      // each key is told of all fingers that land in the same moment
+      newest.current = Array.from(changedTouches).find((touch) => touch.target === target) ?? null;
     },
     onTouchEnd: (event: TouchEvent) => {
       const areOthersDown = event.touches.length > 0;
