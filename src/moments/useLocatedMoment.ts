@@ -45,12 +45,14 @@ function holdInMiddle(card: Element, scroller: HTMLElement): void {
     observer.disconnect();
     listening.abort();
     scroller.style.overflowAnchor = '';
+    card.toggleAttribute('data-held', false);
   };
   const options = { capture: true, signal: listening.signal };
   for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, letGo, options);
   // A screen reader scrolls without either. Some browsers would, too, to hold the place of another post.
   scroller.style.overflowAnchor = 'none';
   scroller.addEventListener('scroll', () => scroller.scrollTop !== offset && letGo(), options);
+  card.toggleAttribute('data-held', true);
   center();
   observer.observe(card.parentElement ?? card);
 }
