@@ -9,7 +9,7 @@ export interface ReadingPlace {
   messageID: string;
   /** how many below it the person had only been told of */
   unseenCount: number;
-  /** the number of the newest message that was there then */
+  /** Messages with a higher number are new. */
   newestSeq: number;
 }
 

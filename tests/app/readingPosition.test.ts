@@ -229,30 +229,48 @@ for (const [place, px] of Object.entries({ 'just above the newest message': 300,
   });
 }
 
-test('an iPhone, whose page begins anew after a while in another app, comes back to it with the chip', async ({
-  page,
-}) => {
+/** An iPhone's page begins anew after a while in another app. */
+async function lookAway(page: Page, meanwhile = () => {}): Promise<void> {
+  await setInFront(page, false);
+  meanwhile();
+  const isAnew = page.waitForEvent('load');
+  await page.evaluate(() => {
+    const later = Date.now() + 6000;
+    Date.now = () => later;
+    Object.defineProperty(navigator, 'userAgent', { value: 'iPhone' });
+  });
+  await setInFront(page, true);
+  await isAnew;
+}
+
+test('an iPhone comes back to it with the chip after a while in another app', async ({ page }) => {
   await scrollUp(page, 2500);
   const [before] = (await reading(page)) ?? [];
   expect(before).toBeTruthy();
   chat.write();
   await expect(page.getByRole('button', { name: '1 new message' })).toBeVisible();
   for (const name of ['2 new messages', '3 new messages']) {
-    await setInFront(page, false);
-    chat.write();
-    const isAnew = page.waitForEvent('load');
-    await page.evaluate(() => {
-      const later = Date.now() + 6000;
-      Date.now = () => later;
-      Object.defineProperty(navigator, 'userAgent', { value: 'iPhone' });
-    });
-    await setInFront(page, true);
-    await isAnew;
+    await lookAway(page, chat.write);
     await expect(page.getByRole('button', { name })).toBeVisible();
     await expect.poll(async () => (await reading(page))?.[0]).toBe(before);
   }
   await press(page, '3 new messages');
   await expect(page.locator('.vq-mlist')).toHaveAttribute('data-at-bottom', 'true');
+});
+
+test('far up an iPhone counts nothing as new', async ({ page }) => {
+  // from so far up that only what is around it is loaded, to where all that follows is
+  for (const [px, times] of [
+    [1600, 25],
+    [-1600, 8],
+  ] as const) {
+    for (let n = 0; n < times; n += 1) await scrollUp(page, px);
+    const [before] = (await reading(page)) ?? [];
+    expect(before).toBeTruthy();
+    await lookAway(page);
+    await expect.poll(async () => (await reading(page))?.[0]).toBe(before);
+    await expect(page.getByRole('button', { name: /new message/ })).toBeHidden();
+  }
 });
 
 test('a folded text goes on below its first lines when it is opened, and folds up above its end', async ({ page }) => {

@@ -10,6 +10,7 @@ import { isBadgeOverflow } from '@/format/fileSize';
 import { MOBILE_NS } from '@/i18n/i18n';
 import type { ImMessage } from '@/im/types';
 import { usePageVisible } from '@/mobile/shell/frame/pageContext';
+import { findConversation } from '@/store/useConversationStore';
 import { Spinner } from '@/ui/Spinner';
 import { ArrivalVoice } from './ArrivalVoice';
 import { MessageBlock } from './MessageBlock';
@@ -184,9 +185,11 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   useReadingNote(conversationID, () => {
     const messageID = readID();
     const readSeq = messages.find(({ clientMsgID }) => clientMsgID === messageID)?.seq ?? 0;
-    const newestSeq = (messages.findLast(({ seq }) => seq > 0)?.seq ?? 0) + leftCount;
+    const { maxSeq = 0, unreadCount = 0 } = findConversation(conversationID) ?? {};
+    // Where the list ends earlier, the chat itself knows what lies beyond. Its unread ones still count as new later.
+    const newestSeq = props.hasMoreNew ? maxSeq - unreadCount : (messages.findLast(({ seq }) => seq > 0)?.seq ?? 0);
     // some of those that the person had been told of may lie above by now
-    return { messageID, unseenCount: Math.min(unseenCount, newestSeq - readSeq), newestSeq };
+    return { messageID, unseenCount: Math.max(0, Math.min(unseenCount, newestSeq - readSeq)), newestSeq };
   });
   const latestScroll = useLatest(scrollToBottom);
   useImperativeHandle(
