@@ -24,7 +24,7 @@ interface PreventiveRestore {
   place?: ReadingPlace;
 }
 
-/** as the page before has left it, until a chat has been looked at on this one */
+/** as the page before has left it, until a chat has been opened on this one */
 let left = readRecord();
 let isRestorePending = left !== null;
 /** the chat that was looked at last, also on the page before */

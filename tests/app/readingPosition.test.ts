@@ -258,7 +258,7 @@ test('an iPhone comes back to it with the chip after a while in another app', as
   await expect(page.locator('.vq-mlist')).toHaveAttribute('data-at-bottom', 'true');
 });
 
-test('far up an iPhone counts nothing as new', async ({ page }) => {
+test('far up an iPhone counts nothing as new, and once the chat is closed it opens at its end', async ({ page }) => {
   // from so far up that only what is around it is loaded, to where all that follows is
   for (const [px, times] of [
     [1600, 25],
@@ -271,6 +271,16 @@ test('far up an iPhone counts nothing as new', async ({ page }) => {
     await expect.poll(async () => (await reading(page))?.[0]).toBe(before);
     await expect(page.getByRole('button', { name: /new message/ })).toBeHidden();
   }
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route('**/assets/sdk.worker-*', (route) => isLetGo.then(() => route.continue()));
+  await lookAway(page);
+  await press(page, 'Back');
+  letGo();
+  await openChat(page, 'Ben Castor');
+  await expect(page.locator('.vq-mlist')).toHaveAttribute('data-at-bottom', 'true');
 });
 
 test('a folded text goes on below its first lines when it is opened, and folds up above its end', async ({ page }) => {

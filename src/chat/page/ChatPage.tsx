@@ -14,7 +14,7 @@ import { PageHistory } from '@/conversations/pageHistory';
 import { markConversationRead, useReadMarking } from '@/conversations/readMarking';
 import { type ChatSubject, useChatSubject } from '@/conversations/useChatSubject';
 import { type ConversationMessages, useConversationMessages } from '@/conversations/useConversationMessages';
-import { isAnnounced, placeLeftIn } from '@/diagnostics/preventiveRestore';
+import { isAnnounced, noteReadingPlace, placeLeftIn } from '@/diagnostics/preventiveRestore';
 import { type ImMessage, MESSAGE_STATUS } from '@/im/types';
 import { useBarColors } from '@/mobile/shell/frame/barColors';
 import { usePageContext, usePageVisible, useRouteParams } from '@/mobile/shell/frame/pageContext';
@@ -133,6 +133,8 @@ export default function ChatPage() {
   useBarColors(subject.composeBlocked ? COMPOSE_BLOCKED_BARS : CHAT_BARS);
 
   useEffect(() => () => voicePlayer.stop(), []);
+  // Whoever closes the chat before it has loaded finds its newest end when they open it again.
+  useEffect(() => noteReadingPlace(conversationID, place), [conversationID, place]);
 
   /** the message that the page was opened for is there, or cannot be found */
   const [isLinkServed, setIsLinkServed] = useState(!linkedID && !place);
