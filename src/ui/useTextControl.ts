@@ -67,12 +67,8 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
   const focusAtMount = useRef(options.autoFocus);
   useEffect(() => {
     const element = control.current;
-    if (element instanceof HTMLTextAreaElement) {
-      const { value } = element;
-      // Browsers put the caret in front of the text that a text area opens with, but behind one that is written into it.
-      element.value = '';
-      element.value = value;
-    }
+    // browsers put the caret in front of the text that a text area opens with
+    if (element instanceof HTMLTextAreaElement) element.setSelectionRange(element.value.length, element.value.length);
     if (focusAtMount.current) element?.focus({ preventScroll: true });
     return () => {
       composition.current = createCompositionState();
