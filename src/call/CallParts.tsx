@@ -88,7 +88,7 @@ export function CallButton({ icon, label, kind = 'neutral', on, disabled, onClic
       type="button"
       className="vq-call-btn"
       data-kind={kind}
-      data-danger={kind === 'danger'}
+      data-danger={kind !== 'neutral'}
       data-on={on ? 'true' : undefined}
       aria-pressed={kind === 'neutral' ? on : undefined}
       disabled={disabled}
