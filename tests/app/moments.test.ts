@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { test } from '../test';
-import { goBack, openPhone, reload, tap } from './people';
+import { goBack, holdBack, openPhone, reload, tap } from './people';
 import { startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -141,11 +141,7 @@ test('a long picture is still there for whoever comes back before its sharper co
   browser,
 }) => {
   const olive = await openPhone(browser, platform.url, 'olive');
-  let send = () => {};
-  const isSent = new Promise<void>((resolve) => {
-    send = resolve;
-  });
-  await olive.route('**/object/**width=1024**', (route) => isSent.then(() => route.continue()));
+  const send = await holdBack(olive, '**/object/**width=1024**');
   await openMoments(olive);
   await startPost(olive, 'All the way up');
   const create = { width: 700, height: 2100, channels: 3, background: 'seagreen' } as const;

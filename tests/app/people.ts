@@ -207,6 +207,16 @@ export async function write(page: Page, text: string): Promise<void> {
 export const pageWaits = (page: Page, ms: number) =>
   page.evaluate((time) => new Promise<void>((resolve) => setTimeout(resolve, time)), ms);
 
+/** Holds back what a page asks for at an address, until the result is called. */
+export async function holdBack(page: Page, url: string, options?: { times: number }): Promise<() => void> {
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(url, (route) => isLetGo.then(() => route.continue()), options);
+  return letGo;
+}
+
 /** Whether the phone itself holds a text, to be read without a network. */
 export const hasStored = (page: Page, text: string) =>
   page.evaluate(async (wanted) => {

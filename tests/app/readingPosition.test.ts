@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 import { drag } from '../drag';
 import { test } from '../test';
 import { ALICE, BEN, signInAsAlice, startLongChat } from './longChat';
-import { buttonOf, openChat, pageWaits, press, shownPage, tap, write } from './people';
+import { buttonOf, holdBack, openChat, pageWaits, press, shownPage, tap, write } from './people';
 
 let chat: Awaited<ReturnType<typeof startLongChat>>;
 test.beforeAll(async () => {
@@ -271,11 +271,7 @@ test('far up an iPhone counts nothing as new, and once the chat is closed it ope
     await expect.poll(async () => (await reading(page))?.[0]).toBe(before);
     await expect(page.getByRole('button', { name: /new message/ })).toBeHidden();
   }
-  let letGo = () => {};
-  const isLetGo = new Promise<void>((resolve) => {
-    letGo = resolve;
-  });
-  await page.route('**/assets/sdk.worker-*', (route) => isLetGo.then(() => route.continue()));
+  const letGo = await holdBack(page, '**/assets/sdk.worker-*');
   await lookAway(page);
   await press(page, 'Back');
   letGo();

@@ -4,6 +4,7 @@ import {
   buttonOf,
   confirm,
   goBack,
+  holdBack,
   openPhone,
   pageWaits,
   pickFromAlbum,
@@ -80,11 +81,7 @@ test('the account keeps its sound switch, which stays as it was when it cannot b
 
 test('the later of two names holds, though the line held the first one back', async ({ browser }) => {
   const page = await openPhone(browser, platform.url, 'chen');
-  let letGo = () => {};
-  const isLetGo = new Promise<void>((resolve) => {
-    letGo = resolve;
-  });
-  await page.route('**/api/user/update', (route) => isLetGo.then(() => route.continue()), { times: 1 });
+  const letGo = await holdBack(page, '**/api/user/update', { times: 1 });
   const rename = async (name: string) => {
     await press(page, 'Edit profile');
     await shownPage(page).getByLabel('Nickname').fill(name);

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { test } from '../test';
 import { type Gateway, startGateway } from './gateway';
-import { composerInput, leaveChat, openChat, openPhone, pressKey, reload, tap } from './people';
+import { composerInput, holdBack, leaveChat, openChat, openPhone, pressKey, reload, tap } from './people';
 import { DEMO_PASSWORD, startTestPlatform, type TestPlatform } from './platform';
 
 let platform: TestPlatform;
@@ -99,11 +99,7 @@ test('the form for money opens while the server says nothing of the payee', asyn
   const chen = await signIn(browser, 'chen');
   await openChat(chen, 'Ben Castor');
   await chen.route('**/wallet/payee/check', () => {});
-  let answer = () => {};
-  const isAnswered = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  await chen.route('**/wallet/config', (route) => isAnswered.then(() => route.continue()));
+  const answer = await holdBack(chen, '**/wallet/config');
 
   await openMoneyForm(chen, 'Transfer');
   const amount = chen.getByLabel('Amount');
