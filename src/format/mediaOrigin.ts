@@ -1,4 +1,5 @@
 import { apiBase, imApiBase, mediaHosts } from '@/base/config';
+import { parseUrl } from '@/base/parseUrl';
 import { isDangerousFileName } from './fileNames';
 
 interface MediaOriginSettings {
@@ -9,13 +10,6 @@ interface MediaOriginSettings {
   extraOrigins?: string[];
 }
 
-const parseUrl = (text: string) => {
-  try {
-    return new URL(text);
-  } catch {
-    return undefined;
-  }
-};
 const isWebScheme = ({ protocol }: URL) => protocol === 'https:' || protocol === 'http:';
 
 /** The origins that files may come from. */

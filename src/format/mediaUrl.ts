@@ -1,5 +1,6 @@
 import { apiBase, imApiBase, mediaHosts } from '@/base/config';
 import { clamp } from '@/base/numbers';
+import { parseUrl } from '@/base/parseUrl';
 
 const OBJECT_PATH_PREFIX = '/object/';
 const STICKER_PATH_PREFIX = '/object/sticker/';
@@ -8,14 +9,6 @@ const IMAGE_WIDTH_LADDER = [64, 96, 128, 192, 256, 384, 512, 768, 1024];
 const MAX_IMAGE_PIXEL_RATIO = 3;
 const DEFAULT_THUMB_PX = 512;
 const IMAGE_PARAM_NAMES = ['type', 'width', 'height', 'format'];
-
-const parseUrl = (text: string) => {
-  try {
-    return new URL(text);
-  } catch {
-    return undefined;
-  }
-};
 
 /** Entries that begin with a dot stand for everything under that name. */
 const devHosts = ['localhost', '127.0.0.1', ...mediaHosts.devHosts];
@@ -92,7 +85,7 @@ function stripImageParams(url: string): string {
   const params = new URLSearchParams(text);
   if (params.get('type') !== 'image') return url;
   for (const name of IMAGE_PARAM_NAMES) params.delete(name);
-  return path + (params.size ? `?${params}` : '') + (fragment === undefined ? '' : `#${fragment}`);
+  return path + (`${params}` && `?${params}`) + (fragment === undefined ? '' : `#${fragment}`);
 }
 
 export function sizeImageUrl(url: string, { use, px, dpr }: ImageSizing): string {

@@ -1,3 +1,4 @@
+import { parseUrl } from '@/base/parseUrl';
 import { VrelFile } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { isDangerousFileName, safeDownloadName, safeFileName } from '@/format/fileNames';
@@ -113,9 +114,8 @@ export async function fetchBlobWithProgress(url: string, options: DownloadOption
 
 /** An address under which the object storage serves the file as a download with that name; nothing for others. */
 function storageDownloadUrl(url: string, name: string): string | undefined {
-  if (!URL.canParse(url)) return undefined;
-  const parsed = new URL(url);
-  if (!parsed.pathname.startsWith('/object/') || parsed.searchParams.has('type')) return undefined;
+  const parsed = parseUrl(url);
+  if (!parsed?.pathname.startsWith('/object/') || parsed.searchParams.has('type')) return undefined;
   parsed.searchParams.set('filename', name);
   return parsed.href;
 }

@@ -1,5 +1,6 @@
 import { deepLinkHosts } from '@/base/config';
 import { createListeners } from '@/base/emitter';
+import { parseUrl } from '@/base/parseUrl';
 import { AppPlugin } from '@/base/plugins';
 import { isAndroidShell } from '@/base/runtime';
 import { readSession, writeSession } from '@/base/storage';
@@ -19,9 +20,9 @@ const INVITE_TOKEN = /^[A-Za-z0-9_-]{8,128}$/;
 
 /** An invite link of one of the app's own web hosts. */
 export function parseDeepLink(text: string): DeepLinkTarget | null {
-  if (!text || text.length > URL_MAX_LENGTH || !URL.canParse(text)) return null;
-  const url = new URL(text);
-  if (url.protocol !== 'https:' || !deepLinkHosts.includes(url.hostname)) return null;
+  if (!text || text.length > URL_MAX_LENGTH) return null;
+  const url = parseUrl(text);
+  if (url?.protocol !== 'https:' || !deepLinkHosts.includes(url.hostname)) return null;
   const [path = '', query = ''] = url.hash.slice(1).split('?');
   if (path.replace(/\/+$/, '') !== '/join/group') return null;
   const token = new URLSearchParams(query).get('t') ?? '';
