@@ -7,9 +7,10 @@ const TOP_LEVEL_DOMAINS = `com net org cn io dev app me co info tv cc xyz store 
 const URL_CHAR = "[a-z\\d\\-._~:/?#[\\]@!$&'()*+,;=%]";
 const LABEL = '[a-z\\d](?:[a-z\\d-]{0,61}[a-z\\d])?';
 
-const EMAIL = '(?<email>(?<![a-z\\d._%+-])[a-z\\d._%+-]+@(?:[a-z\\d-]+\\.)+[a-z]{2,24})';
-const SCHEME_LINK = `(?<url>(?<![a-z\\d])https?://${URL_CHAR}+)`;
-const BARE_LINK = `(?<![a-z\\d@._/-])(?:${LABEL}\\.)+(?:${TOP_LEVEL_DOMAINS.join('|')})(?![a-z\\d@-])(?::\\d{1,5}(?!\\d))?(?:[/?#]${URL_CHAR}*)?`;
+/** iPhones before 2023 can't look behind: each of these takes the character before the link along. */
+const EMAIL = '(?:^|[^a-z\\d._%+-])(?<email>[a-z\\d._%+-]+@(?:[a-z\\d-]+\\.)+[a-z]{2,24})';
+const SCHEME_LINK = `(?:^|[^a-z\\d])(?<url>https?://${URL_CHAR}+)`;
+const BARE_LINK = `(?:^|[^a-z\\d@._/-])(?<bare>(?:${LABEL}\\.)+(?:${TOP_LEVEL_DOMAINS.join('|')})(?![a-z\\d@-])(?::\\d{1,5}(?!\\d))?(?:[/?#]${URL_CHAR}*)?)`;
 const LINK_RE = new RegExp(`${EMAIL}|${SCHEME_LINK}|${BARE_LINK}`, 'gi');
 
 interface LinkItem {
@@ -40,14 +41,16 @@ export function findLinks(text: string): LinkItem[] {
   const items: LinkItem[] = [];
   LINK_RE.lastIndex = 0;
   for (let match = LINK_RE.exec(text); match; match = LINK_RE.exec(text)) {
-    const { email, url } = match.groups ?? {};
-    const start = match.index;
-    const kept = email ?? trimLinkEnd(match[0]);
+    const { email, url, bare = '' } = match.groups ?? {};
+    const link = email ?? url ?? bare;
+    const start = match.index + match[0].length - link.length;
+    const kept = email ?? trimLinkEnd(link);
     const end = start + kept.length;
-    if (kept && (!url || /^https?:\/\/[^/?#]/i.test(kept))) {
+    if (!url || /^https?:\/\/[^/?#]/i.test(kept)) {
       items.push({ type: email ? 'email' : 'url', start, end, text: kept });
     }
-    LINK_RE.lastIndex = Math.max(end, start + 1);
+    // the next link may follow at once: its search begins with the character before it
+    LINK_RE.lastIndex = end - 1;
   }
   return items;
 }

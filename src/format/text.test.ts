@@ -101,6 +101,10 @@ test('links end where the sentence goes on', () => {
     'url shop.example.com/sale',
   ]);
   expect(webLinksOf('https://, x@y.de')).toEqual([]);
+  expect(findLinks('a.io b.io/?c.io').map(({ start, end }) => [start, end])).toEqual([
+    [0, 4],
+    [5, 15],
+  ]);
 });
 
 test('a link with very much behind it holds up nobody', () => {
