@@ -39,7 +39,7 @@ export async function findFirstUnread(
   let size = Math.min(SCAN_MAX, Math.max(SCAN_PAGE, count + SCAN_EXTRA));
   while (scanned < SCAN_MAX) {
     const { messageList, isEnd } = await readOlder(conversationID, start, size);
-    for (const message of messageList.toReversed()) {
+    for (const message of [...messageList].reverse()) {
       const isRead = readSeq === null ? scanned >= count : message.seq > 0 && message.seq <= readSeq;
       if (isRead) return candidate;
       scanned += 1;

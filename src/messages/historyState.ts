@@ -155,15 +155,14 @@ export function receive(state: HistoryState, message: ImMessage): HistoryState {
 
 export function update(state: HistoryState, fields: MessageFields): HistoryState {
   const { messageList } = state;
-  const index = messageList.findIndex(({ clientMsgID }) => clientMsgID === fields.clientMsgID);
-  const message = messageList[index];
+  const message = messageList.find(({ clientMsgID }) => clientMsgID === fields.clientMsgID);
   if (!message) return state;
   const changed = { ...message, ...fields };
   const { attachedInfoElem } = fields;
   // Each receipt tells a part of who has read it.
   if (attachedInfoElem) changed.attachedInfoElem = { ...message.attachedInfoElem, ...attachedInfoElem };
   // Sorted by number only: one that is sent again keeps its place until it is acknowledged.
-  return { ...state, messageList: sortAcknowledged(messageList.with(index, changed)) };
+  return { ...state, messageList: sortAcknowledged(messageList.map((other) => (other === message ? changed : other))) };
 }
 
 export function remove(state: HistoryState, clientMsgID: string): HistoryState {
@@ -172,7 +171,7 @@ export function remove(state: HistoryState, clientMsgID: string): HistoryState {
   const next = state.messageList[index + 1]?.clientMsgID ?? '';
   return {
     ...state,
-    messageList: state.messageList.toSpliced(index, 1),
+    messageList: state.messageList.filter((_, n) => n !== index),
     unreadID: state.unreadID === clientMsgID ? next : state.unreadID,
   };
 }

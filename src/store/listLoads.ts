@@ -4,7 +4,7 @@ import { sameOr } from './keepUnchanged';
 export type Change<T> = (list: T[]) => T[];
 
 const replaceAt = <T extends object>(list: T[], index: number, next: T): T[] =>
-  sameOr(list[index], next) === next ? list.with(index, next) : list;
+  sameOr(list[index], next) === next ? list.map((item, n) => (n === index ? next : item)) : list;
 
 const replaceListed =
   <T extends object>(isSame: (item: T) => boolean, next: T): Change<T> =>

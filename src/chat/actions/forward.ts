@@ -50,7 +50,7 @@ interface ForwardOutcome {
 const TOO_LARGE = 1409;
 
 const bySendTime = (messages: readonly ImMessage[]) =>
-  messages.toSorted((a, b) => (a.sendTime ?? 0) - (b.sendTime ?? 0));
+  [...messages].sort((a, b) => (a.sendTime ?? 0) - (b.sendTime ?? 0));
 
 // Building
 

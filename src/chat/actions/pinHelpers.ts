@@ -14,7 +14,7 @@ interface PinPlace {
 
 /** Oldest message first. */
 export const sortPins = <T extends PinPlace>(pins: readonly T[]): T[] =>
-  pins.toSorted(
+  [...pins].sort(
     (a, b) =>
       (a.messageSendTime ?? 0) - (b.messageSendTime ?? 0) ||
       (a.messageSeq ?? 0) - (b.messageSeq ?? 0) ||

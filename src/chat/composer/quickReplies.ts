@@ -18,8 +18,8 @@ export function useQuickReplies(userID: string) {
       const trimmed = text.trim();
       if (!trimmed) return;
       if (index === undefined) write([...replies, trimmed]);
-      else if (index < replies.length) write(replies.with(index, trimmed));
+      else if (index < replies.length) write(replies.map((reply, n) => (n === index ? trimmed : reply)));
     },
-    remove: (index: number) => write(readReplies(userID).toSpliced(index, 1)),
+    remove: (index: number) => write(readReplies(userID).filter((_, n) => n !== index)),
   };
 }
