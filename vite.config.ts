@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { bootPages } from './build/bootPages.ts';
 import { copySqlite, leaveSqliteOut } from './build/copySqlite.ts';
+import { OLDEST_BROWSERS } from './build/oldestBrowsers.ts';
 import { openSourceList } from './build/openSourcePackages.ts';
 import { packedCopies } from './build/packedCopies.ts';
 import { scriptSteps } from './build/scriptSteps.ts';
@@ -23,7 +24,7 @@ export default defineConfig({
   worker: { format: 'es', plugins: () => [leaveSqliteOut()], rolldownOptions },
   optimizeDeps: { exclude: ['@journeyapps/wa-sqlite'] },
   build: {
-    target: 'es2022',
+    target: OLDEST_BROWSERS,
     outDir: 'dist',
     // the client of media servers is that large, and loaded with the first call only
     chunkSizeWarningLimit: 1000,

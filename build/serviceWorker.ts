@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { build, loadEnv, type Plugin } from 'vite';
 import { getManifest } from 'workbox-build';
 import { sqlWasmPath } from './bootPages.ts';
+import { OLDEST_BROWSERS } from './oldestBrowsers.ts';
 
 /** Fonts, compiled modules and the decoder of HEIC photos are fetched as they are needed. */
 const PRECACHED = ['**/*.{html,js,css,svg,png,webmanifest,mp3}'];
@@ -61,7 +62,7 @@ export async function buildServiceWorker(root: string, outDir: string): Promise<
     build: {
       outDir,
       emptyOutDir: false,
-      target: 'es2022',
+      target: OLDEST_BROWSERS,
       lib: { entry: join(root, 'src/sw/sw.ts'), formats: ['iife'], name: 'sw', fileName: () => 'sw.js' },
     },
   });

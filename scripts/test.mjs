@@ -3,9 +3,13 @@ import { bin, installChromium, installPackages, run } from './install.mjs';
 
 installPackages();
 run(bin('tsc'), []);
+// the same for the oldest phones, which lack what newer browsers have
+run(bin('tsc'), ['-p', 'phones']);
 run(bin('biome'), ['check', '--error-on-warnings', '.']);
 run(bin('vitest'), ['run']);
 run(bin('vite'), ['build', '--logLevel', 'warn']);
+// The types say nothing of regular expressions: this prints those that look behind, which iPhones before 2023 can't.
+run('sh', ['-c', "! grep -raoE --include='*.js' --include='*.html' '.{0,60}[(][?]<[=!].{0,20}' dist"]);
 const { whole, light } = installChromium();
 run(bin('playwright'), ['test'], { CHROMIUM_PATH: light });
 if (light !== whole) run(bin('playwright'), ['test', '-g', 'notification'], { CHROMIUM_PATH: whole });
