@@ -299,7 +299,11 @@ export function showPhotoViewer(request: ViewerRequest): void {
       return true;
     },
   });
-  viewer.on('destroy', () => {
+  // While it fades, what lies below can be seen already: whoever taps means that.
+  viewer.on('close', () => {
+    viewer.element?.toggleAttribute('inert', true);
+    // `inert` takes the focus only later, and then it would go nowhere
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     stopWatching?.();
     unregister();
     uncover();

@@ -120,8 +120,15 @@ test('photos whose upload broke off are sent again, in their order', async ({ br
   await tap(chen.getByRole('button', { name: 'Resend', exact: true }));
   await expect(failed).toHaveCount(0);
   await expect(role(alice, 'imggroup-cell')).toHaveCount(2);
+  const back = await alice.getByRole('button', { name: 'Back', exact: true }).boundingBox();
   await tap(alice.getByRole('button', { name: 'Photo 2 of 2' }));
   await expect.poll(() => sizeOfPicture(alice)).toEqual([300, 400]);
+
+  // while the photo fades, the chat below answers already
+  await tap(shownPicture(alice));
+  await alice.waitForFunction(() => !document.querySelector('.pswp--ui-visible'));
+  await alice.touchscreen.tap((back?.x ?? 0) + 20, (back?.y ?? 0) + 20);
+  await expect(alice.getByTestId('conversation-row').first()).toBeVisible();
 });
 
 test('photos that a reload caught on their way arrive all the same, once and in order', async ({ browser }) => {
