@@ -115,7 +115,8 @@ export const ConversationRow = memo(function ConversationRow({ conversation }: {
                   {tag.text}
                 </span>
               )}{' '}
-              {preview}
+              {/* Alone in its element: the browser's translation takes any other text out of React's hands. */}
+              <span>{preview}</span>
             </>
           }
           trailing={(muted || failed || unread > 0) && <RowMark {...row} />}

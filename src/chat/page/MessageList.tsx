@@ -253,7 +253,8 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           onClick={props.onShowNewest}
         >
           <ArrowDown className="vq-icon vq-icon--sm" />
-          {t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}
+          {/* alone in its element, for translated pages */}
+          <span>{t('uirChatNewMessages', { v1: isBadgeOverflow(newCount) ? '99+' : newCount, count: newCount })}</span>
         </button>
       )}
       <ArrivalVoice messages={props.hasMoreNew ? NONE : messages} selfID={selfID} />
