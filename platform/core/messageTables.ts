@@ -40,8 +40,9 @@ function serverChanges(stored: StoredRow, incoming: MessageRow): Partial<Message
     senderFaceURL: incoming.senderFaceURL,
     attachedInfo: incoming.attachedInfo || stored.attachedInfo,
   };
-  const differs = Object.entries(changes).some(([key, value]) => stored[key as keyof MessageRow] !== value);
-  return differs ? changes : {};
+  return Object.fromEntries(
+    Object.entries(changes).filter(([key, value]) => stored[key as keyof MessageRow] !== value),
+  );
 }
 
 /** `arrived` hears of stored messages that the server has, also of those that were taken for unsent. */
@@ -53,16 +54,18 @@ export function createMessageTables(db: LocalDatabase, arrived = (_clientMsgID: 
     if (messages.length === 0) return { added: new Set<string>(), written: Promise.resolve() };
     const incoming = new Map(messages.map((message) => [message.clientMsgID, toRow(message)]));
     const stored = await db.list<StoredRow>('getMultipleMessage', conversationID, [...incoming.keys()]);
-    const writes: Promise<void>[] = [];
+    const changed: [clientMsgID: string, changes: Partial<MessageRow>][] = [];
     for (const row of stored) {
       const next = incoming.get(row.clientMsgID);
       incoming.delete(row.clientMsgID);
       // IDs are made by the senders: nobody replaces somebody else's message by reusing one.
       const changes = next && next.sendID === row.sendID ? serverChanges(row, next) : {};
       if (Object.keys(changes).length === 0) continue;
-      writes.push(update(conversationID, row.clientMsgID, changes));
+      changed.push([row.clientMsgID, changes]);
       arrived(row.clientMsgID);
     }
+    // one by one, hundreds of them would take an iPhone many seconds
+    const writes = changed.length > 0 ? [db.run('updateMessages', conversationID, changed)] : [];
     const rows = [...incoming.values()];
     for (let start = 0; start < rows.length; start += ROWS_PER_INSERT) {
       writes.push(db.run('batchInsertMessageList', conversationID, rows.slice(start, start + ROWS_PER_INSERT)));

@@ -3,7 +3,7 @@ import { type DbResult, NoRecord } from './dbResult';
 import { ensureMessageTable, MESSAGE_SHAPE, messageTable, messageTables } from './messageTable';
 import { findWords, forgetWords, noteMessages, watchMessages } from './messageWords';
 import { databaseMethod } from './openDatabase';
-import { objectToRow } from './rows';
+import { type DbRecord, objectToRow } from './rows';
 import type { SqliteDatabase, SqlValue } from './sqliteConnection';
 import { insertSql, sql, updateSql } from './sqlText';
 import { countChanged, foundRecord, inOneCommit, run, selectRecords, selectValues, updateFound } from './statements';
@@ -68,11 +68,11 @@ async function searchMessages(database: SqliteDatabase, search: MessageSearch) {
 
 const page = (offset: number, count: number) => sql` LIMIT ${Number(count)} OFFSET ${Number(offset)}`;
 
-const updateByID = (conversationID: string, clientMsgID: string, changes: string) =>
-  updateSql(messageTable(conversationID), objectToRow(JSON.parse(changes)), sql`client_msg_id = ${clientMsgID}`);
+const updateByID = (conversationID: string, clientMsgID: string, changes: DbRecord) =>
+  updateSql(messageTable(conversationID), objectToRow(changes), sql`client_msg_id = ${clientMsgID}`);
 
 const updateMessage = messageChange((database, conversationID: string, clientMsgID: string, changes: string) =>
-  updateFound(database, updateByID(conversationID, clientMsgID, changes), 'updateMessage'),
+  updateFound(database, updateByID(conversationID, clientMsgID, JSON.parse(changes)), 'updateMessage'),
 );
 
 export const messageMethods = {
@@ -102,6 +102,15 @@ export const messageMethods = {
   ),
 
   updateMessage,
+
+  /** Takes pairs of an ID and its changes. */
+  updateMessages: messageChange((database, conversationID: string, changed: string) =>
+    inOneCommit(database, async () => {
+      for (const [clientMsgID, changes] of JSON.parse(changed)) {
+        await database.exec(updateByID(conversationID, clientMsgID, changes));
+      }
+    }),
+  ),
 
   updateMessageBySeq: messageChange((database, conversationID: string, seq: number, changes: string) => {
     const row = objectToRow(JSON.parse(changes));

@@ -75,6 +75,7 @@ const messages: Call[] = [
   ['updateMessageTimeAndStatus', [CHAT, 'm1', 's1', 260, 3], fails('updateMessageTimeAndStatus no record updated')],
   ['updateMessage', [CHAT, 'm1', json({ attachedInfo: "it's" })], NONE],
   ['updateMessage', [CHAT, 'm9', json({ status: 3 })], fails('updateMessage no record updated')],
+  ['updateMessages', [CHAT, json([['m1', { attachedInfo: "it's" }]])], DONE],
   ['updateMessageBySeq', [CHAT, 2, json({ status: 4 })], NONE],
   ['updateMessageBySeq', [CHAT, 9, json({ status: 4 })], fails('updateMessageBySeq no record updated')],
   ['updateColumnsMessage', [CHAT, 'm9', json({ status: 4 })], fails('updateMessage no record updated')],
