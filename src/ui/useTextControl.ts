@@ -29,6 +29,16 @@ export function writeControl(control: TextControl, text: string, caret = control
   if (caret !== null && document.activeElement === control) control.setSelectionRange(caret, caret);
 }
 
+/**
+ * Says where the user goes on. On iPhones before 2025 a field that can be seen would take the focus with the caret, and
+ * open the keyboard.
+ */
+export function placeCaret(control: TextControl, caret = control.value.length): void {
+  if (document.activeElement !== control) control.style.visibility = 'hidden';
+  control.setSelectionRange(caret, caret);
+  control.style.visibility = '';
+}
+
 /** The input discipline of the text fields: the control keeps its text, and nothing disturbs an input method. */
 export function useTextControl<T extends TextControl>(options: TextControlOptions) {
   const control = useRef<T>(null);
@@ -68,7 +78,7 @@ export function useTextControl<T extends TextControl>(options: TextControlOption
   useEffect(() => {
     const element = control.current;
     // browsers put the caret in front of the text that a text area opens with
-    if (element instanceof HTMLTextAreaElement) element.setSelectionRange(element.value.length, element.value.length);
+    if (element instanceof HTMLTextAreaElement) placeCaret(element);
     if (focusAtMount.current) element?.focus({ preventScroll: true });
     return () => {
       composition.current = createCompositionState();

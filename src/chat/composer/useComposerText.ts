@@ -2,6 +2,7 @@ import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useS
 import { useLatest } from '@/base/useLatest';
 import { codePointCount } from '@/format/graphemes';
 import { type CompositionEvent, createCompositionState, reduceComposition } from '@/ui/composition';
+import { placeCaret } from '@/ui/useTextControl';
 import { COUNTER_SHOW_RATIO, deleteBackward, type EditedText, insertAtSelection } from './textEdit';
 
 export interface ComposerInputHandle {
@@ -76,7 +77,7 @@ export function useComposerText(options: ComposerTextOptions) {
     const element = area.current;
     if (!element) return;
     element.value = text;
-    if (caret < text.length) element.setSelectionRange(caret, caret);
+    if (caret < text.length) placeCaret(element, caret);
     commit(text);
   };
   const write = ({ text, caret }: Partial<EditedText> & Pick<EditedText, 'text'>) => {
@@ -101,8 +102,7 @@ export function useComposerText(options: ComposerTextOptions) {
   }));
 
   useLayoutEffect(() => {
-    const element = area.current;
-    element?.setSelectionRange(element.value.length, element.value.length);
+    if (area.current) placeCaret(area.current);
   }, []);
   // As a layout effect: the text is reported before the page that goes away stores its drafts.
   useLayoutEffect(() => {
