@@ -57,6 +57,9 @@ export async function materializeFiles(files: readonly File[], options: KeepOpti
 
 // The system's own picker
 
+/** Older browsers may not tell that a picker was left without a choice; both came with Chromium 113. */
+const TELLS_OF_CANCEL = 'size' in URLSearchParams.prototype;
+
 /** Ends the pick that is still open. */
 let endPendingPick = () => {};
 
@@ -96,7 +99,10 @@ function openFilePicker(options: PickerOptions): Promise<File[]> {
     const cancel = () => settle([]);
     endPendingPick = cancel;
     input.addEventListener('cancel', cancel);
+    // whoever touches the page again has left the picker
+    if (!TELLS_OF_CANCEL) window.addEventListener('pointerdown', releaseReload, { once: true });
     input.addEventListener('change', async () => {
+      window.removeEventListener('pointerdown', releaseReload);
       const chosen = Array.from(input.files ?? []);
       options.onChosen?.(chosen.length);
       const files = await Promise.all(chosen.map(withUsualEnding));
