@@ -21,6 +21,7 @@ function askWorker(file: File, limits: ImageLimits): Promise<PreparedImage | und
 
 /** Like `prepareImage`, beside the page, which goes on answering; in the page where that fails. */
 export async function prepareImageApart(file: File, limits: ImageLimits): Promise<PreparedImage | undefined> {
-  const prepared = typeof Worker === 'undefined' ? undefined : await askWorker(file, limits).catch(() => undefined);
+  const prepared =
+    typeof OffscreenCanvas === 'undefined' ? undefined : await askWorker(file, limits).catch(() => undefined);
   return prepared ?? prepareImage(file, limits);
 }
