@@ -62,7 +62,8 @@ function inTime<T>(pending: Promise<T>, discard: (late: T) => void = () => {}): 
 }
 
 async function decodeAsBitmap(image: Blob): Promise<DecodedPicture> {
-  const bitmap = await createImageBitmap(image, { imageOrientation: 'from-image' });
+  // Applies the picture's own orientation without being asked to: browsers before 2023 refuse that wish.
+  const bitmap = await createImageBitmap(image);
   return { source: bitmap, width: bitmap.width, height: bitmap.height, dispose: () => bitmap.close() };
 }
 
