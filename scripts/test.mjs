@@ -3,7 +3,7 @@ import { bin, installChromium, installPackages, run } from './install.mjs';
 
 installPackages();
 run(bin('tsc'), []);
-// the same for the oldest phones, which lack what newer browsers have
+// the same with what browsers had in March 2023: many phones get no updates
 run(bin('tsc'), ['-p', 'phones']);
 run(bin('biome'), ['check', '--error-on-warnings', '.']);
 run(bin('vitest'), ['run']);
