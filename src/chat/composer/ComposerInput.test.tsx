@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { createRef } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ComposerInput } from './ComposerInput';
@@ -13,10 +13,14 @@ const area = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const sendButton = () => screen.queryByRole<HTMLButtonElement>('button', { name: 'send' });
 const write = (value: string) => fireEvent.input(area(), { target: { value } });
 
+function open(initialDraft: string) {
+  const calls = { onDraftChange, onSend, onType: () => undefined };
+  render(<ComposerInput ref={handle} initialDraft={initialDraft} maxChars={10} {...calls} />);
+}
+
 beforeEach(() => {
   vi.resetAllMocks();
-  const calls = { onDraftChange, onSend, onType: () => undefined };
-  render(<ComposerInput ref={handle} initialDraft="" maxChars={10} {...calls} />);
+  open('');
 });
 
 test('what an input method composes is no draft yet, and nothing is written into it', () => {
@@ -28,6 +32,23 @@ test('what an input method composes is no draft yet, and nothing is written into
   fireEvent.compositionEnd(area());
   expect(area().value).toBe('from elsewhere');
   expect(onDraftChange.mock.calls).toEqual([['from elsewhere']]);
+});
+
+test('the caret stands right without the focus, also where it would take that along, as on iPhones before 2025', () => {
+  cleanup();
+  const { setSelectionRange } = HTMLTextAreaElement.prototype;
+  const placing = vi.spyOn(HTMLTextAreaElement.prototype, 'setSelectionRange');
+  placing.mockImplementation(function (this: HTMLTextAreaElement, ...range) {
+    if (this.style.visibility !== 'hidden') this.focus();
+    setSelectionRange.apply(this, range);
+  });
+  open('begun');
+  expect(area().selectionStart).toBe(5);
+  handle.current?.setText('ab', 1);
+  handle.current?.insertText('🙂');
+  handle.current?.insertText('🙂');
+  expect([area().value, area().selectionStart]).toEqual(['a🙂🙂b', 5]);
+  expect(document.activeElement).toBe(document.body);
 });
 
 test('a page that is hidden in the middle of a word keeps the word', () => {
