@@ -299,16 +299,16 @@ export function showPhotoViewer(request: ViewerRequest): void {
       return true;
     },
   });
-  // While it fades, what lies below can be seen already: whoever taps means that.
+  // While it fades, what lies below can be seen already: whoever taps means that. The styles let taps through.
   viewer.on('close', () => {
-    viewer.element?.toggleAttribute('inert', true);
-    // `inert` takes the focus only later, and then it would go nowhere
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    viewer.element?.setAttribute('data-closing', 'true');
     stopWatching?.();
     unregister();
     uncover();
     onClosed();
   });
+  // once more, for the focus: only now has it left the viewer
+  viewer.on('destroy', uncover);
   viewer.init();
   viewer.element?.setAttribute('aria-label', tMobile('imageSend.title'));
   viewer.element?.focus({ preventScroll: true });
