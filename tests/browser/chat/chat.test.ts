@@ -108,7 +108,8 @@ test('two people write to each other: typing, order, read marks', async ({ brows
   const lines = Array.from({ length: 20 }, (_, index) => `line ${index}`);
   for (const [index, line] of lines.entries()) {
     await write([alice, ben][index % 2]?.page ?? alice.page, line);
-    await expect.poll(() => last(alice.page)).toMatchObject({ text: line });
+    // a text shows before it has arrived, and the server's order holds
+    await expect.poll(() => last(alice.page)).toMatchObject({ text: line, status: 2 });
   }
   await expect.poll(() => texts(alice.page, 21)).toEqual(['hello', ...lines]);
   await expect.poll(() => texts(ben.page, 21)).toEqual(['hello', ...lines]);
