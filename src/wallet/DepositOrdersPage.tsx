@@ -42,7 +42,7 @@ function OrderRow({ order }: { order: DepositOrder }) {
       </span>
       <span className="vq-order__line">
         <span className="vq-cut">
-          {t(credited ? 'uirDepositCreditedAmount' : 'uirDepositEstimate')}{' '}
+          <span>{t(credited ? 'uirDepositCreditedAmount' : 'uirDepositEstimate')}</span>{' '}
           <span className="vq-order__value vq-num">{credited ?? formatMoney(estMinor, currency) ?? '—'}</span>
         </span>
         {isPayable && <ChevronRight className="vq-icon vq-lrow__chevron" />}

@@ -67,7 +67,7 @@ export function PinMessage({ text, isCountdown, busy }: PinMessageProps) {
   return (
     <p className="vq-pin__msg" aria-live={live} data-busy={busy ? 'true' : undefined} data-testid="paypwd-error">
       {busy && <Spinner size="sm" tone="current" />}
-      {busy ? t('payPwdVerifying') : text}
+      <span>{busy ? t('payPwdVerifying') : text}</span>
     </p>
   );
 }

@@ -56,7 +56,7 @@ function BalanceCard({ balance, currency }: { balance: Balance | undefined; curr
       {balance ? (
         <p className="vq-balance__amount vq-num" style={wholeNumber(available)} data-testid="wallet-balance">
           <span>{symbol}</span>
-          {available.replace(symbol, '')}
+          <span>{available.replace(symbol, '')}</span>
         </p>
       ) : (
         <div className="vq-balance__loading" data-testid="wallet-balance-skeleton">
