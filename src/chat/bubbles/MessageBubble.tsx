@@ -211,7 +211,7 @@ function MessageTip({ message, onSendFriendVerification }: MessageBubbleProps) {
   const offersRequest = onSendFriendVerification && messageTypeEntryOf(message).id === 'deletedByFriend';
   return (
     <div className="vq-tip" role="note" data-vq-role="message-tip">
-      {text}
+      <span>{text}</span>
       {offersRequest && (
         <button type="button" className="vq-tip__action" onClick={onSendFriendVerification}>
           {tMobile('sendFriendVerification')}

@@ -121,16 +121,22 @@ const mayBeLong = (text: string): boolean =>
 
 /** A message's text, or a picture's, with its links and mentions. */
 export function MessageText(props: MessageTextProps) {
+  // An edited one is drawn anew: the browser's translation takes its pieces out of React's hands.
+  const text = (
+    <span key={props.text}>
+      <RichText {...props} />
+    </span>
+  );
   if (mayBeLong(props.text)) {
     return (
       <FoldedText lines={LINES_MAX} className="vq-msgtext" vqRole="message-fulltext">
-        <RichText {...props} />
+        {text}
       </FoldedText>
     );
   }
   return (
     <span className="vq-msgtext" dir="auto">
-      <RichText {...props} />
+      {text}
     </span>
   );
 }

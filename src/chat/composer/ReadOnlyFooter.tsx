@@ -36,7 +36,7 @@ export function ReadOnlyFooter({ mode, peerID }: ReadOnlyFooterProps) {
   };
   return (
     <footer className="vq-rofoot" role="note" data-vq-role="readonly-footer">
-      {textOf()}
+      <span>{textOf()}</span>
       {mode.mode === 'blocked' && peerID && (
         <Button size="sm" variant="secondary" loading={busy} onClick={() => void run(() => unblock(peerID))}>
           {t('uirProfileUnblock')}

@@ -14,6 +14,11 @@ interface ArrivalVoiceProps {
 /** What came before them has been read out. */
 const SPOKEN_MAX = 10;
 
+const spokenText = (message: ImMessage): string =>
+  rowKindOf(message) === 'bubble'
+    ? `${senderDisplayName(message)}: ${messagePreviewText(message)}`
+    : messagePreviewText(message);
+
 /** Lets screen readers say what others write while the chat is open, also when several messages come at once. */
 export function ArrivalVoice({ messages, selfID }: ArrivalVoiceProps) {
   const [openedAt] = useState(() => Math.max(serverNow(), messages.at(-1)?.sendTime ?? 0));
@@ -23,10 +28,7 @@ export function ArrivalVoice({ messages, selfID }: ArrivalVoiceProps) {
   return (
     <div className="vq-sr-only" aria-live="polite">
       {arrivals.map((message) => (
-        <p key={message.clientMsgID}>
-          {rowKindOf(message) === 'bubble' && `${senderDisplayName(message)}: `}
-          {messagePreviewText(message)}
-        </p>
+        <p key={message.clientMsgID}>{spokenText(message)}</p>
       ))}
     </div>
   );
