@@ -60,6 +60,9 @@ export async function materializeFiles(files: readonly File[], options: KeepOpti
 /** Older browsers may not tell that a picker was left without a choice; both came with Chromium 113. */
 const TELLS_OF_CANCEL = 'size' in URLSearchParams.prototype;
 
+/** Until a slow phone shows its picker: half of a double tap still reaches the page. */
+const PICKER_OPENS_MS = 1500;
+
 /** Ends the pick that is still open. */
 let endPendingPick = () => {};
 
@@ -100,8 +103,10 @@ function openFilePicker(options: PickerOptions): Promise<File[]> {
     endPendingPick = cancel;
     input.addEventListener('cancel', cancel);
     // whoever touches the page again has left the picker
-    if (!TELLS_OF_CANCEL) window.addEventListener('pointerdown', releaseReload, { once: true });
+    const listen = () => window.addEventListener('pointerdown', releaseReload, { once: true });
+    const opening = TELLS_OF_CANCEL ? undefined : setTimeout(listen, PICKER_OPENS_MS);
     input.addEventListener('change', async () => {
+      clearTimeout(opening);
       window.removeEventListener('pointerdown', releaseReload);
       const chosen = Array.from(input.files ?? []);
       options.onChosen?.(chosen.length);
