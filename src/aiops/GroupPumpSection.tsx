@@ -153,7 +153,7 @@ export function GroupPumpSection({ groupID }: { groupID: string }) {
         testId="group-pump"
         note={
           <>
-            {quiet && t('uirPumpWindowQuietHint', quiet)}
+            {quiet && <span>{t('uirPumpWindowQuietHint', quiet)}</span>}
             {isBoosting && (
               <span className="vq-boost vq-num">{t('uirPumpStatusLine', { n: roundsToday, count: roundsToday })}</span>
             )}

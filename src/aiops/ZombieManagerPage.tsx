@@ -172,9 +172,7 @@ export default function ZombieManagerPage() {
       />
       {data && (
         <p className="vq-accs__count vq-num">
-          {t('uirZombieCreatedCount', { n: permission?.used ?? accounts.length })}
-          {' · '}
-          {t(quota.key, { n: quota.n })}
+          {`${t('uirZombieCreatedCount', { n: permission?.used ?? accounts.length })} · ${t(quota.key, { n: quota.n })}`}
         </p>
       )}
       {accounts.length > 0 && (

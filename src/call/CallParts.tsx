@@ -134,7 +134,7 @@ export function CallPeerBlock({ ui, name, avatarUrl, status }: CallViewProps & {
       <p className="vq-call-peer__name vq-cut">{name}</p>
       <p className="vq-call-peer__status" data-emphasis={phase === 'active'} data-vq-role="call-status">
         {LOADING_PHASES.includes(phase) && <Spinner size="sm" tone="contrast" />}
-        {status}
+        <span>{status}</span>
       </p>
     </div>
   );
@@ -170,7 +170,7 @@ export function CallSurface(props: CallSurfaceProps) {
         {reconnect && (
           <p className="vq-call-reconnect" role="status">
             <WifiOff className="vq-icon vq-icon--xs" />
-            {reconnect}
+            <span>{reconnect}</span>
           </p>
         )}
         <div className="vq-call__body" data-place={place}>

@@ -19,7 +19,7 @@ function PresenceLine({ userID }: { userID: string }) {
   return (
     <p className="vq-ident__line" data-testid="profile-admin-line" data-online={presence.online}>
       <i className="vq-ident__dot" />
-      {presenceLine(t(presence.online ? 'online' : 'offline'), presence)}
+      <span>{presenceLine(t(presence.online ? 'online' : 'offline'), presence)}</span>
     </p>
   );
 }

@@ -42,7 +42,7 @@ export function FeedPill({ label, ariaLabel, faces = [], icon, floating, marker,
         </span>
       )}
       {icon}
-      {label}
+      <span>{label}</span>
     </button>
   );
 }

@@ -90,7 +90,7 @@ function MomentActions({ moment, onComment }: { moment: Moment; onComment: () =>
         onClick={() => void like()}
       >
         <Heart className="vq-icon vq-icon--sm" />
-        {likeCount > 0 ? likeCount : t('uirMomentsLike')}
+        <span>{likeCount > 0 ? likeCount : t('uirMomentsLike')}</span>
       </button>
       <button type="button" data-vq-role="moment-comment-open" onClick={onComment}>
         <MessageCircle className="vq-icon vq-icon--sm" />

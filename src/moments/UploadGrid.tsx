@@ -25,7 +25,7 @@ function UploadMark({ state }: { state: UploadState }) {
     <span className="vq-compose__mark" data-state={state}>
       {state === 'uploading' && <Spinner tone="current" />}
       {state === 'done' && <Check className="vq-icon" />}
-      {state === 'failed' && '!'}
+      {state === 'failed' && <span>!</span>}
     </span>
   );
 }

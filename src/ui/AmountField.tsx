@@ -178,7 +178,7 @@ export function AmountField(props: AmountFieldProps) {
         {error ? (
           <span className="vq-amount__error" role="alert">
             <CircleAlert className="vq-icon" />
-            {error}
+            <span>{error}</span>
           </span>
         ) : (
           helper

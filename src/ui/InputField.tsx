@@ -75,7 +75,7 @@ export function InputField(props: InputFieldProps) {
       )}
       {maxLength && showCounter && (
         <span className="vq-field__counter" aria-hidden="true">
-          {countGraphemes(text, unit)}/{maxLength}
+          {`${countGraphemes(text, unit)}/${maxLength}`}
         </span>
       )}
     </div>

@@ -21,7 +21,7 @@ export function ListSection({ title, titleEnd, note, inset = 'icon', plain, chil
     <section className="vq-lsec" aria-labelledby={title ? titleId : undefined} {...markersOf(markers)}>
       {title && (
         <h2 className="vq-lsec__title" id={titleId}>
-          {title}
+          <span>{title}</span>
           {titleEnd && <span className="vq-lsec__end">{titleEnd}</span>}
         </h2>
       )}

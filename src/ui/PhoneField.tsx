@@ -68,7 +68,7 @@ export function PhoneField({ ref, areaCode, onAreaCodeChange, onChange, onSubmit
           disabled={field.disabled}
           onClick={chooseArea}
         >
-          {areaCode}
+          <span>{areaCode}</span>
           <ChevronDown className="vq-icon vq-icon--xs vq-field__chevron" />
         </button>
       }

@@ -131,7 +131,7 @@ export function TextField(props: TextFieldProps) {
       </FieldBox>
       {maxLength && counter && (
         <span className="vq-field__counter" aria-hidden="true">
-          {countGraphemes(text, unit)}/{maxLength}
+          {`${countGraphemes(text, unit)}/${maxLength}`}
         </span>
       )}
     </div>
