@@ -13,6 +13,7 @@ import {
   seeResting,
   tap,
 } from './people';
+import { translatePage } from './translatePage';
 
 const OLIVE = '200000005';
 const INES = '200000006';
@@ -63,22 +64,10 @@ test('what is done with a chat on one phone shows on the other one', async ({ br
 });
 
 test('a page that the browser has translated shows what is newer all the same', async ({ page }) => {
+  await page.addInitScript(translatePage);
   await openApp(page, chat.url, 'alice');
   say(BEN, 'bonjour');
   await expect(chatRow(page, 'Ben Castor')).toContainText('bonjour');
-  // each text is put into an element of the browser's own
-  await rows(page).evaluateAll((list) => {
-    for (const row of list) {
-      const walker = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
-      const texts: Node[] = [];
-      while (walker.nextNode()) texts.push(walker.currentNode);
-      for (const text of texts.filter(({ nodeValue }) => nodeValue?.trim())) {
-        const translated = document.createElement('font');
-        text.parentNode?.replaceChild(translated, text);
-        translated.textContent = text.nodeValue;
-      }
-    }
-  });
   say(BEN, 'au revoir');
   await expect(chatRow(page, 'Ben Castor')).toContainText('au revoir');
 });

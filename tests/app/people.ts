@@ -2,6 +2,7 @@
 import type { Browser, BrowserContextOptions, Locator, Page } from '@playwright/test';
 import sharp from 'sharp';
 import { DEMO_PASSWORD, type TestPlatform } from './platform';
+import { translatePage } from './translatePage';
 
 /** From seeing a thing to touching it people take at least this long. */
 const AIMING_MS = 250;
@@ -101,8 +102,12 @@ export async function signIn(page: Page, account: string, password = DEMO_PASSWO
   await page.getByTestId('login-password').press('Enter');
 }
 
-/** Opens the app and signs one of the demo accounts in, until the chats are there. */
+/**
+ * Opens the app and signs one of the demo accounts in, until the chats are there. Everybody but Alice lets the browser
+ * translate the page: a text that changes beside others would stay as it was, or end the app.
+ */
 export async function openApp(page: Page, url: string, account: string): Promise<void> {
+  if (account !== 'alice') await page.addInitScript(translatePage);
   await page.goto(url);
   await signIn(page, account);
   await page.getByTestId('conversation-row').first().waitFor();
