@@ -1,10 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, expect, test, vi } from 'vitest';
-
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+import { expect, test, vi } from 'vitest';
 
 test('in older browsers whoever touches the page has left the picker, but not with half of a double tap', async () => {
   vi.useFakeTimers();

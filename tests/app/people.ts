@@ -103,8 +103,8 @@ export async function signIn(page: Page, account: string, password = DEMO_PASSWO
 }
 
 /**
- * Opens the app and signs one of the demo accounts in, until the chats are there. Everybody but Alice lets the browser
- * translate the page: a text that changes beside others would stay as it was, or end the app.
+ * Opens the app and signs one of the demo accounts in, until the chats are there. Alice reads the page as it is, all
+ * others let the browser translate it: the app has to work both ways.
  */
 export async function openApp(page: Page, url: string, account: string): Promise<void> {
   if (account !== 'alice') await page.addInitScript(translatePage);
