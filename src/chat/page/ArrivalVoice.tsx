@@ -14,10 +14,10 @@ interface ArrivalVoiceProps {
 /** What came before them has been read out. */
 const SPOKEN_MAX = 10;
 
-const spokenText = (message: ImMessage): string =>
-  rowKindOf(message) === 'bubble'
-    ? `${senderDisplayName(message)}: ${messagePreviewText(message)}`
-    : messagePreviewText(message);
+function spokenText(message: ImMessage): string {
+  const preview = messagePreviewText(message);
+  return rowKindOf(message) === 'bubble' ? `${senderDisplayName(message)}: ${preview}` : preview;
+}
 
 /** Lets screen readers say what others write while the chat is open, also when several messages come at once. */
 export function ArrivalVoice({ messages, selfID }: ArrivalVoiceProps) {
