@@ -54,9 +54,24 @@ test('a phone without room for the messages says so, and goes on once there is s
   await signIn(page, 'olive');
   await expect(page.getByText('Not enough storage.')).toBeVisible();
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
+  // the next page comes late: a change of the history must not call it off
+  await page.route(`${origin}/`, (route) => setTimeout(() => void route.continue(), 1500));
   await tap(page.locator('#vq-overlay-root').getByRole('button', { name: 'Retry' }));
   await page.getByTestId('conversation-row').first().waitFor();
 });
+
+for (const [what, file] of [
+  ['styles', 'index-*.css'],
+  ['scripts', 'index-*.js'],
+]) {
+  test(`a first visit over a bad line, on which the ${what} get lost, shows the app in the end`, async ({ page }) => {
+    // with the page, and when it asks for them again
+    await page.route(`**/assets/${file}`, (route) => route.abort(), { times: 2 });
+    await page.goto(platform.url);
+    await expect(page.locator('body')).toHaveCSS('margin', '0px');
+    await page.getByTestId('login-account').waitFor();
+  });
+}
 
 test("a phone on which the core's own thread does not start works all the same", async ({ page }) => {
   await page.route('**/assets/sdk.worker-*', (route) => route.abort());
