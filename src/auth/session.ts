@@ -3,8 +3,8 @@ import { clearProfile, getUserID, isSessionReplaced, useMustChangePasswordStore 
 import { isNetworkError } from '@/api/errorText';
 import { type SessionEndReason, setSessionTerminator, terminateSession } from '@/api/sessionPolicy';
 import { unsubscribeWebPush } from '@/api/webPush';
-import { leavePage } from '@/base/leavePage';
 import { dropPictures } from '@/base/pictureCache';
+import { replacePage } from '@/base/replacePage';
 import { sealLocal } from '@/base/storage';
 import { raceWithDefault } from '@/base/timers';
 import { keepUnsentTexts } from '@/conversations/unstoredTexts';
@@ -67,7 +67,7 @@ function clearUserTraces(): Promise<unknown> {
 function showAnew(): void {
   // What is being typed is stored as the page goes, and would be found by whoever signs in next.
   if (!areChatsKept()) sealLocal();
-  leavePage(() => location.replace(location.pathname));
+  replacePage(() => location.replace(location.pathname));
 }
 
 const wipeSession = createWipe({

@@ -1,5 +1,5 @@
-import { leavePage } from '@/base/leavePage';
 import { VqBoot } from '@/base/plugins';
+import { replacePage } from '@/base/replacePage';
 import { desktopImBridge, hasNativeImPlugin } from '@/base/runtime';
 import { raceWithDefault } from '@/base/timers';
 import { importWithRecovery } from '@/diagnostics/staleChunk';
@@ -95,7 +95,7 @@ function startWorkerSdk(): object {
   window.addEventListener('pagehide', ({ persisted }) => client.release(`pagehide persisted=${persisted}`));
   // A page that comes back from the back-forward cache has no core any more, wherever it ran.
   window.addEventListener('pageshow', ({ persisted }) => {
-    if (persisted) leavePage(() => location.reload());
+    if (persisted) replacePage(() => location.reload());
   });
   return client.instance;
 }
@@ -116,7 +116,7 @@ function spawnSdkWorker(): WorkerLike {
 /** The app's own reload. A database that is in use while its page ends may lock in WebKit, so the core closes it first. */
 export async function reloadPage(): Promise<void> {
   await raceWithDefault(closeCore(), CLOSE_WITHIN_MS, undefined);
-  leavePage(() => location.reload());
+  replacePage(() => location.reload());
 }
 
 async function reportCoreStart(): Promise<void> {

@@ -3,7 +3,7 @@
  * move in the history, be it somebody's or the app's own, and a page that has ended stays: then it is asked for again,
  * a moment later, since what is asked for during the move may get lost with it.
  */
-export function leavePage(load: () => void): void {
+export function replacePage(load: () => void): void {
   window.addEventListener('popstate', () => setTimeout(load, 100));
   load();
 }
